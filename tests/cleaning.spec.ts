@@ -299,18 +299,19 @@ test('a swab out of its limits is kept with what was done about it, and with its
     { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
   ]);
 
-  // On the next day the same page takes another one, and a third is typed while its report is on its way.
+  // On the next day the same page takes another one, and nothing for a third while its report is on its way.
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');
   await page.locator('#tamp-file').setInputFiles(PICTURE);
   server.freeze();
   await save.click();
-  await page.locator('#tamp-punto').fill('Tagliere');
+  await page.locator('#tamp-punto').click({ force: true });
+  await page.keyboard.type('Tagliere');
   server.thaw();
   await expect(result.locator('strong')).toHaveText(['Lama', 'Lasagna']);
   await expect(page.locator('#tamp-file')).toHaveValue('');
-  await expect(page.locator('#tamp-punto')).toHaveValue('Tagliere');
+  await expect(page.locator('#tamp-punto')).toHaveValue('');
 
   await page.locator('#tamp-filter-end').fill('2026-03-19');
   await expect(result).toHaveCount(0);

@@ -6,7 +6,7 @@ import { dayFilter } from '../register/filters';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { initTamponiUI, loadTamponiHistory } from './swab-history';
 import { addSwab, type SwabRecord, storeReport } from './swab-record';
 
@@ -97,8 +97,7 @@ export async function saveTampone() {
   if (result.esito === 'NON CONFORME' && !result.azione_correttiva.trim())
     return showCustomAlert(text('js_tamp_err_azione'), text('js_tamp_azione_richiesta'), '🚨');
 
-  const saved = await save({
-    button: 'btn-save-tampone',
+  const saved = await saveForm('btn-save-tampone', {
     says: text('js_tamp_salvataggio'),
     prepare: async (progress) => (report ? storeReport(store, report, progress) : null),
     write: (file_url) => addSwab({ ...result, file_url }),
@@ -106,9 +105,6 @@ export async function saveTampone() {
     failed: (error) => showFailure(text('js_tamp_err_salvataggio'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
-  // Somebody may be typing the next result already: the report of this one is not its own.
-  if (field('tamp-file').files?.[0] === report) field('tamp-file').value = '';
-  tellReport();
   showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 

@@ -4,9 +4,8 @@ import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
-import { save } from '../shell/saving';
+import { save, saveForm } from '../shell/saving';
 import { addChemical, removeChemical, replaceSheet, storeSheet } from './chemical-record';
-import { saveForm } from './form-saving';
 import { forEachPictogram } from './pictograms';
 
 const TEXTS = [

@@ -11,7 +11,7 @@ import { label, spokenLabel, type TextKey, text } from '../shell/dictionary';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { compressImageFile } from '../shell/pictures';
 import { rowButton } from '../shell/row-button';
-import { saveForm } from './form-saving';
+import { saveForm } from '../shell/saving';
 import { fileLink, latestFirst, showList } from './listing';
 import { removeWithPassword } from './password-removal';
 import { openPestMapModal, showTrapMap } from './pest-map';

@@ -8,7 +8,7 @@ import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { saveForm } from './form-saving';
+import { saveForm } from '../shell/saving';
 import { latestFirst, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addDelivery, type Delivery, deliveries } from './safety-record';

@@ -8,9 +8,9 @@ import { workingStore } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
-import { upload } from './form-saving';
 import { fileLink, latestFirst, showList } from './listing';
 import { type Archive, groupSafetyPapers, type Paper, storeSafetyPapers } from './paper-record';
+import { upload } from './paper-upload';
 import { deleteButton } from './safety-deletion';
 
 /** Risk assessment, appointments, certificates: those of the whole company, and those of one store. */

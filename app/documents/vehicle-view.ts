@@ -9,9 +9,9 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { upload } from './form-saving';
 import { fileLink, latestFirst, showList } from './listing';
 import { type Paper, removePaper, vehiclePapers } from './paper-record';
+import { upload } from './paper-upload';
 
 /** The papers of a van: registration, insurance, certificates. */
 export const vehicleTab = listThenForm({

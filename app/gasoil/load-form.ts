@@ -1,14 +1,13 @@
 import { html } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { element, emptyFields, field } from '../ground/page';
+import { emptyFields, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
-import { locked } from '../shell/locked';
 import { isMistypedCount } from '../shell/mistyped';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { noonOf } from './cylinder-texts';
 import { loadCylinders, type NewLoad } from './delivery-record';
@@ -97,14 +96,11 @@ async function confirmLoad() {
   closeSheet('gas-delivery');
   if (!store || !day || !entered.value) return;
   const load = { ...entered.value, data_consegna_reale: noonOf(day) };
-  const saved = await locked(element('gas-load-form')!, () =>
-    save({
-      button: 'btn-save-gas-carico',
-      says: '⏳...',
-      write: () => loadCylinders(store.name, load),
-      empty: (form) => emptyFields(form, ['gas-mag-tipo']),
-    }),
-  );
+  const saved = await saveForm('btn-save-gas-carico', {
+    says: '⏳...',
+    write: () => loadCylinders(store.name, load),
+    empty: (form) => emptyFields(form, ['gas-mag-tipo']),
+  });
   if (!saved) return;
   await showCustomAlert(
     html`✅ ${filledText('js_gas_caricate_ok', { qty: load.quantita, tipo: load.tipo_gas })}`,

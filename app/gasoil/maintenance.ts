@@ -7,7 +7,7 @@ import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
@@ -72,8 +72,7 @@ export async function saveGasManutenzione() {
   if (!store) return;
   const kind = field('gas-man-tipo').value;
   const file = field('gas-man-file').files?.[0];
-  const filed = await save({
-    button: 'btn-save-gas-man',
+  const filed = await saveForm('btn-save-gas-man', {
     says: text('js_caricamento'),
     prepare: () => beginMaintenance(store.name, file),
     write: (begun) => fileMaintenance(store.name, begun, kind, company),

@@ -5,9 +5,8 @@ import { openStore, perStore, stay } from '../ground/state';
 import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
-import { locked } from '../shell/locked';
 import { isMistypedBulk } from '../shell/mistyped';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
 import { type Drum, type Drums, filledUp, fillOf, inTenths, levelText, roomInDrum } from './oil';
@@ -167,15 +166,12 @@ export async function saveOlioTravaso() {
     const full = richText('js_olio_err_fusto_pieno', { qty, dest, residuo: Math.max(0, roomInDrum(drum)) });
     return showCustomAlert(full, text('js_olio_titolo_fusto_pieno'), '⛔');
   }
-  const saved = await locked(field('olio-litri').form!, () =>
-    save({
-      button: 'btn-olio-travaso',
-      says: `⏳ ${text('js_olio_lavorazione')}`,
-      write: () => transferOil(store, transfer),
-      empty: emptyFields,
-      failed: (error) => showFailure(text('js_olio_err_travaso'), error, text('js_errore'), '❌'),
-    }),
-  );
+  const saved = await saveForm('btn-olio-travaso', {
+    says: `⏳ ${text('js_olio_lavorazione')}`,
+    write: () => transferOil(store, transfer),
+    empty: emptyFields,
+    failed: (error) => showFailure(text('js_olio_err_travaso'), error, text('js_errore'), '❌'),
+  });
   if (!saved) return;
   const done = html`✅ ${richText('js_olio_travaso_ok', { qty, dest })}`;
   await showCustomAlert(done, text('js_olio_titolo_travaso_ok'), '🍟');
@@ -205,16 +201,13 @@ export async function saveOlioRitiro() {
   if (!store || !pickUp.drum || !pickUp.firm || !pickUp.form || !(pickUp.litres > 0))
     return showCustomAlert(text('js_olio_err_campi_ritiro'), text('js_dati_mancanti'), '⚠️');
   const file = field('olio-fir-file').files?.[0];
-  const saved = await locked(field('olio-fir').form!, () =>
-    save({
-      button: 'btn-olio-ritiro',
-      says: `⏳ ${text('js_olio_archiviazione')}`,
-      prepare: () => storeFormCopy(store, file),
-      write: (copy) => collectOil(store, pickUp, copy),
-      empty: emptyFields,
-      failed: (error) => showFailure(text('js_olio_err_fir'), error, text('js_errore'), '❌'),
-    }),
-  );
+  const saved = await saveForm('btn-olio-ritiro', {
+    says: `⏳ ${text('js_olio_archiviazione')}`,
+    prepare: () => storeFormCopy(store, file),
+    write: (copy) => collectOil(store, pickUp, copy),
+    empty: emptyFields,
+    failed: (error) => showFailure(text('js_olio_err_fir'), error, text('js_errore'), '❌'),
+  });
   if (!saved) return;
   await showPassingAlert(text('js_olio_ritiro_ok'), text('js_olio_titolo_ritiro_ok'), '🚚');
 }

@@ -1,12 +1,13 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
-import { element } from '../ground/page';
+import { element, field } from '../ground/page';
 import { endRest } from '../ground/rest';
 import { NotRepeated } from '../ground/silence';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { isUndecided, showCustomConfirm, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
+import { locked } from './locked';
 import { forgetTyped, fromNowOn } from './unsaved';
 
 interface Saving<Prepared> {
@@ -68,6 +69,18 @@ export async function save<Prepared = void>({
   else await work();
   if (saved) leaveForm();
   return saved;
+}
+
+/**
+ * Saves the new record that a form describes, and empties it for the next one. Until then it takes nothing: what is typed for
+ * the next product would be saved with the number or the paper of this one. A day that is half typed, or in the year 27, is
+ * shown to whoever typed it.
+ */
+export async function saveForm<Prepared = void>(button: string, saving: Omit<Saving<Prepared>, 'button'>) {
+  const form = field<HTMLButtonElement>(button).form!;
+  const days = [...form.querySelectorAll<HTMLInputElement>('[type="date"]')];
+  if (!days.every((day) => day.reportValidity())) return false;
+  return locked(form, () => save<Prepared>({ button, empty: () => form.reset(), ...saving }));
 }
 
 const tellArrived = () =>

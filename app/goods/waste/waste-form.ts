@@ -6,9 +6,8 @@ import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
-import { locked } from '../../shell/locked';
 import { figures } from '../../shell/prices';
-import { save } from '../../shell/saving';
+import { saveForm } from '../../shell/saving';
 import { offerProducts } from '../product-options';
 import { catalogue, categoriesOf, type Product, productOf } from '../product-record';
 import { CLASS_NAMES } from '../product-texts';
@@ -205,20 +204,17 @@ export async function saveScarto() {
     locale: store,
   };
   const mine = stay;
-  const saved = await locked(field('scarti-qty').form!, () =>
-    save({
-      button: 'btn-save-scarto',
-      says: text('js_scarti_registrazione'),
-      write: () => addWaste(waste),
-      empty() {
-        if (mine !== stay) return;
-        forgetTyped();
-        offerCatalogue();
-      },
-      failed: (error) =>
-        showFailure(text('js_gp_err_salvataggio'), error, text('js_scarti_titolo_err_db'), '❌'),
-    }),
-  );
+  const saved = await saveForm('btn-save-scarto', {
+    says: text('js_scarti_registrazione'),
+    write: () => addWaste(waste),
+    empty() {
+      if (mine !== stay) return;
+      forgetTyped();
+      offerCatalogue();
+    },
+    failed: (error) =>
+      showFailure(text('js_gp_err_salvataggio'), error, text('js_scarti_titolo_err_db'), '❌'),
+  });
   if (!saved) return;
   const done = richText('js_scarti_successo', { qty, um: waste.um, name: waste.product_name });
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');

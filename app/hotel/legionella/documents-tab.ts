@@ -5,9 +5,8 @@ import { emptyFields, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
-import { locked } from '../../shell/locked';
 import { inField, storePhoto } from '../../shell/photo-storage';
-import { save } from '../../shell/saving';
+import { saveForm } from '../../shell/saving';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry, newEntry } from './legionella-record';
 
@@ -64,31 +63,27 @@ export async function saveLegionellaDoc() {
   const file = chosen.files?.[0];
   if (!esito) return showCustomAlert(text('js_ins_esito_breve'), text('js_attenzione'));
   const record = newEntry(store);
-  const { form } = field<HTMLButtonElement>('btn-save-leg-doc');
-  const saved = await locked(form!, () =>
-    save({
-      button: 'btn-save-leg-doc',
-      says: `⏳ ${text('js_caricamento_upload')}`,
-      prepare: async () => {
-        if (!file) return { file_url: null, file_path: null };
-        const file_path = `locali/${store}/legionella/${Date.now()}_${file.name}`;
-        return { file_path, file_url: await storePhoto(file, file_path, [inField(record, 'file_url')]) };
-      },
-      write: (stored) =>
-        addEntry(
-          store,
-          { tipo: 'documento', doc_type, esito, ...stored },
-          {
-            esito: text('js_referto_shock'),
-            macchinario: text('js_reg_leg_asl'),
-            azione: `${doc_type}: ${esito}`,
-          },
-          record,
-        ),
-      // The next paper is often of the same kind.
-      empty: (form) => emptyFields(form, ['leg-doc-type']),
-      failed: (error) => showFailure(text('js_errore_salvataggio'), error),
-    }),
-  );
+  const saved = await saveForm('btn-save-leg-doc', {
+    says: `⏳ ${text('js_caricamento_upload')}`,
+    prepare: async () => {
+      if (!file) return { file_url: null, file_path: null };
+      const file_path = `locali/${store}/legionella/${Date.now()}_${file.name}`;
+      return { file_path, file_url: await storePhoto(file, file_path, [inField(record, 'file_url')]) };
+    },
+    write: (stored) =>
+      addEntry(
+        store,
+        { tipo: 'documento', doc_type, esito, ...stored },
+        {
+          esito: text('js_referto_shock'),
+          macchinario: text('js_reg_leg_asl'),
+          azione: `${doc_type}: ${esito}`,
+        },
+        record,
+      ),
+    // The next paper is often of the same kind.
+    empty: (form) => emptyFields(form, ['leg-doc-type']),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error),
+  });
   if (saved) await showCustomAlert(text('js_doc_salvato_fascicolo'), text('js_successo'));
 }

@@ -7,8 +7,7 @@ import { select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
 import { showCustomAlert } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
-import { locked } from '../../shell/locked';
-import { save } from '../../shell/saving';
+import { saveForm } from '../../shell/saving';
 import { changeField } from '../../shell/typing';
 import { storeRecords } from '../../stores/store-record';
 import { history, loadLegionellaLogs } from './history';
@@ -98,28 +97,23 @@ export async function saveLegionellaChecklist() {
   const note = field('leg-chk-note').value.trim();
   if (!done.length) return showCustomAlert(text('js_spunta_prevenzione'), text('js_nessuna_operazione'));
   const operazioni = done.map(([, title, , upTo]) => text(title).split(upTo)[0]!.trim());
-  const { form } = field<HTMLButtonElement>('btn-save-leg-check');
-  const saved = await locked(form!, () =>
-    save({
-      button: 'btn-save-leg-check',
-      says: text('js_salvataggio'),
-      write: () =>
-        addEntry(
-          store,
-          {
-            tipo: 'checklist',
-            operazioni,
-            esito: text('js_manutenzione_eseguita'),
-            note: note || text('js_nessuna_nota_agg'),
-          },
-          {
-            esito: 'COMPLETED',
-            macchinario: 'Prevenzione Legionella',
-            azione: operazioni.join(' + ') + (note && ` (${note})`),
-          },
-        ),
-      empty: () => form!.reset(),
-    }),
-  );
+  const saved = await saveForm('btn-save-leg-check', {
+    says: text('js_salvataggio'),
+    write: () =>
+      addEntry(
+        store,
+        {
+          tipo: 'checklist',
+          operazioni,
+          esito: text('js_manutenzione_eseguita'),
+          note: note || text('js_nessuna_nota_agg'),
+        },
+        {
+          esito: 'COMPLETED',
+          macchinario: 'Prevenzione Legionella',
+          azione: operazioni.join(' + ') + (note && ` (${note})`),
+        },
+      ),
+  });
   if (saved) await showCustomAlert(text('js_int_prev_registrato'), text('js_successo'));
 }

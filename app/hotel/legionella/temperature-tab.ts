@@ -6,9 +6,8 @@ import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
-import { locked } from '../../shell/locked';
 import { isMistypedTemperature } from '../../shell/mistyped';
-import { save } from '../../shell/saving';
+import { saveForm } from '../../shell/saving';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 import { deviationsOf, type Point, sentenceOf, type WaterTemperatures } from './water';
@@ -68,20 +67,15 @@ export async function saveLegionellaTemp() {
   if (deviations.length && !(await isMeant(deviations))) return;
   const esito = text(deviations.length ? 'js_non_conforme_leg' : 'js_conforme_leg');
   const note = deviations.join(' | ') || text('js_param_limiti');
-  const { form } = field<HTMLButtonElement>('btn-save-leg-temp');
-  const saved = await locked(form!, () =>
-    save({
-      button: 'btn-save-leg-temp',
-      says: text('js_salvataggio'),
-      write: () =>
-        addEntry(
-          store,
-          { tipo: 'temperature', ...water, esito, note },
-          { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
-        ),
-      empty: () => form!.reset(),
-    }),
-  );
+  const saved = await saveForm('btn-save-leg-temp', {
+    says: text('js_salvataggio'),
+    write: () =>
+      addEntry(
+        store,
+        { tipo: 'temperature', ...water, esito, note },
+        { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
+      ),
+  });
   if (saved) await showCustomAlert(text('js_ril_salvata_reg'), text('js_successo'));
 }
 

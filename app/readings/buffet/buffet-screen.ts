@@ -8,9 +8,8 @@ import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { AWAITED, listed } from '../../shell/listed';
-import { locked } from '../../shell/locked';
 import { isMistypedTemperature } from '../../shell/mistyped';
-import { save } from '../../shell/saving';
+import { saveForm } from '../../shell/saving';
 import {
   addExposure,
   type Exposure,
@@ -80,16 +79,13 @@ export async function startBuffetExposure() {
     timestamp_inizio: storeNow().getTime(),
     stato: 'IN_CORSO',
   };
-  const started = await locked(field('buffet-prodotto').form!, () =>
-    save({
-      button: 'btn-start-buffet',
-      says: spoken('Avvio in corso...', 'Starting...'),
-      write: () => addExposure(exposure),
-      empty: emptyForm,
-      failed: (error) =>
-        showFailure(spoken('Errore salvataggio: ', 'Could not save: '), error, text('js_errore'), '❌'),
-    }),
-  );
+  const started = await saveForm('btn-start-buffet', {
+    says: spoken('Avvio in corso...', 'Starting...'),
+    write: () => addExposure(exposure),
+    empty: emptyForm,
+    failed: (error) =>
+      showFailure(spoken('Errore salvataggio: ', 'Could not save: '), error, text('js_errore'), '❌'),
+  });
   if (!started) return;
   await showCustomAlert(
     spoken(html`Esposizione per ${prodotto} avviata!`, html`${prodotto} is on display now!`),

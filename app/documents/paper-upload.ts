@@ -1,0 +1,19 @@
+import { showFailure } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { saveForm } from '../shell/saving';
+import { type Archive, filePaper, type Paper, storePaper } from './paper-record';
+
+/** Sends a chosen file and then lists it, so that no list names a file that never arrived. */
+export const upload = (
+  archive: Archive,
+  file: File,
+  paper: Pick<Paper, 'nome' | 'scadenza' | 'operatore'>,
+  button: string,
+  failure = text('js_errore_caricamento') as string,
+) =>
+  saveForm(button, {
+    says: `⏳ ${text('js_caricamento_corso')}`,
+    prepare: (progress) => storePaper(archive, file, progress),
+    write: (stored) => filePaper(archive, { ...paper, ...stored }),
+    failed: (error) => showFailure(failure, error),
+  });
