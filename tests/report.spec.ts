@@ -310,14 +310,24 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
 });
 
-test('photos that lie inside the records keep nobody from printing them', async ({
+test('photos that lie inside the records keep nobody from printing them, nor from seeing what is to be cleaned', async ({
   backstage,
   openOffice,
 }) => {
   const count = 1100;
+  const lately = new Date(Date.now() - 3 * 86_400_000);
   const foto = `data:image/jpeg;base64,${'A'.repeat(100_000)}`;
-  const cleaned = { type: 'pulizia', locale: 'Trattoria', zona: 'Cucina', timestamp: MARCH, foto };
+  const cleaned = {
+    type: 'pulizia',
+    taskId: 'MCS_1',
+    locale: 'Trattoria',
+    zona: 'Cucina',
+    timestamp: +lately,
+    foto,
+  };
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', creato_il: new Date() });
+  const task = { id: 'MCS_1', nome: 'Cappa', zona: 'Cucina', frequenza: 'giornaliera', creatoIl: 1 };
+  await backstage.write('anagrafica_locali/Trattoria/config/pulizie', { tasks: [task] });
   await backstage.writeMany(
     Array.from({ length: count }, (_, place) => [
       `registri_haccp/${place}`,
@@ -325,10 +335,12 @@ test('photos that lie inside the records keep nobody from printing them', async 
     ]),
   );
   const page = await openOffice('VISTA GENERALE');
+  await expect(page.locator('#sa-mcs-kpi-today')).toHaveText('1');
   await watchPrinter(page);
+  const day = lately.toLocaleDateString('sv');
   await page.locator('#tab-report').click();
-  await page.locator('#sa-print-start').fill('2026-03-24');
-  await page.locator('#sa-print-end').fill('2026-03-24');
+  await page.locator('#sa-print-start').fill(day);
+  await page.locator('#sa-print-end').fill(day);
   await page.getByRole('button', { name: 'Crea PDF' }).click();
   // A hundred megabytes take a busy machine its time.
   await expect(paper(page)).toHaveAttribute('data-printed', { timeout: 90_000 });

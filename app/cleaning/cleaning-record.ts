@@ -1,12 +1,13 @@
 import { addNew } from '../ground/arrival';
+import { readManyOnServer } from '../ground/bulk';
 import { dayAfter, isToCome } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow } from '../ground/listeners';
+import { divided, MOST_NAMES } from '../ground/portions';
 import { onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { asName } from '../ground/stored';
-import { readWatched } from '../ground/watched';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 
@@ -92,11 +93,18 @@ export async function readDay(store: string, from: Date, to: Date) {
   return docs.map((document) => document.data());
 }
 
-/** The records that decide whether the tasks of all stores are due, or those of one. */
-export async function readLatest(store?: string) {
-  const where: Conditions = [...(store ? ofStore(store) : OF_ALL), ['timestamp', '>=', cycleStart()]];
-  const rows = await readWatched('cleaning', { from: cleanings(), where });
-  return rows.map(({ data }) => data);
+/** What has become of some tasks since a moment, in whatever stores they are. */
+export async function readOfTasks(ids: string[], since: number) {
+  const found = divided([...new Set(ids)], MOST_NAMES).map((portion) =>
+    readManyOnServer({
+      from: cleanings(),
+      where: [
+        ['taskId', 'in', portion],
+        ['timestamp', '>=', since],
+      ],
+    }),
+  );
+  return (await Promise.all(found)).flat().map(({ data }) => data);
 }
 
 /** Enters what became of a task, in the name of whoever is signed in. */

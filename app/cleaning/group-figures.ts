@@ -1,13 +1,16 @@
 import { html } from 'lit-html';
+import { dayAfter } from '../ground/clock';
 import { latestOnly } from '../ground/latest';
 import { field, refill, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { calendarDay, startOfDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 import { readAllSchedules } from '../workflow/schedule-record';
-import { readLatest } from './cleaning-record';
-import { type CleaningTask, readAllPlans } from './plan-record';
+import { companyAtWork } from '../workflow/working-day';
+import { readOfTasks } from './cleaning-record';
+import { type CleaningTask, FREQUENCIES, type Frequency, readAllPlans } from './plan-record';
 import { evaluateMcsTasksGlobal, type GroupStatus } from './standings';
 import './cleaning.css';
 
@@ -61,11 +64,9 @@ export async function loadSaMcsDashboard() {
     const all = await offerStores();
     const chosen = chosenStore();
     const stores = all.map(([store]) => store);
-    const [records, plans, schedules] = await Promise.all([
-      readLatest(chosen),
-      readAllPlans(stores),
-      readAllSchedules(stores),
-    ]);
+    const [plans, schedules] = await Promise.all([readAllPlans(stores), readAllSchedules(stores)]);
+    const wanted = plans.filter((_, position) => !chosen || stores[position] === chosen);
+    const records = await readDeciding(wanted.flat());
     if (!isLatest()) return;
     const judged = all.flatMap(([store, type], position) =>
       chosen && store !== chosen
@@ -83,6 +84,26 @@ export async function loadSaMcsDashboard() {
   } catch (error) {
     console.warn('Errore Dashboard SA MCS:', error);
   }
+}
+
+/** So many days ago a task may have been done last, for that to decide whether it is due. */
+const DAYS_THAT_COUNT: Record<Frequency, number> = {
+  giornaliera: 0,
+  settimanale: 6,
+  quindicinale: 15,
+  mensile: 30,
+};
+
+/** Nothing else is read: photos lie inside the records, and a month of daily ones is more than the server puts into an answer. */
+async function readDeciding(tasks: CleaningTask[]) {
+  const today = calendarDay(companyAtWork().midnight);
+  const found = FREQUENCIES.map((frequency) =>
+    readOfTasks(
+      tasks.filter(({ frequenza }) => frequenza === frequency).map(({ id }) => id),
+      startOfDay(dayAfter(today, -DAYS_THAT_COUNT[frequency])).getTime(),
+    ),
+  );
+  return (await Promise.all(found)).flat();
 }
 
 /** The store whose figures are wanted. The choice lasts as long as the page. */

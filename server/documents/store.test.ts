@@ -486,6 +486,17 @@ describe('a query', () => {
   test.each([
     ['a range', { where: month }, 'cdb'],
     ['a range with a limit', { where: month, limit: 2 }, 'cd'],
+    ['one of several values', { where: and(where('type', 'IN', ['y', 'x']), month), limit: 2 }, 'cd'],
+    [
+      'the same in the order of those values, after a document',
+      {
+        where: where('type', 'IN', ['y', 'x']),
+        orderBy: [by('type')],
+        startAt: { before: false, values: [value('x'), reference('registri_haccp/b')] },
+        limit: 4,
+      },
+      'degc',
+    ],
     ['both fields fixed', { where: and(where('type', 'EQUAL', 'x'), month), orderBy: newestFirst }, 'bd'],
     ['one field, from the top', { orderBy: newestFirst, limit: 3 }, 'gbe'],
     [
@@ -520,6 +531,9 @@ describe('a query', () => {
     expect(await ids('registri_haccp', { where: month })).toBe('cdb');
     expect(await ids('merci', { where: where('timestamp', 'GREATER_THAN', 1) })).toBe('b');
     expect(parse).not.toHaveBeenCalled();
+    const oneOfTwo = and(where('locale', 'IN', ['Hotel', 'Nowhere']), where('timestamp', 'GREATER_THAN', 1));
+    expect(await ids('registri_haccp', { where: oneOfTwo })).toBe('e');
+    expect(parse).toHaveBeenCalledTimes(1);
     parse.mockRestore();
   });
 

@@ -31,6 +31,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   [register, { where: and(oneStore, since), orderBy: [by('timestamp', 'DESCENDING')] }],
   [register, { where: and(oneStore, oneKind, since) }],
   [register, { where: and(oneStore, oneKind, since), orderBy: [by('timestamp', 'DESCENDING')] }],
+  [register, { where: and(where('taskId', 'IN', ['x', 'y']), since) }],
   [register, { where: and(oneKind, since) }],
   [
     'storico_comande',

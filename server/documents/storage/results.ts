@@ -9,7 +9,7 @@ import { splitPath } from '../values/names';
 import { gatherResults } from './gathering';
 import type { Lists } from './lists';
 import { type DocumentRow, toDocument } from './rows';
-import { chooseStretch, restOf, type Stretch } from './stretch';
+import { chooseStretch, chooseStretches, restOf, type Stretch } from './stretch';
 
 /** After so many milliseconds a reading asks whether it is somebody else's turn. */
 const LONGEST_STEP = 5;
@@ -41,19 +41,20 @@ export function openResults({
     .prepare<[number, number, Buffer, Buffer], number>(`SELECT count(*) FROM places WHERE ${inStretch}`)
     .pluck();
 
-  const stretchOf = (query: Query) =>
-    chooseStretch(query, lists.listsOf(query.group ?? splitPath(query.path)[1]));
+  const listsFor = (query: Query) => lists.listsOf(query.group ?? splitPath(query.path)[1]);
 
   async function run(query: Query, isWanted = () => true): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
     const myTurn = () => nextTurn(query.isOfStranger);
     if (query.isOfStranger || !isRoom()) await myTurn();
-    const whole = stretchOf(query);
-    const collections = collectionsOf(query);
+    const stretches = chooseStretches(query, listsFor(query));
+    const parts = collectionsOf(query).flatMap((collection) =>
+      stretches.map((stretch) => ({ collection, stretch })),
+    );
     const results = gatherResults(query);
-    const isInOrder = whole.inOrder && collections.length < 2;
+    const isInOrder = parts.length < 2 && stretches.every(({ inOrder }) => inOrder);
 
-    /** Reads a collection for a moment, and returns what is left to read of it. */
+    /** Reads a part of a collection for a moment, and returns what is left to read of it. */
     function read(collection: number, stretch: Stretch, enough: number): Stretch | undefined {
       const { list, from, to } = stretch;
       const ends = performance.now() + LONGEST_STEP;
@@ -71,9 +72,9 @@ export function openResults({
 
     const stopFollowing = follow(results.takeIn);
     try {
-      for (const collection of collections) {
+      for (const { collection, stretch } of parts) {
         const enough = results.count + (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
-        let rest = read(collection, whole, enough);
+        let rest = read(collection, stretch, enough);
         while (rest) {
           await myTurn();
           if (!isWanted()) throw new Refusal('UNAVAILABLE', 'Nobody waits for the results any more.');
@@ -91,7 +92,7 @@ export function openResults({
     run,
 
     async count(query, isWanted) {
-      const stretch = stretchOf(query);
+      const stretch = chooseStretch(query, listsFor(query));
       if (!stretch.exact) return (await run(query, isWanted)).length;
       requireIndex(indexes, query);
       const found = collectionsOf(query)

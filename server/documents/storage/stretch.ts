@@ -18,6 +18,20 @@ export interface Stretch {
   exact: boolean;
 }
 
+/** Where a field may have one of several values, a list that has those together is read at each of them. */
+export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
+  const whole = chooseStretch(query, lists);
+  const choice = requiredFilters(query.filter).find(
+    ({ field, operator }) => operator === 'IN' && !isName(field),
+  );
+  if (!choice || !('arrayValue' in choice.value)) return [whole];
+  const each = (choice.value.arrayValue.values ?? []).map((value) => {
+    const chosen: FieldFilter = { ...choice, operator: 'EQUAL', value };
+    return chooseStretch({ ...query, filter: { all: [query.filter!, chosen] } }, lists);
+  });
+  return each.every(({ list }) => list.fields.length > whole.list.fields.length) ? each : [whole];
+}
+
 export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   const filters = requiredFilters(query.filter);
   const equal = new Map(
