@@ -84,25 +84,28 @@ const HARMLESS = new RegExp(
   [
     'noc[ei] (moscat[ae]|di (?=bovin|burro|cap[ae]sant|cocco|maial|manzo|prosciutt|scottona|suin|vitell))',
     'grano saraceno',
-    "(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)",
+    "(latte|burro|panna) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)",
+    'yogurt di (?=so[ij]a)',
     '(agnell|caprett|maial|porc|suin|vitell)\\p{L}* da latte',
     '(mezzo|½|1/2) guscio',
   ].join('|'),
   'giu',
 );
 
-/** Words beside "gluten-free" by which it is only a choice: who does not ask for it has gluten. */
+/** What is said to have no gluten, or no milk and eggs. */
+const FREE =
+  /senza glutine|gluten[- ]free|(?:burro|formaggio|latte|maionese|mozzarella|panna|parmigiano|ricotta|yogurt) vegan\p{L}*|vegan cheese/giu;
+
+/** Words beside it by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
-/** Leaves out what is said to be without gluten, where nothing up to the next comma makes that a choice. */
-const withoutGlutenFree = (text: string) =>
+/** Leaves it out where nothing up to the next comma makes it a choice. */
+const withoutFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>
     BY_CHOICE.test(part)
       ? part
-      : part.replace(/(?:senza glutine|gluten[- ]free)/giu, (said, place: number) =>
-          /con ?\//iu.test(part.slice(0, place)) ? said : '',
-        ),
+      : part.replace(FREE, (said, place: number) => (/con ?\//iu.test(part.slice(0, place)) ? said : '')),
   );
 
 /** Where a word begins. A pattern that looks behind would keep an iPhone 7 from reading this file at all. */
@@ -116,7 +119,7 @@ const INSIDE = new RegExp(
 
 /** What a text tells of, by the words in it. */
 export function meantBy(text: string): AllergenKey[] {
-  const words = withoutGlutenFree(text.toLowerCase().replace(HARMLESS, '')).replace(INSIDE, '$1');
+  const words = withoutFree(text.toLowerCase().replace(HARMLESS, '')).replace(INSIDE, '$1');
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
@@ -135,7 +138,7 @@ const NAMED = TABLE.map(([, official, , words]) => ({
 
 /** The allergens that a list of ingredients names, be it in brackets. */
 export function namedIn(ingredients: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
-  const words = withoutGlutenFree(ingredients.replace(HARMLESS, '')).replace(HARMLESS_IN_ENGLISH, '$1');
+  const words = withoutFree(ingredients.replace(HARMLESS, '')).replace(HARMLESS_IN_ENGLISH, '$1');
   return NAMED.filter((names) => languages.some((language) => names[language].test(words))).map(
     ({ official }) => official,
   );

@@ -26,6 +26,8 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
       '',
     ],
     [{ ingredienti: 'Maialino da latte' }, 'Maialino da latte', '', ''],
+    [{ componenti_ricetta: [{ nome: 'Mozzarella vegana' }] }, 'Mozzarella vegana', '', ''],
+    [{ ingredienti: 'Pizza, mozzarella vegana (su richiesta)' }, 'Pizza,Mozzarella vegana', 'Latte', ''],
     [
       { ingredienti: 'Caglio da latte, frutta in guscio' },
       'Caglio da latte,Frutta in guscio',
