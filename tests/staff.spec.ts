@@ -199,6 +199,11 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   server.freeze();
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
   await expect(documents.getByRole('button', { name: 'Caricamento' })).toBeDisabled();
+  // The next document would be filed with the file of this one.
+  const name = manager.locator('#user-doc-name');
+  await name.click({ force: true });
+  await manager.keyboard.type('Visita medica');
+  await expect(name).toHaveValue('HACCP <b>2025</b>');
   await manager.clock.fastForward(25_000);
   await expect(told(manager)).toContainText('Sei offline');
   server.thaw();

@@ -8,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { save } from '../shell/saving';
+import { save, saveForm } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import {
   fileDocument,
@@ -119,16 +119,12 @@ export async function uploadUserDocument() {
   if (!user) return;
   if (!name) return showCustomAlert(text('js_inserisci_nome_doc'), text('js_attenzione'));
   if (!file) return showCustomAlert(text('js_seleziona_file_pdf_img'), text('js_attenzione'));
-  if (!field('user-doc-expiry').reportValidity()) return;
 
   const expiry = field('user-doc-expiry').value || null;
-  const filed = await save({
-    button: 'btn-upload-user-doc',
+  const filed = await saveForm('btn-upload-user-doc', {
     says: `⏳ ${text('js_caricamento_upload')}`,
     prepare: (progress) => storeDocument(user, file, progress),
     write: (stored) => fileDocument(user, { ...stored, nome: name, scadenza: expiry }),
-    // The panel may stand open for somebody else by now.
-    empty: () => CURRENT_DOCS_USER_ID === user && emptyPanel(),
     failed: (error) => showFailure(text('js_errore_caricamento'), error),
   });
   if (!filed) return;
