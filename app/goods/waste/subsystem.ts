@@ -10,15 +10,13 @@ import {
   calcScartoCostLive,
   filterScartiProducts,
   forgetTyped,
-  offerAwaited,
-  offerInTurn,
+  keepOfferTrue,
   saveScarto,
   updateScartiCategoryFilter,
   wasteForm,
 } from './waste-form';
 import {
   applyScartiFilters,
-  areLossesShown,
   initScartiUI,
   LOCAL_SCARTI_DATA,
   loadScartiHistory,
@@ -61,8 +59,7 @@ export const waste = {
     for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
     keepDaily('mode-scarti', loadScartiHistory);
     keepDaily('mode-scarti', updateScartiKPIs);
-    catalogue.whenChanged(() => offerInTurn(areLossesShown()));
-    LOCAL_SCARTI_DATA.whenSet(() => setTimeout(offerAwaited));
+    catalogue.whenChanged(keepOfferTrue);
     whenStoreIsLeft(forgetTyped);
   },
 } satisfies Subsystem;

@@ -26,7 +26,7 @@ export const REASON_NAMES = {
 
 /** Where a lost product is entered. */
 export const wasteForm = html`
-  <form class="card stack" @submit=${saveScarto} @pointerdown=${offerAwaited} @focusin=${offerAwaited}>
+  <form class="card stack" @submit=${saveScarto}>
     <h2>➕ ${label('scarti_titolo_nuovo_testo')}</h2>
     <div class="field">
       ${label('scarti_lbl_filtra')}
@@ -111,28 +111,8 @@ function goOn(event: KeyboardEvent) {
 
 const isSearched = () => field('scarti-search').value.trim() !== '';
 
-/** So long the products wait at most for the losses to be shown. */
-const PATIENCE = 2000;
-
-let isAwaited = false;
-
-/**
- * Offers what has come of the catalogue. To draw thousands of products takes a phone half a second: what was lost is shown
- * before that, unless somebody turns to the form.
- */
-export function offerInTurn(areLossesShown: boolean) {
-  if (areLossesShown) return keepOfferTrue();
-  isAwaited = true;
-  setTimeout(offerAwaited, PATIENCE);
-}
-
-export function offerAwaited() {
-  if (isAwaited) keepOfferTrue();
-}
-
 /** While the catalogue changes, what has been chosen stays so. */
-function keepOfferTrue() {
-  isAwaited = false;
+export function keepOfferTrue() {
   if (!isDisplayed('scarti-product')) return;
   offerCategories(field('scarti-category').value);
   offerChosen();

@@ -40,8 +40,6 @@ export const wasteLog = html`
 
 export const LOCAL_SCARTI_DATA = losses.entries;
 
-export const areLossesShown = () => losses.reachesBackTo(startOfDay(daysOf('mese')[0]));
-
 /** When the form was last offered: a note of yesterday says nothing about what is thrown away today. */
 let offeredOn = '';
 
