@@ -10,6 +10,10 @@ import { sellingDay } from './working-day';
 /** What the open store has recorded of its phases lately, by identifier, as far as it is known here. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
+/** Whether anything was signed in the open store since a moment, in epoch milliseconds. */
+export const isSignedSince = (moment: number) =>
+  [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toMillis() >= moment);
+
 /**
  * The records of a day, as far as it has come: what a wrong clock has signed for tonight is still to be done. Where a vehicle
  * came back after midnight, the end of that trip is not the end of the one that began in the morning.

@@ -257,7 +257,8 @@ class Room {
       lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
     await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
     this.isMaidAtWork = false;
-    this.remembered = this.record;
+    // A colleague's phone tells hers nothing.
+    if (this.chance(0.5)) this.remembered = this.record;
     this.found.push(...this.missing.splice(0, taken));
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
   }

@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest';
 import {
+  asFound,
   type Bill,
   byNamesOfNow,
   chargedBills,
@@ -89,6 +90,21 @@ test.each([
   const { bill, inventory } = sign(second, sign(first, known));
   expect([bill.Acqua?.qty, inventory.Acqua?.length]).toEqual([charged, left]);
 });
+
+test.each([
+  ['has refilled', 'B C', 1, 'C'],
+  ['has filled with others', 'C D', 1, 'D'],
+  ['found one missing, and had none to refill', 'B', 0, 'B'],
+])(
+  'one piece is missing in a fridge that a phone remembers from before a colleague %s',
+  (_, since, taken, left) => {
+    const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
+    const minibar = minibarOf([water], opened);
+    minibar.Acqua!.lots[0]!.consumed = true;
+    const [settled] = settle(asFound(minibar, fridge(opened), now), now, now);
+    expect([settled!.taken, settled!.left.map(({ lotto }) => lotto).join(' ')]).toEqual([taken, left]);
+  },
+);
 
 test.each([
   ['who arrived later', fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, '2026-03-26', 'Bianchi')],

@@ -156,6 +156,24 @@ export function markIncomplete(minibar: Minibar): boolean {
   return present.some(({ error }) => error);
 }
 
+/**
+ * What somebody has entered, for the pieces that lay in the fridge. Without a network a phone remembers those from before a
+ * colleague saw to it. As many are missing as were marked, less those that the colleague has charged and not refilled.
+ */
+export const asFound = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
+  Object.fromEntries(
+    Object.entries(minibar).map(([name, product]) => {
+      const [known = [], there = []] = [before, now].map(({ inventory }) => own(inventory, name));
+      if (known.length === there.length && known.every((lot, place) => isSame(lot, there[place]!)))
+        return [name, product];
+      const added = product.lots.filter(({ isNew }) => isNew);
+      const missing = product.lots.filter(({ isNew, consumed }) => consumed && !isNew).length;
+      const taken = missing - Math.max(0, known.length - there.length);
+      const found = there.map((lot, place) => ({ ...lot, consumed: place < taken, isNew: false }));
+      return [name, { ...product, lots: [...found, ...added] }];
+    }),
+  );
+
 /** What seeing to one product came to. */
 export interface Settled {
   name: string;

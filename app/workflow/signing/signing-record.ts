@@ -7,6 +7,7 @@ import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
 import {
+  asFound,
   besides,
   byNamesOfNow,
   chargedBills,
@@ -16,6 +17,7 @@ import {
   settle,
 } from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
+import { isSignedSince } from '../recent-records';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
 import { isSignedAt, type Signer, signedRecords } from './signature';
@@ -57,7 +59,10 @@ export const signRoom = (
     const named = (fridge: Fridge) => ({ ...fridge, inventory: byNamesOfNow(fridge.inventory, products) });
     const now = named(fridgeOf(room.data()));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
-    const settled = settle(byNamesOfNow(minibar ?? {}, products), before, now);
+    const entered = byNamesOfNow(minibar ?? {}, products);
+    const settled = isSignedSince(before.seenAt ?? 0)
+      ? settle(entered, before, now)
+      : settle(asFound(entered, before, now), now, now);
     if (room.exists())
       transaction.update(room.ref, {
         minibar_inventory: { ...besides(before, now, products), ...inventoryOf(settled) },

@@ -10,7 +10,7 @@ import { storeRecord } from '../../stores/store-record';
 import { dayToSign, isBeingFinished, isSignedHere, type Opened } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
-import { countsInRoom, endingOf, recentRecords } from '../recent-records';
+import { countsInRoom, endingOf, isSignedSince } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
 import { dropDraft, keptDraft, keptOpening } from './draft';
@@ -38,12 +38,10 @@ export async function startWorkflow(phase: string, forceEarly = false) {
  */
 function begunInRoom(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
-  const isSignedSince = (moment: Date) =>
-    [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toDate() >= moment);
   return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
     .flatMap((phase) => keptOpening(store, phase) ?? [])
     .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')
-    .find(({ day, since }) => day === companyDay(storeNow()) && !isSignedSince(since));
+    .find(({ day, since }) => day === companyDay(storeNow()) && !isSignedSince(+since));
 }
 
 /** Where the vehicle has stopped; `null` when nobody says it. */
