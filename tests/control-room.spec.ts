@@ -455,7 +455,8 @@ test('each record of the day is read once, and again when it has changed', async
   const alarms = page.locator('#park-kpi-alarms');
   const refresh = () => page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(alarms).toHaveText('0');
-  await log.after(refresh);
+  // They are followed once nobody has touched the page for some seconds.
+  await log.after(() => page.waitForTimeout(8000));
 
   const reads = await log.after(async () => {
     await backstage.write('registri_haccp/7', { esito: '⚠️ FUORI RANGE' });
