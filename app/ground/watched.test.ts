@@ -1,5 +1,6 @@
 import { type CollectionReference, getDocFromServer, onSnapshot } from 'firebase/firestore';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { readAhead } from './hand-over';
 import { readWatched } from './watched';
 
 vi.mock('firebase/firestore', () => ({
@@ -9,14 +10,32 @@ vi.mock('firebase/firestore', () => ({
   onSnapshot: vi.fn(),
 }));
 vi.mock('./bulk', () => ({}));
-vi.mock('./hand-over', () => ({}));
+vi.mock('./hand-over', () => ({ readAhead: vi.fn(async () => ({ rows: [] })) }));
+vi.mock('./rest', () => ({ whenAtRest: () => new Promise(() => {}) }));
 vi.mock('./selection', () => ({ select: vi.fn() }));
 vi.mock('./side-client', () => ({ separateClient: async () => ({}) }));
 vi.mock('./writing', () => ({ writesAreSent: async () => {} }));
 
-test('whoever asks while the connection is lost gets what came meanwhile too, and not only what had waited in it', async () => {
+const records = { path: 'records' } as CollectionReference<{ timestamp: number }>;
+
+beforeEach(() => {
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('location', { protocol: 'https:' });
+});
+
+test('what one screen has read a moment ago is read again only for whoever wants the news', async () => {
+  const now = vi.spyOn(performance, 'now');
+  const reads = [];
+  for (const [moment, goodFor] of [[0], [2000, 3000], [3000, 3000], [4000, 3000], [4000, 0]] as const) {
+    now.mockReturnValue(moment);
+    await readWatched('day', { from: records }, goodFor);
+    reads.push(vi.mocked(readAhead).mock.calls.length);
+  }
+  now.mockRestore();
+  expect(reads).toEqual([1, 1, 2, 2, 3]);
+});
+
+test('whoever asks while the connection is lost gets what came meanwhile too, and not only what had waited in it', async () => {
   let hear = (_added: string[], _fromCache: boolean) => {};
   vi.mocked(onSnapshot).mockImplementation((...[, , tell]: unknown[]) => {
     hear = (added, fromCache) =>
@@ -32,7 +51,6 @@ test('whoever asks while the connection is lost gets what came meanwhile too, an
     hear(['meanwhile'], false);
     return {} as never;
   });
-  const records = { path: 'records' } as CollectionReference<{ timestamp: number }>;
   const read = async () => {
     const found = await readWatched('some', { from: records, orderBy: [['timestamp', 'asc']] });
     return found.map(({ id }) => id);

@@ -28,14 +28,12 @@ interface Watch {
   question: string;
   /** By their paths. */
   records: Map<string, Found<unknown>>;
-  /** Whether they are known, and followed only when nobody touches the page: to take in thousands keeps it busy. */
-  isAhead: boolean;
+  /** When they were read, until they are followed: to take in thousands keeps the page busy, and waits until nobody touches it. */
+  readAt?: number;
   /** Whether the server has been asked to tell of changes by now. */
   isFollowed: boolean;
   /** Whether the server has confirmed them. While the network is gone, nobody does. */
   isCurrent: boolean;
-  /** When they were read for the first time. */
-  readAt: number;
   /** Who waits for that. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
@@ -72,55 +70,38 @@ async function hearNews() {
 /** The package tells those who listen one after the other. */
 const TOLD_TO_ALL = 50;
 
-const LONG_AGO = Number.NEGATIVE_INFINITY;
-
-/** So long the day that was read for one screen is good enough for the next, once. */
-const A_MOMENT = 3000;
-
 /** A slow line needs its time for thousands of records. */
 const LONGEST_READ = 45_000;
 
 /**
  * Reads thousands of records for who looks at them again and again, such as the day of the whole company: within a visit
  * each is read once, and again when it has changed. Under a name there is one question at a time; the next one ends it.
- * Whole collections come in the order of their names. Who goes on from another screen takes along what that one has read a
- * moment ago. What the stores are set up with may be a minute old, and so may all that is wanted without haste. Without a
- * network it fails.
+ * Whole collections come in the order of their names. Until it is followed, what was read counts for `goodFor` milliseconds:
+ * what the stores are set up with may be a minute old. Without a network it fails.
  */
 export async function readWatched<T>(
   name: string,
   selection: Selection<T> | EverywhereSelection<T>,
-  { isTakenAlong, hasTime = 'everywhere' in selection }: { isTakenAlong?: boolean; hasTime?: boolean } = {},
+  goodFor = 'everywhere' in selection ? Number.POSITIVE_INFINITY : 0,
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   const { from, where: conditions, ...rest } = selection;
   const question = JSON.stringify(['everywhere' in selection ? from.id : from.path, conditions, rest]);
   let mine = watches.get(name);
-  if (mine?.question === question) {
-    const isFresh = performance.now() - mine.readAt < A_MOMENT;
-    mine.readAt = LONG_AGO;
-    if ((isTakenAlong && isFresh) || (hasTime && mine.isAhead)) return listed();
-    // Until they are followed, it is quicker to read them once more.
-    if (mine.isAhead) mine = watchAnew();
-    else if (mine.isFollowed) {
-      // What a connection that comes back brings first may be as old as its loss.
-      await inTime(current(mine), 'nothing changed', LONGEST_READ);
-      await inTime(hearNews(), 'nothing changed', LONGEST_READ);
-    }
-  } else mine = watchAnew();
-  await inTime(current(mine), 'nothing changed', LONGEST_READ);
-  return listed();
-
-  function watchAnew() {
+  // Until they are followed, it is quicker to read them once more.
+  const isOld = mine?.readAt !== undefined && performance.now() - mine.readAt >= goodFor;
+  if (mine?.question !== question || isOld) {
     mine?.end();
-    return watch(name, question, selection);
+    mine = watch(name, question, selection);
+  } else if (mine.isFollowed) {
+    // What a connection that comes back brings first may be as old as its loss.
+    await inTime(current(mine), 'nothing changed', LONGEST_READ);
+    await inTime(hearNews(), 'nothing changed', LONGEST_READ);
   }
-
-  function listed() {
-    const found = [...mine!.records.values()] as Found<T>[];
-    return conditions ? found : found.sort((one, other) => inOrder(one.path, other.path));
-  }
+  await inTime(current(mine), 'nothing changed', LONGEST_READ);
+  const found = [...mine.records.values()] as Found<T>[];
+  return conditions ? found : found.sort((one, other) => inOrder(one.path, other.path));
 }
 
 const current = (mine: Watch) =>
@@ -163,10 +144,8 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
   const mine: Watch = {
     question,
     records: new Map(),
-    isAhead: false,
     isFollowed: false,
     isCurrent: false,
-    readAt: LONG_AGO,
     waiting: [],
     end() {
       stop();
@@ -205,10 +184,11 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
     if (ahead) {
       for (const row of ahead.rows) mine.records.set(row.path, row);
       mine.readAt = performance.now();
-      mine.isAhead = true;
+      mine.isCurrent = true;
       answer();
       await whenAtRest();
-      mine.isAhead = false;
+      mine.readAt = undefined;
+      mine.isCurrent = false;
     }
     const database = await client;
     if (isWanted()) await ahead?.handOver?.(database);

@@ -152,23 +152,24 @@ const LATEST = 'group register';
 /** The moment from which on they are known. */
 let knownSince = Number.POSITIVE_INFINITY;
 
-/** Who goes on from the menu to the control room waits for nothing; who asks there again wants the news. */
-let lastAsked: 'menu' | 'control room' | undefined;
+/** So long what the menu has read is good enough for who goes on to the control room. Who asks there again wants the news. */
+const A_MOMENT = 3000;
+let isAskedAgain = false;
 
 /**
  * All that any store has recorded since a moment of today or yesterday, newest first. What bears a day to come, from an hour
  * in which a clock was wrong, says nothing of today: it would be the latest word on its machine until that day. These are
  * thousands of records, and the head office looks at them all day: each comes once.
  */
-export async function readGroupSince(moment: Date, by: typeof lastAsked): Promise<GroupRecord[]> {
+export async function readGroupSince(moment: Date, by: 'menu' | 'control room'): Promise<GroupRecord[]> {
   const from = moment.getTime();
   if (!(knownSince <= from && from < knownSince + 2 * A_DAY)) knownSince = from;
-  const isTakenAlong = lastAsked !== by;
-  lastAsked = by;
+  const goodFor = by === 'menu' ? Number.POSITIVE_INFINITY : isAskedAgain ? 0 : A_MOMENT;
+  isAskedAgain ||= by === 'control room';
   const found = await readWatched(
     LATEST,
     { from: groupRecords(), where: [['timestamp', '>=', knownSince]] },
-    { isTakenAlong, hasTime: by === 'menu' },
+    goodFor,
   );
   const to = companyPeriod(companyDay())[1].getTime();
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
