@@ -310,6 +310,8 @@ test('a dish keeps what its ingredients hold, whatever becomes of them and of it
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
+  // Who ticks the milk has not ticked all for that.
+  await expect(rowOf(manager, 'Lasagne al forno')).toContainText('Controlla anche gli altri allergeni');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
     componenti_ricetta: { nome: string }[];
   };

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { linguaAttuale } from '../shell/dictionary';
+import { linguaAttuale, spoken } from '../shell/dictionary';
 import { sheets, sheetsById } from './catalogue';
 import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
@@ -58,9 +58,15 @@ const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
       `
     : nothing;
 
-/** Warns head office of what a sheet keeps quiet about. */
-export const undeclaredNote = (sheet: AllergenSheet, byId = sheetsById()) =>
-  note('bad', unsaid(sheet, byId).known);
+/** Warns head office of what a sheet keeps quiet about, and that there may be more: flour is no word for gluten here. */
+export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
+  const { known } = unsaid(sheet, byId);
+  const more = spoken(
+    'Controlla anche gli altri allergeni: non tutti gli ingredienti vengono riconosciuti.',
+    'Check the other allergens too: not every ingredient is recognised.',
+  );
+  return note('bad', known.length ? [...known, [more, []]] : known);
+}
 
 /** Whether a sheet has no allergens as far as anybody can say: an ingredient that is only a file may have some. */
 export function hasNone(sheet: AllergenSheet, byId = sheetsById()) {
