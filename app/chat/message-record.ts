@@ -12,7 +12,7 @@ import { isToCome, storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer, withId } from '../ground/reading';
-import { select, selectEverywhere } from '../ground/selection';
+import { select } from '../ground/selection';
 import { asLine, asMoment, asName, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
@@ -127,7 +127,7 @@ export function followRecentOfAll(
 ) {
   const known = new Map<string, Map<string, RecentMessages[number]>>();
   return followArrivals(
-    selectEverywhere({ everywhere: true, from: messagesOf('any'), where: [['timestamp', '>', since]] }),
+    select({ everywhere: true, from: messagesOf('any'), where: [['timestamp', '>', since]] }),
     (found) => {
       const changed = new Set<string>();
       for (const { type, doc: message } of found.docChanges()) {

@@ -1,7 +1,6 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
-import { type Row, readAsOf } from './bulk';
+import type { Row } from './bulk';
 import { divided, MOST_NAMES } from './portions';
-import type { EverywhereSelection } from './selection';
 import { readWatched } from './watched';
 
 /*
@@ -9,10 +8,6 @@ import { readWatched } from './watched';
  * collections of one name, so only who sees the whole company may ask. Whoever asks again hears what has changed. Without
  * a network it fails.
  */
-
-/** Reads records of all stores, each with its path. */
-export const readEverywhere = async <T>(selection: EverywhereSelection<T>) =>
-  (await readAsOf(selection)).rows;
 
 /** Reads all that some collections of one name hold: the records of each. */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {

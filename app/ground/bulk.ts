@@ -9,7 +9,7 @@ import {
   Timestamp,
 } from 'firebase/firestore';
 import { settings } from './cloud';
-import { type EverywhereSelection, type Selection, select } from './selection';
+import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
 import { inTime, NoAnswer } from './silence';
 import { inPortions, MOST_TOGETHER, writesAreSent } from './writing';
@@ -24,8 +24,6 @@ export interface ServerRow<T> extends Row<T> {
   path: string;
   changed: Timestamp;
 }
-
-type AnySelection<T> = Selection<T> | EverywhereSelection<T>;
 
 interface Answer<T> {
   rows: ServerRow<T>[];
@@ -48,11 +46,11 @@ export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
  * The same for what has to be complete, such as an archive or a print: what this device happens to remember would pass
  * for all there is. Without a network it fails. Records written here a moment ago are waited for.
  */
-export const readManyOnServer = async <T>(selection: Selection<T>): Promise<Row<T>[]> =>
+export const readManyOnServer = async <T>(selection: Selection<T>): Promise<ServerRow<T>[]> =>
   (await readAsOf(selection)).rows;
 
 /** The same for who wants to hear what has changed since. */
-export async function readAsOf<T>(selection: AnySelection<T>): Promise<Answer<T>> {
+export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   return fromServer<T>(selection);
@@ -98,7 +96,7 @@ function tellLostNetwork(error: { code?: string }): never {
 /** So many records are never too much for one answer: none is larger than a megabyte. */
 const A_PAGE = 90;
 
-async function fromServer<T>(selection: AnySelection<T>): Promise<Answer<T>> {
+async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
   const { client, database } = await quickClient();
   const question = questionOf(client, database, selection);
   const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
@@ -144,23 +142,18 @@ export const laterOf = (one: Timestamp, other: Timestamp) =>
 const latestChange = (rows: ServerRow<unknown>[]) =>
   rows.length ? rows.map(({ changed }) => changed).reduce(laterOf) : undefined;
 
-function questionOf<T>(client: Lite, database: Firestore, selection: AnySelection<T>) {
-  const { id, path } = selection.from;
-  const conditions = conditionsOf(client, selection);
-  if (!('everywhere' in selection)) return client.query(client.collection(database, path), ...conditions);
-  const { places } = selection;
-  if (places) conditions.push(client.where(client.documentId(), 'in', places));
-  return client.query(client.collectionGroup(database, id), ...conditions);
-}
-
-const conditionsOf = <T>(
+const questionOf = <T>(
   client: Lite,
-  { where = [], orderBy = [], limit }: Selection<T>,
-): QueryConstraint[] => [
-  ...where.map(([field, operator, value]) => client.where(field, operator, value)),
-  ...orderBy.map((order) => client.orderBy(...order)),
-  ...(limit ? [client.limit(limit)] : []),
-];
+  database: Firestore,
+  { from, everywhere, places, where = [], orderBy = [], limit }: Selection<T>,
+) =>
+  client.query(
+    everywhere ? client.collectionGroup(database, from.id) : client.collection(database, from.path),
+    ...where.map(([field, operator, value]) => client.where(field, operator, value)),
+    ...(places ? [client.where(client.documentId(), 'in', places)] : []),
+    ...orderBy.map((order) => client.orderBy(...order)),
+    ...(limit ? [client.limit(limit)] : []),
+  );
 
 /** Reads one record past the caching client, which may be busy with thousands of others. Without a network it fails. */
 export async function readPast<T>(record: DocumentReference<T>): Promise<T | undefined> {
@@ -203,7 +196,7 @@ export async function deleteManyOnServer<T>(
     const deleteNext = async () => {
       for (let portion = portions.shift(); portion; portion = portions.shift()) {
         const batch = client.writeBatch(database);
-        for (const { id } of portion) batch.delete(client.doc(database, selection.from.path, id));
+        for (const { path } of portion) batch.delete(client.doc(database, path));
         try {
           await unlessSilent(batch.commit());
         } catch (error) {

@@ -27,7 +27,7 @@ import { inTime, NoAnswer, soon } from './silence';
  *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing;
  *                                    `countOnServer` where only their number counts.
  *   It is one beside thousands       `readPast` (bulk.ts)
- *   Hundreds of stores have it       `readEach`, `readAllOfEach`, `readEverywhere` (all-stores.ts): a few questions.
+ *   Hundreds of stores have it       `readEach`, `readAllOfEach` (all-stores.ts): a few questions.
  *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
  *   It must not stay on this device  any of them, asked through `sideClient` (side-client.ts).
  *   The page has nothing else yet    `openQuickReader` (quick-reader.ts), for the guests' menu.

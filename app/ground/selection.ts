@@ -17,6 +17,10 @@ import {
  */
 export interface Selection<T> {
   from: CollectionReference<T>;
+  /** All collections of this name are meant, such as those of all stores. Only who sees the whole company may ask. */
+  everywhere?: true;
+  /** The paths of those that are wanted there, where it is not all of them. */
+  places?: string[];
   where?: Condition<NoInfer<T>>[];
   orderBy?: [field: keyof NoInfer<T> & string, direction: 'asc' | 'desc'][];
   limit?: number;
@@ -49,34 +53,27 @@ export const during = <Moment extends Date | number>(
   ['timestamp', '<=', to],
 ];
 
-/** What lies in all collections of one name, such as those of all stores; `from` is any of them. */
-export interface EverywhereSelection<T> extends Selection<T> {
-  everywhere: true;
-  /** The paths of those that are wanted, where it is not all of them. */
-  places?: string[];
-}
-
 /** The selection as a query of the caching client, to follow it or to read it once. */
-export const select = <T>(selection: Selection<T>): Query<T> => narrowed(selection.from, selection);
-
-/** The same for all stores at once. Only who sees the whole company may ask. */
-export const selectEverywhere = <T>(selection: EverywhereSelection<T>): Query<T> => {
-  const { firestore, id, converter } = selection.from;
-  const there = collectionGroup(firestore, id) as Query<T>;
-  const all = narrowed(converter ? there.withConverter(converter) : there, selection);
-  return selection.places ? query(all, where(documentId(), 'in', selection.places)) : all;
-};
-
-const narrowed = <T>(
-  all: Query<T>,
-  { where: conditions = [], orderBy: orders = [], limit: most }: Selection<T>,
-): Query<T> =>
+export const select = <T>({
+  from,
+  everywhere,
+  places,
+  where: conditions = [],
+  orderBy: orders = [],
+  limit: most,
+}: Selection<T>): Query<T> =>
   query(
-    all,
+    everywhere ? allLike(from) : from,
     ...conditions.map(([field, operator, value]) => where(field, operator, value)),
+    ...(places ? [where(documentId(), 'in', places)] : []),
     ...orders.map((order) => orderBy(...order)),
     ...(most ? [limit(most)] : []),
   );
+
+function allLike<T>({ firestore, id, converter }: CollectionReference<T>): Query<T> {
+  const all = collectionGroup(firestore, id) as Query<T>;
+  return converter ? all.withConverter(converter) : all;
+}
 
 /** Those documents of a collection that have these names. */
 export const named = <T>(from: CollectionReference<T>, names: string[]): Query<T> =>

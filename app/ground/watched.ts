@@ -1,4 +1,5 @@
 import {
+  type CollectionReference,
   collection,
   type DocumentChange,
   doc,
@@ -12,7 +13,7 @@ import { type Row, readAsOf } from './bulk';
 import { readAhead } from './hand-over';
 import { inOrder } from './in-order';
 import { whenAtRest } from './rest';
-import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
+import { type Selection, select } from './selection';
 import { separateClient } from './side-client';
 import { inTime, NoAnswer, pause } from './silence';
 import { connectWhileSeen } from './while-seen';
@@ -81,13 +82,13 @@ const LONGEST_READ = 45_000;
  */
 export async function readWatched<T>(
   name: string,
-  selection: Selection<T> | EverywhereSelection<T>,
-  goodFor = 'everywhere' in selection ? Number.POSITIVE_INFINITY : 0,
+  selection: Selection<T>,
+  goodFor = selection.everywhere ? Number.POSITIVE_INFINITY : 0,
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   const { from, where: conditions, ...rest } = selection;
-  const question = JSON.stringify(['everywhere' in selection ? from.id : from.path, conditions, rest]);
+  const question = JSON.stringify([selection.everywhere ? from.id : from.path, conditions, rest]);
   let mine = watches.get(name);
   // Until they are followed, it is quicker to read them once more.
   const isOld = mine?.readAt !== undefined && performance.now() - mine.readAt >= goodFor;
@@ -110,32 +111,29 @@ const current = (mine: Watch) =>
     else mine.waiting.push({ answered, refused });
   });
 
-function asQuery<T>(database: Firestore, selection: Selection<T> | EverywhereSelection<T>): Query<T> {
+function asQuery<T>(database: Firestore, selection: Selection<T>): Query<T> {
   const { path, converter } = selection.from;
   const there = collection(database, path);
-  const asked = {
-    ...selection,
-    from: converter ? there.withConverter(converter) : there,
-  } as typeof selection;
-  return 'everywhere' in asked ? selectEverywhere(asked) : select(asked);
+  const from = (converter ? there.withConverter(converter) : there) as CollectionReference<T>;
+  return select({ ...selection, from } as Selection<T>);
 }
 
 /** Reads all there is, or all since a moment, past the client that follows it later. Other questions wait for that one. */
 async function readFirst<T>(
-  selection: Selection<T> | EverywhereSelection<T>,
+  selection: Selection<T>,
 ): Promise<{ rows: Found<T>[]; handOver?(database: Firestore): Promise<void> } | undefined> {
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
   // What lies in hundreds of collections is read again: to take it in would keep the page busy for longer than that.
-  if ('everywhere' in selection) return condition ? undefined : readAsOf(selection);
+  if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;
   const isSince = field === 'timestamp' && operator === '>=' && typeof since === 'number';
   return isSince ? readAhead(selection.from, since) : undefined;
 }
 
-function watch<T>(name: string, question: string, selection: Selection<T> | EverywhereSelection<T>): Watch {
+function watch<T>(name: string, question: string, selection: Selection<T>): Watch {
   let stop = () => {};
   const fail = (error: Error) => {
     if (isWanted()) watches.delete(name);

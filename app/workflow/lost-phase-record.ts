@@ -5,7 +5,6 @@ import {
   Timestamp,
   type Transaction,
 } from 'firebase/firestore';
-import { readEverywhere } from '../ground/all-stores';
 import { untilAnswered } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { companyPeriod, storeNow } from '../ground/clock';
@@ -107,7 +106,7 @@ function readPhases(day: string, lost: LostPhase[]) {
     .flatMap(({ phase, alike = [] }) => [phase, ...alike])
     .filter((phase, place, all) => all.indexOf(phase) === place);
   const [from, to] = companyPeriod(day);
-  return readEverywhere({
+  return readManyOnServer({
     everywhere: true,
     from: checklistsOf('any'),
     where: [['fase', 'in', phases], ...during(from, to)],
