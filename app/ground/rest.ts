@@ -5,17 +5,13 @@ const TOUCHES = ['click', 'keydown', 'scroll'];
 
 const resting = new Set<() => void>();
 
-/**
- * Settles when nobody has touched the page for some seconds: the moment for work that would keep its user waiting. Who
- * sends a form wants to see what comes of it, and ends the rest.
- */
+/** Settles when nobody has touched the page for some seconds: the moment for work that would keep its user waiting. */
 export const whenAtRest = () =>
   new Promise<void>((done) => {
     const end = () => {
       clearTimeout(waiting);
       clearTimeout(longest);
       for (const touch of TOUCHES) removeEventListener(touch, beginAnew, true);
-      removeEventListener('submit', end, true);
       resting.delete(end);
       done();
     };
@@ -26,7 +22,6 @@ export const whenAtRest = () =>
       waiting = setTimeout(end, REST);
     };
     for (const touch of TOUCHES) addEventListener(touch, beginAnew, true);
-    addEventListener('submit', end, true);
     resting.add(end);
   });
 
