@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
 import type { Backstage } from './backstage';
-import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { expect, STORE_NAME, test } from './fixture';
+import { startCounting } from './load/charges';
+import { answer, pickStore, told } from './steps';
 
 // Cleaning that is planned, proven, and never called done when it was not; and what the laboratory finds.
 
@@ -266,6 +267,37 @@ test('a question about yesterday can wait, and two who are asked give one answer
   await expect(told(colleague)).toHaveText('Forno: ha già risposto anna.');
   await answer(colleague);
   expect(await recorded(backstage, 'pulizia')).toMatchObject([{ esito: 'NON ESEGUITO (MANCATO)' }]);
+});
+
+test('a tablet gets each record of the cleaning once, and not a month of photos every morning', async ({
+  address,
+  backstage,
+  server,
+  workIn,
+}) => {
+  await server.stop();
+  const log = await startCounting(server);
+  const task = { id: 'MCS_1', nome: 'Cappa', zona: 'Cucina', frequenza: 'giornaliera', creatoIl: 1 };
+  const cleaned = { type: 'pulizia', taskId: 'MCS_1', locale: STORE_NAME, esito: 'COMPLETATO' };
+  const write = (name: string, many: number, fields: Record<string, unknown>) =>
+    backstage.writeMany(
+      Array.from({ length: many }, (_, place) => [`registri_haccp/${name} ${place}`, fields]),
+    );
+  await write('photo', 200, { ...cleaned, timestamp: +at(23) });
+  const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
+  await expect(badge(page)).toHaveText('1');
+
+  // The other stores go on working.
+  await page.goto(`${address}/manifest.json`);
+  await write('other', 1100, { type: 'temperature', locale: 'Bar', timestamp: +at(24) });
+  const reads = await log.after(async () => {
+    await page.clock.setFixedTime(at(25));
+    await page.goto(address);
+    await pickStore(page, STORE_NAME);
+    await expect(badge(page)).toHaveText('1');
+  });
+  log.end();
+  expect(reads.get('registri_haccp') ?? 0).toBeLessThan(100);
 });
 
 test('a swab out of its limits is kept with what was done about it, and with its report', async ({

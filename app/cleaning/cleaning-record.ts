@@ -56,9 +56,9 @@ const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_A
 
 /**
  * As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. A working
- * day may reach into the next one.
+ * day may reach into the next one. It moves once a month: each time a device gets all of them anew, with their photos.
  */
-const cycleStart = () => startOfDay(dayAfter(calendarDay(), -31)).getTime();
+const cycleStart = () => startOfDay(`${dayAfter(calendarDay(), -31).slice(0, 7)}-01`).getTime();
 
 /** The same for a whole stay in a store, so that all who follow its records share what has been read. */
 const since = perStore(cycleStart);

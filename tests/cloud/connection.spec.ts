@@ -57,6 +57,22 @@ test('work goes on without a network, over a reload, and is in step again afterw
   await expectHeard(anna, 'all', { r1: record(1, false), r2: record(2), r3: record(3), r9: record(9) });
   await ben.evaluate(listen);
   await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
+
+  // Much else is written while she is away for longer.
+  const awayWhile = async (open: Record<string, boolean>) => {
+    await anna.context().setOffline(true);
+    await ben.evaluate(async (open) => {
+      const { records, doc, setDoc, updateDoc } = cloud;
+      for (let place = 0; place < 6; place++)
+        await setDoc(doc(records('letture')), { open: false, text: 'x'.repeat(900_000) });
+      for (const id in open) await updateDoc(doc(records('letture'), id), { open: open[id] });
+    }, open);
+    await anna.context().setOffline(false);
+  };
+  await awayWhile({ r1: true });
+  await expectHeard(anna, 'open', { r1: record(1), r2: record(2), r3: record(3), r9: record(9) });
+  await awayWhile({ r2: false, r3: false });
+  await expectHeard(anna, 'open', { r1: record(1), r9: record(9) });
 });
 
 test('open pages are live again soon after the server’s return', async ({ server, visit }) => {

@@ -228,18 +228,22 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('after too long hears everything anew', async () => {
+  test('after long hears which results are new, and how many there are', async () => {
+    const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
+    for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
     page.connect();
-    await page.follow(1, queryOf('sales'));
+    await page.follow(1, first);
     page.disconnect();
     for (let n = 0; n < 4; n++) {
       await commit(...Array.from({ length: 300 }, (_, index) => set(`bars/one/sales/s${n}-${index}`, index)));
     }
+    page.heard = [];
     page.connect();
-    await page.follow(1, queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] }));
-    expect(page.holds.get(1)!.size).toBe(4);
-    expect(page.heard).toContainEqual({ targetChange: { targetChangeType: 'RESET', targetIds: [1] } });
+    await page.follow(1, first);
+    expect(page.holds.get(1)!.size).toBe(9);
+    expect(page.heard.filter(({ documentChange }) => documentChange)).toHaveLength(4);
+    expect(page.heard).toContainEqual({ filter: { targetId: 1, count: 9 } });
   });
 });
 

@@ -20,7 +20,7 @@ const MOST_TARGETS_OF_STRANGERS = 20;
 const LONGEST_QUERIES_OF_STRANGERS = 20_000;
 /** Guests follow the orders of a table, which is a room and a name. */
 const MOST_COMPARISONS_OF_STRANGERS = 3;
-/** A page that missed more changes than this, or more stored text, hears all results anew. */
+/** A page that missed more changes than this, or more stored text, is not told of each. */
 const MOST_MISSED = 1_000;
 const LARGEST_MISSED = 5_000_000;
 /** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
@@ -145,8 +145,12 @@ export function openListenStream(
     if (goesOn && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    if (!goesOn && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
-    let sent = results.length;
+    // Where it is much that the page has missed, most of it may be nothing to this query. Of the results it then gets those
+    // that are new, and by their number it knows whether to ask for all.
+    const knowsRest = !goesOn && !missed && query.limit === undefined && isPast(since);
+    const news = knowsRest ? results.filter(({ updateTime }) => updateTime > since!) : results;
+    if (!goesOn && !knowsRest && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
+    let sent = news.length;
     for (const { path, document } of missed ?? []) {
       if (document && matches(query, document)) {
         if (!goesOn) continue;
@@ -157,17 +161,20 @@ export function openListenStream(
       }
     }
     // This also betrays what the page held and may not hear of any more, be it only by name.
-    if (goesOn) channel.send(say.resultCount(id, count));
-    for (const document of results) channel.send(say.documentIs(document, [id]));
+    for (const document of news) channel.send(say.documentIs(document, [id]));
+    if (goesOn || knowsRest) channel.send(say.resultCount(id, goesOn ? count : results.length));
     chargeQuery(query, sent);
   }
+
+  /** A server that was restored from a copy does not know what a page has seen since. */
+  const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
   /** What became of the query's collection while the page was away; undefined when that is unknown or too much. */
   function missedSince(
     time: Micros | undefined,
     query: Query,
   ): { path: string; document?: StoredDocument }[] | undefined {
-    if (time === undefined || time > documents.time) return undefined;
+    if (!isPast(time)) return undefined;
     const missed: { path: string; document?: StoredDocument }[] = [];
     let size = 0;
     for (const document of documents.changedSince(query, time)) {
