@@ -15,15 +15,15 @@ import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
 import { readAllSchedules } from '../../workflow/schedule-record';
 import { companyAtWork, keepsCalendarDay } from '../../workflow/working-day';
-import { type GroupRecord, readGroupSince } from '../register/group-record';
-import type { Company } from './company';
+import { readGroupSince } from '../register/group-record';
 import { figure } from './figure';
-import { linenFigures, loadLinen } from './linen-figures';
+import { linenFigures, readLinen, showLinen } from './linen-figures';
 import { machineSections, openAlarms, showMachines } from './machine-cards';
 import { machinesOf } from './machines';
-import { loadPhases, phaseFigure, phaseSections } from './phase-cards';
-import { loadSensors, sensorSection } from './sensor-cards';
-import { loadStocks, stockFigures } from './stock-figures';
+import { judgePhases, phaseFigure, phaseSections, showPhases } from './phase-cards';
+import { sensorSection, showSensors } from './sensor-cards';
+import { readSensors } from './sensor-record';
+import { readStocks, showStocks, stockFigures } from './stock-figures';
 import { showUnits, unitCounters } from './unit-counters';
 import { unitsOf } from './units';
 import { loadDashboardScarti, wasteFigures } from './waste-figures';
@@ -79,6 +79,11 @@ export async function loadParkDashboard() {
 /** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
+  /** Whoever has asked once more waits for newer figures than these. */
+  const show = async <T>(answer: Promise<T>, draw: (found: T) => void) => {
+    const found = await answer;
+    if (isWanted()) draw(found);
+  };
   const midnight = startOfDay();
   const { midnight: began, morning } = companyAtWork();
   const recorded = readGroupSince(began, 'control room');
@@ -94,10 +99,12 @@ async function refresh(isWanted: () => boolean) {
   });
   // On most days little is read for it, and thousands of other records keep the page busy later.
   const linen = later(
-    loadLinen(
-      known.then(({ stores }) => stores),
-      recorded,
-      isWanted,
+    show(
+      readLinen(
+        known.then(({ stores }) => stores),
+        recorded,
+      ),
+      showLinen,
     ),
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
@@ -114,13 +121,16 @@ async function refresh(isWanted: () => boolean) {
   // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
   startTicketListener('GLOBAL');
   const parts = [
-    showEquipment(stores, recent, atWork, equipment, isWanted),
-    loadPhases({ stores, recent }, schedules, isWanted),
+    show(equipment, (equipment) => {
+      showUnits(unitsOf({ stores, today: atWork, equipment }));
+      showMachines(machinesOf(recent, equipment));
+    }),
+    show(judgePhases({ stores, recent }, schedules), (judged) => showPhases(judged, recent)),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
-    loadStocks(stores, isWanted),
+    show(readStocks(stores), showStocks),
     linen,
-    loadSensors(),
+    show(readSensors(), showSensors),
   ];
   for (const { reason } of (await Promise.allSettled(parts)) as PromiseRejectedResult[])
     if (reason) tellLog(reason);
@@ -130,19 +140,6 @@ async function refresh(isWanted: () => boolean) {
 function later<T>(answer: Promise<T>) {
   answer.catch(() => {});
   return answer;
-}
-
-async function showEquipment(
-  stores: Company['stores'],
-  recent: GroupRecord[],
-  atWork: GroupRecord[],
-  expected: Promise<Company['equipment']>,
-  isWanted: () => boolean,
-) {
-  const equipment = await expected;
-  if (!isWanted()) return;
-  showUnits(unitsOf({ stores, today: atWork, equipment }));
-  showMachines(machinesOf(recent, equipment));
 }
 
 /** Whether something that the last look has asked for got no answer. What fails for another reason would fail again. */

@@ -154,11 +154,7 @@ export const linenFigures = html`
  * Works out where the linen is. Figures about laundries that the company has not chosen are off. What takes long waits for
  * the headline.
  */
-export async function loadLinen(
-  listed: Promise<Company['stores']>,
-  headline: Promise<unknown>,
-  isWanted: () => boolean,
-) {
+export async function readLinen(listed: Promise<Company['stores']>, headline: Promise<unknown>) {
   const [{ main_hub, destinations }, stores, latest] = await Promise.all([
     readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
     listed,
@@ -172,7 +168,10 @@ export async function loadLinen(
   };
   const isUsed = main_hub !== '' || destinations.length > 0;
   const found = companyLinen(isUsed ? await readBook(company, latest, headline) : EMPTY_BOOK, company);
-  if (!isWanted()) return;
+  return { found, main_hub, destinations, stores };
+}
+
+export function showLinen({ found, main_hub, destinations, stores }: Awaited<ReturnType<typeof readLinen>>) {
   linen = found;
   withLinen = new Set(stores.filter(({ features }) => features?.hotel_laundry).map(({ id }) => id));
   for (const { value, box, ofHub, count } of FIGURES) {

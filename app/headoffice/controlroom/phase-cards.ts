@@ -59,10 +59,9 @@ export const phaseSections = html`
  * Judges the phases of all stores by the clock, and writes down what nobody has done in time: on the day at which each store
  * is, and on the one before, whose evening ends when nobody looks.
  */
-export async function loadPhases(
+export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
   expected: Promise<Schedule[]>,
-  isWanted: () => boolean,
 ) {
   const now = serverNow();
   const schedules = await expected;
@@ -87,7 +86,7 @@ export async function loadPhases(
     return [...open, ...ofToday];
   });
   const { late, lost } = await settleUndone(undone, stores, isPast);
-  const judged = stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
+  return stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
     const phasesOf = (phases: LostPhase[], ofPast = false) =>
       phases.filter((one) => one.store === id && isPast(one) === ofPast).map(({ phase }) => phase);
     const { last, lost: known, justified } = activityOf(id, today);
@@ -102,8 +101,9 @@ export async function loadPhases(
       ...judge(type, schedule, allLost, new Set([...phasesOf(late, true), ...phasesOf(late)])),
     };
   });
-  if (!isWanted()) return;
+}
 
+export function showPhases(judged: StoreCard[], recent: GroupRecord[]) {
   const cards = new Map(judged.map((card) => [card.store, card]));
   const activities = activitiesOf(recent);
   // Stores whose records are the newest come first, also those that are no longer in the list.

@@ -5,7 +5,7 @@ import { dayAndMonthText, timeText } from '../../shell/dates';
 import { label, spoken } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import { chargeOf, isOnline, signalOf } from './sensor-health';
-import { readSensors, type Sensor } from './sensor-record';
+import type { Sensor } from './sensor-record';
 
 /** How the sensors are doing that measure in place of staff. */
 export const sensorSection = html`
@@ -16,8 +16,7 @@ export const sensorSection = html`
   </details>
 `;
 
-export async function loadSensors() {
-  const sensors = await readSensors();
+export function showSensors(sensors: Sensor[]) {
   const now = serverNow().getTime();
   const none = spoken(
     'Nessun sensore IoT sincronizzato al momento.',

@@ -121,16 +121,19 @@ const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
 /** What all stores have of gas and of used oil. */
 export const stockFigures = html`${card('💨', 'cr_gas_titolo', GAS)} ${card('🛢️', 'cr_olio_titolo', OIL)}`;
 
-export async function loadStocks(stores: Company['stores'], isWanted: () => boolean) {
+export async function readStocks(stores: Company['stores']): Promise<StoreStock[]> {
   const names = stores.map(({ id }) => id);
   const [gas, drums] = await Promise.all([readAllGas(names), readAllDrums(names)]);
-  if (!isWanted()) return;
-  stocks = stores.map(({ id, features }, place) => ({
+  return stores.map(({ id, features }, place) => ({
     store: id,
     isServed: (features?.gas_hub_mode || 'MASTER') !== 'MASTER',
     ...gas[place]!,
     drums: drums[place]!,
   }));
+}
+
+export function showStocks(found: StoreStock[]) {
+  stocks = found;
   for (const { value, linesOf, says } of [...GAS, ...OIL])
     write(value, says(totalOf(stocks.flatMap(linesOf))));
   element('park-olio-allarmi')!.classList.toggle('alarm', stocks.flatMap(fullDrumLines).length > 0);
