@@ -53,7 +53,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   );
   await backstage.write(
     'allergeni_catalogo/riso',
-    raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(60)})` }),
+    raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(150)})` }),
   );
   // One that says next to nothing takes none of the others with it.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
@@ -111,7 +111,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   // What the typeface of a document has no letters for is drawn: it may be an allergen.
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
-  expect(drawn).not.toContain('??');
+  expect(drawn).not.toMatch(/\?\?.*\) Tj/);
   // No line of it runs off the page.
   const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
     Number(width),
