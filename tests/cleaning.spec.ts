@@ -284,8 +284,12 @@ test('a tablet gets each record of the cleaning once, and not a month of photos 
       Array.from({ length: many }, (_, place) => [`registri_haccp/${name} ${place}`, fields]),
     );
   await write('photo', 200, { ...cleaned, timestamp: +at(23) });
+  await write('older photo', 9, { ...cleaned, timestamp: +at(-18) });
   const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
   await expect(badge(page)).toHaveText('1');
+  // Those of two months can be more than the server puts into an answer.
+  await page.locator('#tab-pulizie').click();
+  await expect.poll(() => page.evaluate('CURRENT_PULIZIE_LOGS?.length')).toBe(200);
 
   // The other stores go on working.
   await page.goto(`${address}/manifest.json`);

@@ -10,6 +10,7 @@ import { perStore } from '../ground/state';
 import { asName } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
+import { weekdayOf } from './due';
 
 /** What became of a cleaning task, in the group register alone. */
 export interface CleaningRecord extends RegisterRecord {
@@ -56,9 +57,14 @@ const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_A
 
 /**
  * As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. A working
- * day may reach into the next one. It moves once a month: each time a device gets all of them anew, with their photos.
+ * day may reach into the next one. It moves on Mondays: each time a device gets all of them anew, with their photos, and
+ * with many more days of them it would get none, because the server puts no more into an answer.
  */
-const cycleStart = () => startOfDay(`${dayAfter(calendarDay(), -31).slice(0, 7)}-01`).getTime();
+function cycleStart() {
+  const today = calendarDay();
+  const sinceMonday = (weekdayOf(today) + 6) % 7;
+  return startOfDay(dayAfter(today, -31 - sinceMonday)).getTime();
+}
 
 /** The same for a whole stay in a store, so that all who follow its records share what has been read. */
 const since = perStore(cycleStart);
