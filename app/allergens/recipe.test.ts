@@ -73,6 +73,7 @@ test.each([
   ['Noci di capesante, cozze mezzo guscio', 'molluschi'],
   ['Mozzarella vegana, maionese vegana, panna di soia', 'soia'],
   ['Mozzarella (mozzarella vegana su richiesta), maionese anche vegana', 'latte,uova'],
+  ['Mozzarella vegana/normale, in alternativa maionese vegana', 'latte,uova'],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
   ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],
 ])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {

@@ -98,7 +98,7 @@ const FREE =
 
 /** Words beside it by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
-  /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
+  /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
 /** Leaves it out where nothing up to the next comma makes it a choice. */
 const withoutFree = (text: string) =>
