@@ -4,7 +4,7 @@ import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord, phasesOf } from './phases';
-import { makesReady } from './room-state';
+import { hasCome, makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
 /** What the open store has recorded of its phases lately, by identifier, as far as it is known here. */
@@ -52,16 +52,19 @@ export function countsInRoom(fase: string, room: StoreRecord) {
  * there by his booking alone, come at the desk today, or typed over the last one before his day. What is missing was taken by the
  * last one.
  */
-export function isStillAsLeft(room: StoreRecord) {
-  const { isCheckedIn, checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
-  const [today, left] = [companyDay(), companyDay(partito_il)];
+export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
+  const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
+  const [today, left] = [companyDay(moment), companyDay(partito_il)];
   const comesToday = partito_il <= arrivato_il && (companyDay(arrivato_il) === today || checkIn >= today);
   return (
     partito_il > 0 &&
-    (!isCheckedIn || comesToday) &&
-    ![...recentRecords.value.values()]
+    (!hasCome(room, today) || comesToday) &&
+    ![...records.values()]
       .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
-      .some((phase) => companyDay(phase.timestamp) >= left && makesReady(phase, room))
+      .some(
+        (phase) =>
+          phase.timestamp <= moment && companyDay(phase.timestamp) >= left && makesReady(phase, room),
+      )
   );
 }
 

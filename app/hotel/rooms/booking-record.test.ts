@@ -134,13 +134,16 @@ class Room {
     const end = this.chance(0.15) ? left + 1 : left;
     const comes = at(from, this.chance(0.4) ? this.between(9.5, 12) : this.between(14, 22));
     const leaves = at(end, this.between(7, 9.4));
-    const entered = { guest, checkIn: companyDay(at(from, 12)), checkOut: companyDay(at(planned, 12)) };
+    // Who moves in from another room keeps the day on which he came to the hotel.
+    const isMoved = !before.isForgotten && this.chance(0.1);
+    const checkIn = companyDay(at(isMoved ? from - 2 : from, 12));
+    const entered = { guest, checkIn, checkOut: companyDay(at(planned, 12)) };
 
     if (before.isForgotten) this.typedOver.push(comes);
     // The desk has given him his key, and forgotten to say so here.
     const isUnseen = !before.isForgotten && this.chance(0.2);
     const isSeenLate = isUnseen && this.chance(0.5);
-    const isBooked = from > before.end && this.chance(0.3);
+    const isBooked = !isMoved && from > before.end && this.chance(0.3);
     if (isBooked) this.plan(at(from - 1, 20), `${guest} is booked`, () => this.save(entered));
     this.plan(comes, `${guest} comes`, async () => {
       this.inside = guest;
@@ -226,8 +229,7 @@ class Room {
     if (asked === 'nothing' || this.isMaidAtWork) return;
 
     const now = +storeNow();
-    const known = this.remembered && this.chance(0.3) ? this.remembered : record;
-    const fridge = { ...fridgeOf(known), ...(isStillAsLeft(known) && { isOccupied: false }) };
+    const fridge = fridgeOf(this.remembered && this.chance(0.3) ? this.remembered : record);
     const opening = { store: this.name, phase: asked, place: '', early: false, since: new Date(now) };
     const open = assemble(
       { ...opening, day: companyDay(now) },

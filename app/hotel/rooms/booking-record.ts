@@ -114,7 +114,7 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
       ...entered,
       ...left,
       ...(isCheckedIn && { isCheckedIn }),
-      ...(isCheckedIn && (left || !seen.isCheckedIn) && { arrivato_il: now }),
+      ...(isNew && hasCome({ ...entered, isCheckedIn }, companyDay()) && { arrivato_il: now }),
       ...(isNew && billLeftBehind({ ...stored, ...left }, entered.guest)),
     };
   });

@@ -3,6 +3,7 @@ import { companyDay, storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
+import { isStillAsLeft, recentRecords } from '../recent-records';
 import { hasCome } from '../room-state';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
@@ -22,18 +23,27 @@ export const roomRecord = (room: string) => storeRecord(room) as DocumentReferen
 
 export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
 
-export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
+/** A room's minibar, and whose it was when somebody looked at it. */
+export const fridgeOf = (
+  room: RoomRecord | undefined,
+  seenAt = +storeNow(),
+  records = recentRecords.value,
+): Fridge => ({
   inventory: mapped(room?.minibar_inventory, (lots) => asList(lots).map(lotFrom)),
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
-  seenAt: +storeNow(),
-  checkedInAt: room?.arrivato_il,
-  isOccupied: hasCome(room ?? {}, companyDay()),
-  lastGuest: String(room?.ultimo_ospite ?? ''),
+  seenAt,
+  departedPayer: wasThere(room, seenAt, records) ? undefined : String(room?.ultimo_ospite ?? ''),
   leftAt: room?.partito_il,
   departed: departedFrom(room),
 });
+
+/** Whether the guest of now was there at a moment, and what was missing by then was not so before he came. */
+const wasThere = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
+  hasCome(room, companyDay(moment)) &&
+  (room.arrivato_il ?? 0) <= moment &&
+  !isStillAsLeft(room, moment, records);
 
 export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
   asList(room?.minibar_ospiti_partiti).map((stored) => {

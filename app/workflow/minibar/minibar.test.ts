@@ -36,7 +36,7 @@ function see(known: Inventory, taken: string[], added: string[], stored = known,
   for (const one of lots) one.consumed = taken.includes(one.lotto);
   lots.push(...added.map((lotto) => ({ ...lot(lotto), consumed: false, isNew: true })));
   const settled = settle(minibar, before, now);
-  return { settled, inventory: inventoryOf(settled), bill: chargedBills(settled, before, now).bill };
+  return { settled, inventory: inventoryOf(settled), bill: chargedBills(settled, now).bill };
 }
 
 const opened = { Acqua: [lot('A'), lot('B')] };
@@ -85,7 +85,7 @@ test.each([
     for (let put = 0; put < added; put++)
       minibar.Acqua!.lots.push({ ...lot('A'), consumed: false, isNew: true });
     const settled = settle(minibar, known, now);
-    return fridge(inventoryOf(settled), chargedBills(settled, known, now).bill);
+    return fridge(inventoryOf(settled), chargedBills(settled, now).bill);
   };
   const { bill, inventory } = sign(second, sign(first, known));
   expect([bill.Acqua?.qty, inventory.Acqua?.length]).toEqual([charged, left]);
@@ -106,56 +106,60 @@ test.each([
   },
 );
 
+const SEEN = +new Date(2026, 2, 24, 10);
+
+/** The room as it is when somebody signs what was seen at ten. Rossi has left it, and others may have come. */
+const roomOfNow = (room: Partial<RoomRecord>) =>
+  fridgeOf({ minibar_inventory: opened, ultimo_ospite: 'Rossi', ...room } as RoomRecord, SEEN);
+
+const came = (guest: string, checkIn: string, arrivato_il: number) => ({
+  ...{ guest, checkIn, checkOut: '2026-03-28', isCheckedIn: true },
+  arrivato_il,
+});
+
 test.each([
-  ['who arrived later', fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, '2026-03-26', 'Bianchi')],
-  ['whose bill has begun anew', fridge(opened, { Acqua: { code: 'H2O', qty: 0 } })],
-  [
-    'who arrived on the same day',
-    {
-      ...fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, undefined, 'Bianchi'),
-      leftAt: 1,
-      lastGuest: 'Rossi',
-    },
-  ],
-])('no guest pays for what the one before has taken: %s', (_, now) => {
+  ['who arrived later', came('Bianchi', '2026-03-24', SEEN + 2), 2],
+  ['whose bill has begun anew', came('Rossi', '2026-03-23', SEEN + 2), 0],
+  ['who arrived on the same day', came('Bianchi', '2026-03-23', SEEN + 2), 2],
+])('no guest pays for what the one before has taken: %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
+  const bill = { Acqua: { code: 'H2O', qty } };
+  const now = roomOfNow({ ...next, partito_il: SEEN + 1, minibar_consumo_attuale: bill });
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
   const settled = settle(minibar, before, now);
   const rossi = { ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty: 1 } } };
-  expect(chargedBills(settled, before, now)).toEqual({ bill: now.bill, departed: [rossi] });
+  expect(chargedBills(settled, now)).toEqual({ bill, departed: [rossi] });
   expect(inventoryOf(settled)).toEqual({ Acqua: [lot('B')] });
 });
 
-test.each([
-  ['free', '', false, '2026-03-24'],
-  ['booked', 'Bianchi', false, '2026-03-24'],
-  ['taken since', 'Bianchi', true, '2026-03-24'],
-  ['taken since by who has slept in another one', 'Bianchi', true, '2026-03-22'],
-])(
-  'what is found in a room that is %s belongs to who left last, and is charged once',
-  (_, guest, isOccupied, arrival) => {
-    const seenAt = +new Date(2026, 2, 24, 10);
-    const before = { ...fridge(opened, {}, '', ''), isOccupied: false, lastGuest: 'Rossi', seenAt };
-    const sign = (now: Fridge) => {
-      const minibar = minibarOf([water], opened);
-      minibar.Acqua!.lots[0]!.consumed = true;
-      const settled = settle(minibar, before, now);
-      return { ...now, inventory: inventoryOf(settled), ...chargedBills(settled, before, now) };
-    };
-    const once = sign({ ...before, guest, arrival, isOccupied, checkedInAt: seenAt + 1 });
-    expect(once).toMatchObject({ bill: {}, departed: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }] });
-    expect(sign(once).departed).toEqual(once.departed);
-  },
-);
+test.each<[string, Partial<RoomRecord>]>([
+  ['free', {}],
+  ['booked', { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' }],
+  ['taken since', came('Bianchi', '2026-03-24', SEEN + 1)],
+  ['taken since by who has slept in another one', came('Bianchi', '2026-03-22', SEEN + 1)],
+  ['taken by him before anybody has cleaned it', came('Bianchi', '2026-03-22', SEEN - 1)],
+])('what is found in a room that is %s belongs to who left last, and is charged once', (_, next) => {
+  const before = fridge(opened, {}, '', '');
+  const sign = (now: Fridge) => {
+    const minibar = minibarOf([water], opened);
+    minibar.Acqua!.lots[0]!.consumed = true;
+    const settled = settle(minibar, before, now);
+    return { ...now, inventory: inventoryOf(settled), ...chargedBills(settled, now) };
+  };
+  const once = sign(roomOfNow({ ...next, partito_il: SEEN - 2 }));
+  expect(once).toMatchObject({ bill: {}, departed: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }] });
+  expect(sign(once).departed).toEqual(once.departed);
+});
 
 test('what is found after a guest has left takes none of his bills away', () => {
   const rossi = (qty: number) => ({ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty } } });
-  const before = { ...fridge(opened), isOccupied: false, lastGuest: 'Rossi', departed: [rossi(1)] };
-  const now = { ...before, isOccupied: true, departed: [rossi(1), rossi(2)] };
+  // His booking was cancelled, and his bill made way for the next one's.
+  const before = { ...fridge(opened, rossi(2).consumo), departed: [rossi(1)] };
+  const now = { ...before, bill: {}, departed: [rossi(1), rossi(2)], departedPayer: 'Rossi' };
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
-  const { departed } = chargedBills(settle(minibar, before, now), before, now);
+  const { departed } = chargedBills(settle(minibar, before, now), now);
   expect(departed.map(({ consumo }) => consumo.Acqua!.qty).sort()).toEqual([2, 2]);
 });
 
@@ -166,7 +170,7 @@ test.each([
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
   const before = fridge(opened);
-  expect(chargedBills(settle(minibar, before, now), before, now).bill.Acqua?.qty).toBe(1);
+  expect(chargedBills(settle(minibar, before, now), now).bill.Acqua?.qty).toBe(1);
 });
 
 test('a charge that nobody can read stays on the bill, also when more is taken', () => {
@@ -176,7 +180,7 @@ test('a charge that nobody can read stays on the bill, also when more is taken',
     const now = fridgeOf(record as RoomRecord);
     const minibar = minibarOf([water], opened);
     minibar.Acqua!.lots[0]!.consumed = true;
-    return billsAfter(record as RoomRecord, now, chargedBills(settle(minibar, now, now), now, now));
+    return billsAfter(record as RoomRecord, now, chargedBills(settle(minibar, now, now), now));
   };
   const once = sign(room);
   expect(once).toEqual({
@@ -221,7 +225,7 @@ test.each([
   for (const one of minibar['Acqua naturale']!.lots) one.consumed = one.lotto === 'A';
   const settled = settle(minibar, known, known);
   expect(inventoryOf(settled)).toEqual(left);
-  expect(chargedBills(settled, known, known).bill).toEqual(
+  expect(chargedBills(settled, known).bill).toEqual(
     others.length ? {} : { 'Acqua naturale': { code: 'H2O', qty: 1 } },
   );
 });

@@ -1,5 +1,4 @@
 import type { Product } from '../../goods/product-record';
-import { companyDay } from '../../ground/clock';
 import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
@@ -58,13 +57,9 @@ export interface Fridge {
   guest: string;
   /** When somebody looks at it, in epoch milliseconds; not said by what was begun long ago. */
   seenAt?: number;
-  /** When a guest was checked in last. */
-  checkedInAt?: number;
-  /** Whether the guest has arrived; not said by what was begun long ago. */
-  isOccupied?: boolean;
-  /** Who left last. */
-  lastGuest?: string;
-  /** When that was, in epoch milliseconds. */
+  /** Who pays for what is missing, if he has left. Else it is the guest who stays, and has the current bill. */
+  departedPayer?: string;
+  /** When a guest left last, in epoch milliseconds. */
   leftAt?: number;
   /** What was found after a guest had left. */
   departed?: Departed[];
@@ -84,34 +79,9 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
-/**
- * Whether the guest of now was there already when somebody began to look: he had come on an earlier day. Who moves in from
- * another room since then had too, but not here.
- */
-const hasSlept = ({ seenAt = 0 }: Fridge, { isOccupied, arrival, checkedInAt = 0 }: Fridge) =>
-  isOccupied === true && arrival !== '' && arrival < companyDay(seenAt) && checkedInAt < seenAt;
-
-/**
- * Who pays for what is found: the guest who was there when somebody began to look, or in a room that was free or only booked
- * the one who left last. None is the guest who still stays, and has the current bill.
- */
-function departedPayer(before: Fridge, now: Fridge): string | undefined {
-  // Without a network a phone remembers the room as it was yesterday: others may have come since, and gone again.
-  const hasLeft = before.leftAt !== now.leftAt;
-  if ((hasLeft || before.arrival !== now.arrival) && hasSlept(before, now)) return undefined;
-  if (hasLeft && before.guest !== now.lastGuest) return now.lastGuest;
-  if (before.isOccupied === false) return before.lastGuest ?? '';
-  return isSameGuest(before, now) ? undefined : before.guest;
-}
-
-const billOfDeparted = ({ departed = [] }: Fridge, payer: string) =>
-  departed.find(({ ospite }) => ospite === payer);
-
-const billOfPayer = (fridge: Fridge, payer: string | undefined): Bill =>
-  payer === undefined ? fridge.bill : (billOfDeparted(fridge, payer)?.consumo ?? {});
-
-/** Whose the bill is that lies in the room. */
-const debtor = ({ isOccupied, guest, lastGuest }: Fridge) => (isOccupied === false ? lastGuest : guest);
+/** How many pieces of a product are charged in a room, to whomever. */
+const owed = ({ bill, departed = [] }: Fridge, name: string) =>
+  [bill, ...departed.map(({ consumo }) => consumo)].reduce((sum, one) => sum + charged(one, name), 0);
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
@@ -189,12 +159,8 @@ export interface Settled {
  * same room since it was opened: what they have put in stays, and a piece that they have charged is not charged again.
  * Pieces of one lot are all alike, so those are counted.
  */
-export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] => {
-  const payer = departedPayer(before, now);
-  // What a guest owes whose booking was cancelled lies in his room until the next one is entered.
-  const chargedIn = (fridge: Fridge, name: string) =>
-    charged(billOfPayer(fridge, payer), name) + (payer === debtor(fridge) ? charged(fridge.bill, name) : 0);
-  return Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
+export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
+  Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
     const known = own(before.inventory, name) ?? [];
     const pieces = lots
       .filter(({ isNew }) => !isNew)
@@ -209,7 +175,7 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       if (found) found.seen = lot;
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
-    const chargedSince = Math.max(0, chargedIn(now, name) - chargedIn(before, name));
+    const chargedSince = Math.max(0, owed(now, name) - owed(before, name));
     // What somebody has charged without its being gone was refilled from the same lot.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
@@ -225,7 +191,6 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       restocked: added.length,
     };
   });
-};
 
 const isThere = ({ lot }: { lot: MinibarLot }) => !lot.consumed;
 const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
@@ -250,12 +215,11 @@ export const besides = (before: Fridge, now: Fridge, products: readonly Named[])
  */
 export function chargedBills(
   settled: readonly Settled[],
-  before: Fridge,
   now: Fridge,
 ): Required<Pick<Fridge, 'bill' | 'departed'>> {
-  const payer = departedPayer(before, now);
-  const { bill, departed = [] } = now;
-  const known = billOfPayer(now, payer);
+  const { bill, departed = [], departedPayer: payer } = now;
+  const found = departed.find(({ ospite }) => ospite === payer);
+  const known = payer === undefined ? bill : (found?.consumo ?? {});
   const taken = settled.filter((product) => product.taken);
   const charged = {
     ...known,
@@ -269,7 +233,7 @@ export function chargedBills(
   if (payer === undefined) return { bill: charged, departed };
   if (!taken.length) return { bill, departed };
   // Somebody whose booking was cancelled may have two: that of the stay, and what was found afterwards.
-  const others = departed.filter((one) => one !== billOfDeparted(now, payer));
+  const others = departed.filter((one) => one !== found);
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }
 

@@ -16,7 +16,7 @@ import {
   type ProductChecks,
   productConfigLoaded,
 } from '../product-checks-record';
-import { isStillAsLeft, readingsEnded } from '../recent-records';
+import { readingsEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
@@ -103,8 +103,6 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
       CONFIG_MACCHINARI.value,
       sensorsFrom,
     ),
-    fridge: isRoom
-      ? { ...fridgeOf(room || undefined), ...(room && isStillAsLeft(room) && { isOccupied: false }) }
-      : null,
+    fridge: isRoom ? fridgeOf(room || undefined) : null,
   };
 }

@@ -17,7 +17,7 @@ import {
   settle,
 } from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
-import { isSignedSince } from '../recent-records';
+import { isSignedSince, recentRecords } from '../recent-records';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
 import { isSignedAt, type Signer, signedRecords } from './signature';
@@ -42,14 +42,17 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
  * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. `products` are
  * those that belong in there.
  */
-export const signRoom = (
+export function signRoom(
   open: OpenPhase,
   schedule: Schedule,
   signer: Signer,
   moment: Date,
   products: readonly Named[],
-) =>
-  changeOnServer(async (transaction) => {
+) {
+  const seenAt = open.fridgeBefore?.seenAt ?? +open.since;
+  // By the time that the server answers, she may be in the next room.
+  const [records, isSeenSince] = [recentRecords.value, isSignedSince(seenAt)];
+  return changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
     const [room, signed] = await Promise.all([
       transaction.get(roomRecord(store)),
@@ -57,19 +60,20 @@ export const signRoom = (
     ]);
     if (signed.exists()) return expectOwn(signed.data(), moment);
     const named = (fridge: Fridge) => ({ ...fridge, inventory: byNamesOfNow(fridge.inventory, products) });
-    const now = named(fridgeOf(room.data()));
+    const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = byNamesOfNow(minibar ?? {}, products);
-    const settled = isSignedSince(before.seenAt ?? 0)
-      ? settle(entered, before, now)
-      : settle(asFound(entered, before, now), now, now);
+    // What the server knew when she looked.
+    const known = isSeenSince ? before : now;
+    const settled = settle(asFound(entered, before, known), known, now);
     if (room.exists())
       transaction.update(room.ref, {
         minibar_inventory: { ...besides(before, now, products), ...inventoryOf(settled) },
-        ...billsAfter(room.data(), now, chargedBills(settled, before, now)),
+        ...billsAfter(room.data(), now, chargedBills(settled, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
   }).catch((error) => unlessSigned(error, open, moment));
+}
 
 /** What has failed may be written all the same: its answer was lost, or it was sent twice and refused the second time. */
 async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
