@@ -451,6 +451,13 @@ test('each record of the day is read once, and again when it has changed', async
     },
   ]);
   await backstage.writeMany(recorded);
+  // The proofs of cleaning weigh more than all else.
+  const task = { id: 'MCS_1', nome: 'Cappa', zona: 'Cucina', frequenza: 'giornaliera', creatoIl: 1 };
+  await backstage.write('anagrafica_locali/Bar/config/pulizie', { tasks: [task] });
+  const cleaned = { type: 'pulizia', taskId: 'MCS_1', locale: 'Bar', timestamp: Date.now() };
+  await backstage.writeMany(
+    Array.from({ length: 60 }, (_, number) => [`registri_haccp/c${number}`, cleaned]),
+  );
   const page = await openOffice('VISTA GENERALE');
   const alarms = page.locator('#park-kpi-alarms');
   const refresh = () => page.getByRole('button', { name: 'Aggiorna' }).click();
@@ -462,6 +469,7 @@ test('each record of the day is read once, and again when it has changed', async
     await backstage.write('registri_haccp/7', { esito: '⚠️ FUORI RANGE' });
     await refresh();
     await expect(alarms).toHaveText('1');
+    await expect(page.locator('#sa-mcs-kpi-done')).toHaveText('1');
   });
   log.end();
   expect(sumOf(reads)).toBeLessThan(50);

@@ -99,15 +99,12 @@ export async function readDay(store: string, from: Date, to: Date) {
   return docs.map((document) => document.data());
 }
 
-/** What has become of some tasks since a moment, in whatever stores they are. */
-export async function readOfTasks(ids: string[], since: number) {
+/** What became of some tasks in a period, in whatever stores they are. */
+export async function readOfTasks(ids: string[], from: Date, to: Date) {
   const found = divided([...new Set(ids)], MOST_NAMES).map((portion) =>
     readManyOnServer({
       from: cleanings(),
-      where: [
-        ['taskId', 'in', portion],
-        ['timestamp', '>=', since],
-      ],
+      where: [['taskId', 'in', portion], ...during(from.getTime(), to.getTime())],
     }),
   );
   return (await Promise.all(found)).flat().map(({ data }) => data);

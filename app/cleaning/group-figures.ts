@@ -3,14 +3,15 @@ import { dayAfter } from '../ground/clock';
 import { latestOnly } from '../ground/latest';
 import { field, refill, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { readGroupSince } from '../headoffice/register/group-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 import { readAllSchedules } from '../workflow/schedule-record';
 import { companyAtWork } from '../workflow/working-day';
-import { readOfTasks } from './cleaning-record';
-import { type CleaningTask, FREQUENCIES, type Frequency, readAllPlans } from './plan-record';
+import { type CleaningRecord, readOfTasks } from './cleaning-record';
+import { type CleaningTask, type Frequency, readAllPlans } from './plan-record';
 import { evaluateMcsTasksGlobal, type GroupStatus } from './standings';
 import './cleaning.css';
 
@@ -86,24 +87,26 @@ export async function loadSaMcsDashboard() {
   }
 }
 
-/** So many days ago a task may have been done last, for that to decide whether it is due. */
-const DAYS_THAT_COUNT: Record<Frequency, number> = {
-  giornaliera: 0,
-  settimanale: 6,
-  quindicinale: 15,
-  mensile: 30,
-};
+/** So many days before today a task may have been done last, for that to decide whether it is due. A daily one is due anew each day. */
+const DAYS_THAT_COUNT = { settimanale: 6, quindicinale: 15, mensile: 30 } satisfies Partial<
+  Record<Frequency, number>
+>;
 
-/** Nothing else is read: photos lie inside the records, and a month of daily ones is more than the server puts into an answer. */
+/**
+ * Nothing else is read: photos lie inside the records, and a month of daily ones is more than the server puts into an answer.
+ * Those of today are there already, as part of the company's day.
+ */
 async function readDeciding(tasks: CleaningTask[]) {
-  const today = calendarDay(companyAtWork().midnight);
-  const found = FREQUENCIES.map((frequency) =>
+  const { midnight } = companyAtWork();
+  const earlier = Object.entries(DAYS_THAT_COUNT).map(([frequency, days]) =>
     readOfTasks(
       tasks.filter(({ frequenza }) => frequenza === frequency).map(({ id }) => id),
-      startOfDay(dayAfter(today, -DAYS_THAT_COUNT[frequency])).getTime(),
+      startOfDay(dayAfter(calendarDay(midnight), -days)),
+      midnight,
     ),
   );
-  return (await Promise.all(found)).flat();
+  const [today, ...before] = await Promise.all([readGroupSince(midnight, 'menu'), ...earlier]);
+  return [...(today.filter(({ type }) => type === 'pulizia') as CleaningRecord[]), ...before.flat()];
 }
 
 /** The store whose figures are wanted. The choice lasts as long as the page. */

@@ -20,6 +20,7 @@ const LINES = [
   'mittente',
   'destinatario',
   'zona',
+  'taskId',
   'taskNome',
   'punto_prelievo',
   'data_prelievo',
