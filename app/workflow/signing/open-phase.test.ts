@@ -140,6 +140,17 @@ it('begins anew with the minibar of another guest, unless he came while its frid
   expect(isTaken('2026-03-24', +opening.since)).toBe(true);
 });
 
+it('knows when a minibar was looked at also by a draft that says only when its phase was opened', () => {
+  const fridge = { inventory: {}, bill: {}, arrival: '2026-03-20', guest: '', seenAt: 3 };
+  const seenAt = (before: object) => {
+    const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
+    // As it is kept on the device.
+    const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
+    return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
+  };
+  expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ arrival: '2026-03-24' })]).toEqual([1, 2, 3]);
+});
+
 it('knows what has just left a category of its list, also where nobody can read when that was', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({

@@ -98,7 +98,9 @@ export function assemble(
     products: fridge ? [] : productRows(asked, isSample, draft?.products ?? [], bearings?.products),
     isSample,
     minibar: fridge && minibarOf(asked, fridge.inventory, isBegun ? draft?.minibarState : {}),
-    fridgeBefore: (isBegun && bearings?.fridgeBefore) || fridge,
+    // A draft of an earlier release says only when the phase was opened.
+    fridgeBefore:
+      isBegun && bearings?.fridgeBefore ? { seenAt: bearings.since, ...bearings.fridgeBefore } : fridge,
     blocks: machineBlocks(checks, equipment),
     machines: new Map(
       equipment.map(([name, { type, photoRule }]) => [name, { type, photoRule, status: statuses.get(name) }]),
