@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, remembered, told, unfoldGroup } from './steps';
+import { answer, hold, remembered, told, unfoldGroup } from './steps';
 
 // The company manager's work with the people: accounts, rights, certificates.
 
@@ -38,7 +38,12 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await manager.locator('#btn-create-user').click();
   await expect(told(manager)).toHaveText('Password min 6 caratteri.');
   await answer(manager);
+  const letGo = await hold(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
+  // Whoever is typed in meanwhile would get the stores, the role and the password of the cook.
+  await manager.locator('#new-user-email').click({ force: true });
+  await manager.keyboard.type('waiter');
+  letGo();
   await expect(told(manager)).toContainText('cook@example.com salvato con successo!');
   await answer(manager);
   await expect(manager.locator('#new-user-email')).toHaveValue('');

@@ -9,6 +9,7 @@ import { changesOf } from '../ground/stored';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
+import { locked } from '../shell/locked';
 import {
   accountEmail,
   assignedStores,
@@ -19,7 +20,6 @@ import {
   roleRecord,
 } from '../shell/role-record';
 import { save } from '../shell/saving';
-import { fromNowOn } from '../shell/unsaved';
 import { accountFor } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
 import {
@@ -128,16 +128,17 @@ export async function createNewUser() {
   };
   if (givesUpOwnRights(rights) && !(await isSure())) return;
 
-  const isTypedOn = fromNowOn();
-  await whileButtonWorks('btn-create-user', working, async () => {
+  const grant = async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
     const account = editing ? null : await accountFor(email, password);
     const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
     if (!(account || editing) || !(await save({ write, failed }))) return;
     await tellSaved(rights);
-    if (!isTypedOn(element('user-form')!)) cancelUserEdit();
-  });
+    cancelUserEdit();
+  };
+  // The next user would get the role, the stores and the password of this one.
+  await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   nameTheButton();
 }
 
