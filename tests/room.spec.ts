@@ -18,6 +18,7 @@ const listen = (page: Page) =>
 
 test('a room is laid out, booked and served, and each table says at a glance what it needs', async ({
   backstage,
+  server,
   workIn,
 }) => {
   const boss = await workIn(['comande'], {}, { role: 'admin' });
@@ -129,17 +130,20 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
 
-  // The next guest calls while a change is still on its way to the server.
+  // The next guest calls while a change is still on its way to the server, and gets nothing of the last one.
   await book.getByTitle('Modifica Dati').click();
   await book.getByLabel('Tavolo (Opzionale)').selectOption('');
-  const next = await book.getByLabel('Nome Prenotazione').elementHandle();
-  await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).evaluate((button, name) => {
-    (button as HTMLButtonElement).click();
-    (name as HTMLInputElement).value = 'Mazzini';
-    name!.dispatchEvent(new Event('input', { bubbles: true }));
-  }, next);
+  const next = book.getByLabel('Nome Prenotazione');
+  server.freeze();
+  await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
+  await next.click({ force: true });
+  await waiter.keyboard.type('Mazzini');
+  server.thaw();
+  await expect(next).toBeEmpty();
+  await next.fill('Mazzini');
+  await book.getByLabel('Orario').fill('21:15');
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
-  await expect(book).toContainText('2 Tavoli (12 Persone)');
+  await expect(book).toContainText('2 Tavoli (8 Persone)');
   for (const name of ['<i>Garibaldi', 'Mazzini'])
     await expect(book.locator('.reservations')).toContainText(name);
   await book.getByRole('button', { name: 'Tutte le Date' }).click();

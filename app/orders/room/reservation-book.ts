@@ -13,7 +13,7 @@ import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
-import { save } from '../../shell/saving';
+import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import { dayOfTime, unchosenDayOf } from '../expected';
 import {
@@ -144,15 +144,11 @@ function emptyForm() {
   unchosenDay = getOggiLocaleIso();
 }
 
-/** What was saved while somebody typed on: under the same name they correct it, another name is the next guest. */
-let typedOn: { id: string; name: string } | undefined;
-
 /** What the reservation said when the form got it: a colleague may have moved the guests, or noted an allergy, since. */
 let shown: Partial<EnteredReservation> = {};
 
-function goOnWith(id: string | null, saved?: typeof typedOn) {
+function goOnWith(id: string | null) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
-  typedOn = saved;
   write(
     'btn-save-reservation',
     id
@@ -230,12 +226,10 @@ export async function salvaNuovaPrenotazione() {
       '⚠️',
     );
 
-  const name = entered.nome_cliente;
-  const before = ID_PRENOTAZIONE_IN_MODIFICA ?? (typedOn?.name === name ? typedOn.id : null);
+  const before = ID_PRENOTAZIONE_IN_MODIFICA;
   const [isAsSent, id] = [isFilledAsNow, before ?? nextReservation(store)];
   const changes = changesOf(entered, shown);
-  const isKept = await save({
-    button: 'btn-save-reservation',
+  const isKept = await saveForm('btn-save-reservation', {
     write: () => (before ? changeReservation(store, id, changes) : addReservation(store, id, entered)),
     empty: () => isAsSent() && emptyForm(),
     failed(error) {
@@ -247,12 +241,7 @@ export async function salvaNuovaPrenotazione() {
       );
     },
   });
-  if (!isKept) return;
-  if (isAsSent()) {
-    goOnWith(null, { id, name });
-    shown = entered;
-  }
-  readAllIfShown();
+  if (isKept) readAllIfShown();
 }
 
 /** Lists who comes today, or everybody. */
