@@ -188,6 +188,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
 test('head office says how long a dish lasts, and its allergen labels say when it ends', async ({
   backstage,
   openOffice,
+  server,
   workIn,
 }) => {
   const dish = {
@@ -219,7 +220,12 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   await office.getByRole('dialog', { name: 'Attenzione' }).getByRole('button').click();
   await office.locator('#new-label-thaw-ready').fill('');
   await office.locator('#new-label-cook-expire').fill('24.5');
+  // What is typed for the next product meanwhile would get the hours of this one.
+  server.freeze();
   await save.click();
+  await office.locator('#new-label-code').click({ force: true });
+  await office.keyboard.type('PANE');
+  server.thaw();
   await expect(office.getByText('Prodotto [LAS-01] salvato con successo!')).toBeVisible();
   await expect(office.getByRole('listitem').filter({ hasText: 'LAS-01' })).toContainText('🔥+24h');
   await expect(office.locator('#new-label-code')).toHaveValue('');

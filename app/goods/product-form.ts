@@ -6,7 +6,7 @@ import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import {
   addProduct,
   catalogue,
@@ -118,14 +118,10 @@ export function resetGlobalProductForm() {
   show(undefined);
 }
 
-function goOnWith(product: ListedProduct | undefined) {
+function show(product: ListedProduct | undefined) {
   edited = product;
   form().classList.toggle('editing', product !== undefined);
   field('gp-code').disabled = product !== undefined;
-}
-
-function show(product: ListedProduct | undefined) {
-  goOnWith(product);
   fillForm(form(), product ?? {});
   if (product) goToForm(form());
 }
@@ -138,7 +134,7 @@ class Taken extends Error {}
 export async function saveGlobalProduct() {
   const typed = typedIn<Typed>(form());
   const before = edited;
-  const code = before?.code ?? typedCode();
+  const code = before?.code ?? typed.code?.toUpperCase();
   const { name, category, um1 } = typed;
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
@@ -148,8 +144,7 @@ export async function saveGlobalProduct() {
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 
   const product = { ...typed, unit_cost } as Product;
-  const saved = await save({
-    button: 'btn-save-global-product',
+  const saved = await saveForm('btn-save-global-product', {
     says: text('js_gp_salvataggio'),
     async prepare() {
       if (!before && (await isTaken(code))) throw new Taken();
@@ -167,8 +162,4 @@ export async function saveGlobalProduct() {
   if (!saved) return;
   const done = richText(before ? 'js_gp_upd_success' : 'js_gp_add_success', { name });
   showCustomAlert(html`✅ ${done}`, text('js_gp_successo'), '📦');
-  // Whoever has typed on corrects what has just been added, unless the next product has its code already.
-  if (!before && !edited) goOnWith(catalogue.records.find((one) => one.code === typedCode()));
 }
-
-const typedCode = () => typedIn<Typed>(form()).code?.toUpperCase();

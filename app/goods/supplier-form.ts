@@ -6,7 +6,7 @@ import type { Listed } from '../ground/reading';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { addSupplier, changeSupplier, type Supplier, suppliers } from './supplier-record';
 
 /** Where a supplier is added to the register, or changed. */
@@ -51,13 +51,9 @@ export function resetGlobalSupplierForm() {
   show(undefined);
 }
 
-function goOnWith(supplier: typeof edited) {
+function show(supplier: typeof edited) {
   edited = supplier;
   form().classList.toggle('editing', supplier !== undefined);
-}
-
-function show(supplier: typeof edited) {
-  goOnWith(supplier);
   fillForm(form(), supplier ?? { active: true });
   if (supplier) goToForm(form());
 }
@@ -71,8 +67,7 @@ export async function saveGlobalSupplier() {
       text('js_dati_mancanti'),
     );
   const before = edited;
-  const saved = await save({
-    button: 'btn-save-global-supplier',
+  const saved = await saveForm('btn-save-global-supplier', {
     says: text('js_gp_salvataggio'),
     write: () => (before ? changeSupplier(before.id, changesOf(supplier, before)) : addSupplier(supplier)),
     empty: () => edited === before && resetGlobalSupplierForm(),
@@ -86,7 +81,4 @@ export async function saveGlobalSupplier() {
         html`✅ Supplier <b>${name}</b> added to the list.`,
       );
   showCustomAlert(done, text('js_successo'), '🏭');
-  // Whoever has typed on corrects what has just been added, unless the next supplier has its name already.
-  if (!before && !edited)
-    goOnWith(suppliers.records.find((one) => one.name === typedIn<Supplier>(form()).name));
 }

@@ -6,7 +6,7 @@ import { element, field, refill } from '../ground/page';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, type TextKey, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { CATEGORIES, UNSORTED } from './categories';
 import { type ListedLabel, masterLabels, saveLabel } from './label-record';
 import { newCode } from './new-code';
@@ -116,8 +116,7 @@ export async function createMasterLabel() {
   if (hours.ore_scongelamento_pronto! > 0 && hours.ore_scongelamento_scadenza === 0)
     return showCustomAlert(text('js_label_thaw_msg'), text('js_attenzione'));
 
-  const saved = await save({
-    button: 'btn-save-label',
+  const saved = await saveForm('btn-save-label', {
     says: text('js_salvataggio'),
     write: async () =>
       saveLabel({ codice, nome, categoria: categoria ?? before!.categoria, ...hours }, before),

@@ -7,7 +7,7 @@ import { changesOf } from '../ground/stored';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { findsMachine } from '../workflow/asking-phases';
 import { ONE_MACHINE } from '../workflow/checks-record';
 import {
@@ -247,8 +247,7 @@ export async function addLocaleMachine() {
     return;
   }
   if (isBoundless(equipment) && !(await isMeant(equipment))) return field('loc-mac-max').focus();
-  const saved = await save({
-    button: 'btn-save-macchinario',
+  const saved = await saveForm('btn-save-macchinario', {
     write: () => (changed ? change(store, changed, equipment) : addEquipment(store, equipment)),
     // Somebody may have turned to the next record, or store.
     empty() {
