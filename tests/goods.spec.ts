@@ -24,6 +24,7 @@ async function addOnPhone(page: Page, type: string, figures: string) {
 }
 
 test('the next delivery begins with an empty form, also in fields that the form has only just got', async ({
+  server,
   workIn,
 }) => {
   const page = await workIn(['merci']);
@@ -43,8 +44,15 @@ test('the next delivery begins with an empty form, also in fields that the form 
   await page.getByLabel('Porta', { exact: true }).selectOption('Sud');
   await page.locator('#cart-supplier').selectOption('MARR');
   await page.locator('#cart-type').selectOption('SECCHI');
+  await page.locator('#merci-ddt').fill('111');
+  // The driver has a second note, and the first is still on its way.
+  server.freeze();
   await page.locator('#btn-save-merci').click();
+  await page.locator('#merci-ddt').click({ force: true });
+  await page.keyboard.type('222');
+  server.thaw();
   await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(page.locator('#merci-ddt')).toHaveValue('');
   await expect(page.getByLabel('Targa', { exact: true })).toHaveValue('');
   await expect(page.getByLabel('Resi', { exact: true })).not.toBeChecked();
   await expect(page.getByLabel('Porta', { exact: true })).toHaveValue('Nord');

@@ -84,11 +84,10 @@ function ask(missing: string, question: Message, title: string) {
   return false;
 }
 
-/** Begins another delivery: with nothing, or with what was added while the last one was being saved. */
-export function beginCart(saved = CART_ITEMS.value) {
-  const rest = CART_ITEMS.value.filter((line) => !saved.includes(line));
-  if (!rest.length) addedType = '';
-  CART_ITEMS.value = rest;
+/** Begins another delivery. */
+export function beginCart() {
+  addedType = '';
+  CART_ITEMS.value = [];
 }
 
 /** Whether the settings still say what a product was judged by. */

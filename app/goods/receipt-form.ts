@@ -5,7 +5,7 @@ import { stay } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { workingDay } from '../workflow/working-day';
 import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
-import type { ReceiptLine, VehicleCheck, VisualCheck } from './receipt-record';
+import type { VehicleCheck, VisualCheck } from './receipt-record';
 import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-record';
 
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
@@ -74,12 +74,12 @@ export function toggleVehicleUI() {
   }
 }
 
-/** Makes room for the next delivery. What has been entered for it already, while this one was being saved, stays. */
-export function emptyForm(saved?: ReceiptLine[], isOfNext: (field: Element) => boolean = () => false) {
-  emptyFields(document.querySelector('.receiving')!, isOfNext);
+/** Makes room for the next delivery. */
+export function emptyForm() {
+  emptyFields(document.querySelector('.receiving')!);
   toggleVehicleUI();
   updateCartInputUI();
-  beginCart(saved);
+  beginCart();
 }
 
 /** Begins anew, with empty fields. */

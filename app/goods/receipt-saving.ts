@@ -4,8 +4,8 @@ import { element } from '../ground/page';
 import { stay } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
+import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
-import { fromNowOn } from '../shell/unsaved';
 import { emptyForm } from './receipt-form';
 import { addReceipt, type GoodsReceipt } from './receipt-record';
 import { loadMerciToday } from './todays-receipts';
@@ -13,18 +13,19 @@ import { loadMerciToday } from './todays-receipts';
 /** Writes a delivery that has been judged, and begins anew. Says whether it is safe. */
 export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boolean> {
   const mine = stay;
-  const isTypedOn = fromNowOn();
-  const saved = await save({
-    button: 'btn-save-merci',
-    says: text('js_salvataggio'),
-    write: () => addReceipt(receipt),
-    failed: (error) => showFailure(`${text('js_errore')}: `, error, text('js_errore_salvataggio')),
-  });
+  const saved = await locked(document.querySelector<HTMLElement>('.receiving')!, () =>
+    save({
+      button: 'btn-save-merci',
+      says: text('js_salvataggio'),
+      write: () => addReceipt(receipt),
+      failed: (error) => showFailure(`${text('js_errore')}: `, error, text('js_errore_salvataggio')),
+    }),
+  );
   callButton('js_reg_tutto');
   if (!saved) return false;
   showCustomAlert(html`✅ ${text('js_registrato')}`, text('js_successo'));
   if (mine === stay) {
-    emptyForm(receipt.prodotti, isTypedOn);
+    emptyForm();
     loadMerciToday();
   }
   operations.loadParkDashboard();

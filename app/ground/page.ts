@@ -77,12 +77,11 @@ export const beginAnewWhenBack = () =>
 
 /**
  * Empties a form, or another part of the page, as a whole: each field says what it said at first, also one that the form
- * gets one day. What stays for the next record is named: by the fields' identifiers, or by a rule.
+ * gets one day. What stays for the next record is named by the fields' identifiers.
  */
-export function emptyFields(place: Element, stays: string[] | ((field: Element) => boolean) = []) {
-  const isKept = typeof stays === 'function' ? stays : ({ id }: Element) => stays.includes(id);
+export function emptyFields(place: Element, stays: string[] = []) {
   for (const field of place.querySelectorAll<HTMLInputElement>('input, textarea, select')) {
-    if (isKept(field)) continue;
+    if (stays.includes(field.id)) continue;
     if (field instanceof HTMLSelectElement)
       field.selectedIndex = Math.max(
         0,
