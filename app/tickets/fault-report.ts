@@ -6,7 +6,7 @@ import { openStore } from '../ground/state';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
+import { saveForm } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { loadTickets } from './ticket-list';
 import { reportTicket } from './ticket-record';
@@ -61,8 +61,7 @@ export async function saveManualTicket() {
     data_apertura: legalDateText(moment),
     operatore_apertura: auth.currentUser?.email ?? '',
   };
-  const isSaved = await save({
-    button: 'btn-save-ticket',
+  const isSaved = await saveForm('btn-save-ticket', {
     write: () => reportTicket(found, moment),
     empty() {
       close();
