@@ -203,6 +203,8 @@ test('every station gets its ticket, guests get their bill, and a table is close
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');
+    // Nobody has marked a dish: this kitchen works from paper.
+    await expect(told(waiter)).not.toContainText('Non ancora pronti');
   }
   await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));
   for (const waiter of [anna, luca])

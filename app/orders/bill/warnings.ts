@@ -3,17 +3,22 @@ import { storeNow } from '../../ground/clock';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { accountOf, sumOf } from '../../ordering/account';
 import { askedByOthers } from '../../ordering/checkout';
-import type { OpenOrder } from '../../ordering/order';
+import { type OpenOrder, wasMarked } from '../../ordering/order';
 import { inTheKitchen, namesOf } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
 import type { Unsent } from '../entry/draft';
 import { perCover } from '../options/options-record';
+import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. */
+/**
+ * Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. A kitchen that has marked nothing
+ * works from paper: there each closing would name every dish, and soon nobody would read it.
+ */
 export function cookingNote(order?: OpenOrder) {
-  const dishes = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
+  const usesDisplay = Object.values(COMANDE_ATTIVE_MAP.value).some(wasMarked);
+  const dishes = order && usesDisplay ? inTheKitchen(order, CONFIG_MENU.value) : [];
   return dishes.length
     ? html`<p class="notice warn">🍳 ${spoken('Non ancora pronti:', 'Not ready yet:')} <b>${namesOf(dishes)}</b></p>`
     : nothing;
