@@ -5,10 +5,12 @@
 export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Promise<T> {
   const typedIn = form.contains(document.activeElement) && (document.activeElement as HTMLElement);
   form.inert = true;
+  form.ariaBusy = 'true';
   try {
     return await saving();
   } finally {
     form.inert = false;
+    form.ariaBusy = null;
     // Whoever works with the keys goes on where they were.
     if (typedIn && document.activeElement === document.body) typedIn.focus({ preventScroll: true });
   }
