@@ -185,7 +185,7 @@ test('tablets with a wrong clock say so, record nothing as missed, and sign with
       {
         'config/turni': SCHEDULE,
         'config/checklist': { APERTURA: [{ text: 'Freddo', type: 'temp_control' }] },
-        'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
+        'macchinari/1': { name: 'Cella', min: 0, max: 4 },
       },
       { at: on(24, 8, 30).getTime() + wrongBy, wrongBy },
     );
@@ -196,6 +196,8 @@ test('tablets with a wrong clock say so, record nothing as missed, and sign with
   }
   await behind.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await behind.getByRole('button', { name: 'Misura: Cella' }).click();
+  await behind.locator('#cameraInput').setInputFiles('app/public/icona_app_192.png');
+  await expect(behind.locator('#res-photo-preview')).toBeVisible();
   await behind.locator('#res-temp-input').fill('3');
   await behind.locator('#btn-save-haccp').click();
   await expect(behind.locator('#workflow-list .machine')).toContainText('3°C');
@@ -211,6 +213,9 @@ test('tablets with a wrong clock say so, record nothing as missed, and sign with
     expect.arrayContaining(['temperature', 'checklist'].map((type) => `${type} 2026-03-24T07:30:00.000Z`)),
   );
   expect(recorded).toHaveLength(2);
+  // By its name the technician's clean-up knows how old a photo is.
+  const [reading] = await backstage.list(`${STORE}/registrazioni`);
+  expect(reading!.url_immagine).toContain(`haccp_${on(24, 8, 30).getTime()}_`);
 });
 
 test('a tablet that is a day ahead dates registers and labels right, and believes its clock once that is set', async ({

@@ -1,6 +1,7 @@
 import { type DocumentReference, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
@@ -140,8 +141,9 @@ async function saveReading(reading: NewReading) {
   else machineChosen();
 }
 
+/** Its name says when it was taken: the technician deletes old ones by it. */
 const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
-  storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${Date.now()}_${auth.currentUser!.uid}.jpg`, [
+  storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${+storeNow()}_${auth.currentUser!.uid}.jpg`, [
     inField(record, 'url_immagine'),
   ]);
 
