@@ -48,10 +48,16 @@ export const interventionReport: Sheet = {
   `,
 };
 
+const REPORT = ['maint-action-esito', 'maint-action-note', 'maint-action-firma'];
+
+/** What could not be sent, by its ticket: whoever has no network in the cellar may mend several things there. */
+const unsent = new Map<string, string[]>();
+
 export function openMaintenanceModal(ticket: string) {
   emptyFields(element('maint-action-form')!);
   field('maint-action-ticket').value = ticket;
   field('maint-action-firma').value = auth.currentUser?.displayName ?? '';
+  for (const [place, typed] of unsent.get(ticket)?.entries() ?? []) field(REPORT[place]!).value = typed;
   openSheet(interventionReport.id);
 }
 
@@ -71,6 +77,7 @@ export async function saveMaintenanceAction() {
     firma_manutentore: signature,
     data_intervento_manutentore: legalDateText(storeNow()),
   };
+  unsent.set(ticket, [outcome, notes, signature]);
   const isSaved = await save({
     button: 'btn-send-report',
     write: () => takeStep('report', ticket, report),
@@ -80,6 +87,7 @@ export async function saveMaintenanceAction() {
     },
   });
   if (!isSaved) return;
+  unsent.delete(ticket);
   if (comesAgain) await showPassingAlert(text('js_rapporto_sospeso'), text('js_int_sospeso'), '⏳');
   else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
 }
