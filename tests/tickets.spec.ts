@@ -83,9 +83,10 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   // The worker sees it at once, and loses the network in the cellar.
   await expect(worker.locator('.job')).toContainText(/9°C.*La porta non chiude.*Guarda anche lo scarico/s);
   await worker.context().setOffline(true);
-  await report(worker, 'Manca la ventola', 'SECONDO INTERVENTO');
+  await report(worker, 'Manca', 'SECONDO INTERVENTO');
   await expect(told(worker)).toContainText('Sei offline');
   await answer(worker);
+  await worker.locator('#maint-action-note').fill('Manca la ventola');
   // Another job in the cellar may come before the way upstairs.
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();

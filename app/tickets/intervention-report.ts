@@ -50,14 +50,16 @@ export const interventionReport: Sheet = {
 
 const REPORT = ['maint-action-esito', 'maint-action-note', 'maint-action-firma'];
 
-/** What could not be sent, by its ticket: whoever has no network in the cellar may mend several things there. */
+/** What was written and not sent, by its ticket: whoever has no network in the cellar may mend several things there. */
 const unsent = new Map<string, string[]>();
 
 export function openMaintenanceModal(ticket: string) {
+  const written = REPORT.map((id) => field(id).value);
+  unsent.set(field('maint-action-ticket').value, written);
   emptyFields(element('maint-action-form')!);
   field('maint-action-ticket').value = ticket;
   field('maint-action-firma').value = auth.currentUser?.displayName ?? '';
-  for (const [place, typed] of unsent.get(ticket)?.entries() ?? []) field(REPORT[place]!).value = typed;
+  for (const [place, words] of unsent.get(ticket)?.entries() ?? []) field(REPORT[place]!).value = words;
   openSheet(interventionReport.id);
 }
 
@@ -77,13 +79,14 @@ export async function saveMaintenanceAction() {
     firma_manutentore: signature,
     data_intervento_manutentore: legalDateText(storeNow()),
   };
-  unsent.set(ticket, [outcome, notes, signature]);
   const isSaved = await save({
     button: 'btn-send-report',
     write: () => takeStep('report', ticket, report),
     empty() {
       // While a weak network took its time, the worker may have turned to the next job.
-      if (field('maint-action-ticket').value === ticket) close();
+      if (field('maint-action-ticket').value !== ticket) return;
+      close();
+      emptyFields(element('maint-action-form')!);
     },
   });
   if (!isSaved) return;
