@@ -144,7 +144,12 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await manager.locator('#feat-switch-merci').check();
   await expect(manager.locator('#loc-config-merci-card')).toBeVisible();
   await manager.locator('#feat-switch-comande').check();
+  // Without its home screen nobody can do the checks that the registers ask for.
+  await expect(told(manager)).toContainText('risultano persi');
+  const tillOnly = manager.locator('#till-only-note');
+  await expect(tillOnly).toBeHidden();
   await answer(manager, 'Annulla');
+  await expect(tillOnly).toBeVisible();
   await expect
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
@@ -154,6 +159,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await backstage.write(options, { self_order_attivo: true, costo_coperto: 2 });
   await manager.locator('#feat-switch-comande').uncheck();
   await expect.poll(() => modules('Alfa')).toMatchObject({ comande: false, pos_only: false });
+  await expect(tillOnly).toBeHidden();
   await expect.poll(() => backstage.read(options)).toEqual({ self_order_attivo: false, costo_coperto: 2 });
 
   const pin = manager.locator('#loc-config-pin');
