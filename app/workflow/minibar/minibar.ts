@@ -79,6 +79,14 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
+/** Whether nobody has entered anything of a fridge since somebody has seen it. Refilled from the same lot, it looks the same. */
+export const isAsSeen = (before: Fridge, now: Fridge) =>
+  Object.keys({ ...before.inventory, ...now.inventory }).every(
+    (name) =>
+      areSame(own(before.inventory, name), own(now.inventory, name)) &&
+      owed(before, name) === owed(now, name),
+  );
+
 /** How many pieces of a product are charged in a room, to whomever. */
 const owed = ({ bill, departed = [] }: Fridge, name: string) =>
   [bill, ...departed.map(({ consumo }) => consumo)].reduce((sum, one) => sum + charged(one, name), 0);
@@ -134,8 +142,7 @@ export const asFound = (minibar: Minibar, before: Fridge, now: Fridge): Minibar 
   Object.fromEntries(
     Object.entries(minibar).map(([name, product]) => {
       const [known = [], there = []] = [before, now].map(({ inventory }) => own(inventory, name));
-      if (known.length === there.length && known.every((lot, place) => isSame(lot, there[place]!)))
-        return [name, product];
+      if (areSame(known, there)) return [name, product];
       const added = product.lots.filter(({ isNew }) => isNew);
       const missing = product.lots.filter(({ isNew, consumed }) => consumed && !isNew).length;
       const taken = missing - Math.max(0, known.length - there.length);
@@ -195,6 +202,8 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
 const isThere = ({ lot }: { lot: MinibarLot }) => !lot.consumed;
 const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
 const isSame = (one: Lot, other: Lot) => one.lotto === other.lotto && one.scadenza === other.scadenza;
+const areSame = (some: readonly Lot[] = [], others: readonly Lot[] = []) =>
+  some.length === others.length && some.every((lot, place) => isSame(lot, others[place]!));
 const own = <T>(map: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(map, name) ? map[name] : undefined;
 

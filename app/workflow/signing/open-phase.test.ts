@@ -2,7 +2,9 @@ import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
 import { earlierNamesOf, type Product } from '../../goods/product-record';
 import { byName, fromRecord } from '../../readings/equipment-record';
+import type { Fridge } from '../minibar/minibar';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
+import type { Bearings } from './draft';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
 import { movedSince, productText } from './phase-tasks';
@@ -121,23 +123,32 @@ describe('a lot that was typed before', () => {
   });
 });
 
-it('begins anew with the minibar of another guest, unless he came while its fridge was being read', () => {
-  const lots = [{ lotto: 'A', scadenza: '2027-01-31', consumed: true, isNew: false }];
+it('begins anew with a minibar that has another guest, or that a colleague has seen to since another day', () => {
+  const lot = { lotto: 'A', scadenza: '2027-01-31' };
+  const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
-  const fridgeBefore = { inventory: {}, bill: {}, arrival: '2026-03-20', guest: '' };
-  const isTaken = (arrival: string, since?: number) => {
-    const fridge = {
-      inventory: { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] },
-      bill: {},
-      arrival,
-      guest: '',
-    };
-    const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
-    return assemble(opening, given, { draft, bearings: { fridgeBefore, since } }, 'a').minibar?.Acqua?.lots[0]
-      ?.consumed;
-  };
-  expect([isTaken('2026-03-20'), isTaken('2026-03-24')]).toEqual([true, false]);
-  expect(isTaken('2026-03-24', +opening.since)).toBe(true);
+  const fridgeBefore = { inventory: { Acqua: [lot] }, bill: {}, arrival: '2026-03-20', guest: '' };
+  const consumo = { Acqua: { code: 'ACQUA', qty: 1 } };
+  const changes: Partial<Fridge>[] = [
+    {},
+    { arrival: '2026-03-24' },
+    { inventory: { Acqua: [{ ...lot, lotto: 'B' }] } },
+    // Refilled from the same lot.
+    { bill: consumo },
+    { departed: [{ ospite: 'Rossi', consumo }] },
+  ];
+  const goesOn = (begun: Partial<Bearings>) =>
+    changes.map((changed) => {
+      const fridge = { ...fridgeBefore, ...changed };
+      const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
+      const open = assemble(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
+      return open.fridgeBefore !== fridge;
+    });
+  expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
+  // Without a network a phone remembers it from before.
+  expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
+  // Others check in while its fridge is being read.
+  expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
 });
 
 it('knows when a minibar was looked at also by a draft that says only when its phase was opened', () => {

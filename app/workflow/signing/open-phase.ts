@@ -2,7 +2,7 @@ import type { Product } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
 import type { Check } from '../checks-record';
 import type { Opened } from '../completed-today';
-import { type Fridge, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
+import { type Fridge, isAsSeen, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
 import type { PhaseProducts } from '../product-checks-record';
 import type { Bearings, Draft } from './draft';
 import type { MachineStatus } from './machine-status';
@@ -87,10 +87,12 @@ export function assemble(
   const answers = Object.entries(draft?.checksObj ?? {});
   // Guests check out, and others in, while somebody at work in the room goes to read its fridge.
   const goesOn = bearings?.since === +opening.since;
-  // What was entered of the minibar of another guest tells nothing of this one's.
-  const isBegun =
-    draft?.minibarState &&
-    (goesOn || !bearings?.fridgeBefore || !fridge || isSameGuest(bearings.fridgeBefore, fridge));
+  // What was entered of the minibar of another guest tells nothing of this one's. What was left unsigned on another day may be the
+  // very pieces that a colleague has entered since.
+  const before = bearings?.fridgeBefore;
+  const holds = (seen: Fridge, now: Fridge) =>
+    isSameGuest(seen, now) && (bearings?.day === opening.day || isAsSeen(seen, now));
+  const isBegun = draft?.minibarState && (goesOn || !before || !fridge || holds(before, fridge));
   return {
     ...opening,
     questions,
@@ -99,8 +101,7 @@ export function assemble(
     isSample,
     minibar: fridge && minibarOf(asked, fridge.inventory, isBegun ? draft?.minibarState : {}),
     // A draft of an earlier release says only when the phase was opened.
-    fridgeBefore:
-      isBegun && bearings?.fridgeBefore ? { seenAt: bearings.since, ...bearings.fridgeBefore } : fridge,
+    fridgeBefore: isBegun && before ? { seenAt: bearings.since, ...before } : fridge,
     blocks: machineBlocks(checks, equipment),
     machines: new Map(
       equipment.map(([name, { type, photoRule }]) => [name, { type, photoRule, status: statuses.get(name) }]),
