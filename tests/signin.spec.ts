@@ -228,6 +228,14 @@ test('what was pressed in the picture is not done for whoever signs in next, nor
   await expect(list).toContainText('Mensa');
   await page.waitForTimeout(1000);
   await expect(list).toBeVisible();
+
+  await backstage.hire(STAFF.admin, { role: 'admin' });
+  await page.reload();
+  await isKept();
+  await backstage.hire(STAFF.admin, { role: 'lettore' });
+  await page.reload();
+  await expect(page.locator('#mode-parco')).toBeVisible();
+  await expect(list).toBeHidden();
 });
 
 test('a tablet and a phone that get no newer browser open a store, and count what a guest orders', async ({

@@ -193,6 +193,8 @@ export function _finalizeUserLogin(role: Role) {
       keepPicture('superadmin-menu-card');
       return;
     case 'lettore':
+      // Who had another role before may have started with a picture of the stores.
+      hide('location-select-card');
       return enterSuperadminMode('VIEW');
     case 'manutentore':
       completePage();
