@@ -252,6 +252,9 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
   await expect(told(boss)).toContainText('Configurazione piatto componibile salvata!');
+  // No ingredient was added: nobody is to believe that guests can choose any.
+  await expect(told(boss)).toContainText("Non c'è niente da scegliere");
+  await answer(boss);
   await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();
   await expect(boss.getByLabel('Nome gruppo')).toHaveValue('Salse');
   await boss.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChoiceGroup } from '../ordering/composed';
-import { composedDishes, compositionToStore, newComposition } from './composition-rules';
+import { composedDishes, compositionToStore, hindranceOf, newComposition } from './composition-rules';
 
 const sauces: ChoiceGroup = {
   nome: ' Salse ',
@@ -22,6 +22,17 @@ test.each([
 
 test('A group whose name was emptied still has one: choices refer to it', () => {
   expect(compositionToStore(entered, [{ ...sauces, nome: ' ' }]).gruppi[0]!.nome).toBe('Opzioni');
+});
+
+test.each([
+  ['empty', {}, [empty]],
+  ['off', { isOn: false }, [sauces]],
+  // Two sauces are offered and one is included: what more would cost decides whether a second one can be chosen.
+  ['too many', { least: '2', beyond: '0' }, [sauces, { ...sauces, nome: 'Altre' }]],
+  ['too many', { least: '3' }, [sauces, { ...sauces, nome: 'Altre' }]],
+  [undefined, { least: '2' }, [sauces, { ...sauces, nome: 'Altre' }]],
+])('Whoever saves a composed dish hears why nobody can put it together: %s', (hindrance, typed, groups) => {
+  expect(hindranceOf(compositionToStore({ ...entered, ...typed }, groups))).toBe(hindrance);
 });
 
 test('Groups are copied from other dishes that have some', () => {

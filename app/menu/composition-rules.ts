@@ -40,6 +40,20 @@ export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): Com
   };
 }
 
+/** The most that the limits of a dish let anybody choose. */
+const mostChoices = ({ gruppi, max_inclusi, prezzo_extra_oltre }: ComposedDish) => {
+  const offered = gruppi.map(({ max_scelte, opzioni }) => Math.min(max_scelte || Infinity, opzioni.length));
+  const all = offered.reduce((sum, count) => sum + count, 0);
+  return prezzo_extra_oltre > 0 ? all : Math.min(all, max_inclusi);
+};
+
+/** Why nobody can put a dish together as it is stored: it has nothing to choose, is switched off, or asks for more than there is. */
+export function hindranceOf(dish: ComposedDish): 'empty' | 'off' | 'too many' | undefined {
+  if (!dish.gruppi.length) return 'empty';
+  if (!dish.attivo) return 'off';
+  return dish.min_obbligatori > mostChoices(dish) ? 'too many' : undefined;
+}
+
 /** The other dishes of the menu whose groups can be taken over. */
 export const composedDishes = (menu: Category[], except: { category: number; position: number }) =>
   menu.flatMap(({ nome, prodotti }, category) =>

@@ -3,17 +3,24 @@ import { sheets } from '../allergens/catalogue';
 import { element, field, refill, write } from '../ground/page';
 import type { ComposedDish } from '../ordering/composed';
 import { whileButtonWorks } from '../shell/busy-button';
-import { spoken, spokenLabel } from '../shell/dictionary';
+import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
+import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistypedCount, isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { fromNowOn } from '../shell/unsaved';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
-import { composedDishes, compositionToStore, editable, newComposition } from './composition-rules';
+import {
+  composedDishes,
+  compositionToStore,
+  editable,
+  hindranceOf,
+  newComposition,
+} from './composition-rules';
 import { composition } from './composition-state';
 import { CONFIG_MENU } from './menu-record';
 import { amountField } from './pieces';
-import { saveAndTell } from './saving';
+import { saveMenuConfigToDB } from './saving';
 import { amountText } from './typed';
 
 const DIALOG = 'modal-admin-componibile';
@@ -120,12 +127,8 @@ export async function salvaConfigComponibileAdmin() {
   const isTypedOn = fromNowOn();
   const groups = JSON.stringify(edited.gruppi);
   await whileButtonWorks('btn-save-composition', spoken('Salvataggio...', 'Saving...'), async () => {
-    const isSaved = await saveAndTell(
-      (menu) => withDish(menu, edited.dish, () => ({ componibile })),
-      spoken(html`Configurazione piatto componibile salvata!`, html`Guests can now put this dish together.`),
-      spoken('Salvato', 'Saved'),
-      '🧩',
-    );
+    const isSaved = await saveMenuConfigToDB((menu) => withDish(menu, edited.dish, () => ({ componibile })));
+    if (isSaved) tellHowItIsOrdered(componibile);
     const dialog = element(DIALOG)!;
     const isEditedOn =
       composition._COMP_ADMIN_STATE !== edited ||
@@ -134,3 +137,37 @@ export async function salvaConfigComponibileAdmin() {
     if (isSaved && !isEditedOn && dialog.checkVisibility()) dismiss(DIALOG);
   });
 }
+
+/** A raw material that was chosen and never added is easily taken for one of the dish. */
+function tellHowItIsOrdered(dish: ComposedDish) {
+  const saved = spoken(
+    html`Configurazione piatto componibile salvata!`,
+    html`The choices of this dish have been saved.`,
+  );
+  const hindrance = hindranceOf(dish);
+  if (!hindrance) return showPassingAlert(saved, spoken('Salvato', 'Saved'), '🧩');
+  return showCustomAlert(
+    html`${saved}<br /><br />⚠️ ${HINDRANCES[hindrance]()}`,
+    text('js_attenzione'),
+    '⚠️',
+    text('js_ok_btn'),
+  );
+}
+
+const HINDRANCES = {
+  empty: () =>
+    spoken(
+      html`<b>Non c'è niente da scegliere:</b> il piatto si ordina così com'è. Ogni ingrediente va aggiunto al suo gruppo con ➕.`,
+      html`<b>There is nothing to choose:</b> the dish is ordered as it is. Each ingredient has to be added to its group with ➕.`,
+    ),
+  off: () =>
+    spoken(
+      html`<b>La composizione è spenta:</b> il piatto si ordina così com'è, senza scelte.`,
+      html`<b>The choices are switched off:</b> the dish is ordered as it is, without them.`,
+    ),
+  'too many': () =>
+    spoken(
+      html`<b>Nessuno può ordinare il piatto:</b> il minimo obbligatorio supera le scelte possibili.`,
+      html`<b>Nobody can order this dish:</b> it asks for more choices than can be made.`,
+    ),
+};
