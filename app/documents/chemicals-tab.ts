@@ -114,8 +114,7 @@ export async function loadSDSData() {
     supply.inert = false;
     if (isMaster) renderSDSCatalog(store, may('managePapers'));
     else if (served_by) renderSDSSelection(served_by);
-    else
-      put(html`<p class="empty">🔗 ${may('managePapers') ? text('js_sel_magazzino_sds') : notChosen()}</p>`);
+    else put(html`<p class="empty">🔗 ${may('managePapers') ? chooseWarehouse() : notChosen()}</p>`);
   } catch (error) {
     console.warn(error);
     if (isLeft()) return;
@@ -123,6 +122,13 @@ export async function loadSDSData() {
     putFailure(text('js_errore_caricamento'), error as Error);
   }
 }
+
+/** The first store of a company finds nobody in the menu: it keeps its own list. */
+const chooseWarehouse = () => html`
+  ${text('js_sel_magazzino_sds')}<br />
+  ${spoken('Se questo store tiene un elenco suo, scegli invece', 'If this store keeps a list of its own, choose instead')}
+  <b>${text('doc_sds_master')}</b> ${spoken('e salva.', 'and save.')}
+`;
 
 /** The staff have no menu to choose from. */
 const notChosen = () =>
