@@ -127,6 +127,35 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
+test('what a colleague has signed without a network is not missed for whoever finds it again first', async ({
+  backstage,
+  workIn,
+}) => {
+  const records = {
+    'config/turni': SCHEDULE,
+    'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
+    'checklist/1': { fase: 'CHIUSURA', timestamp: on(23, 20) },
+    'checklist/2': { fase: 'APERTURA', timestamp: on(23, 9) },
+  };
+  const cook = await workIn([], records, { at: on(24, 10) });
+  const boss = await workIn([], {}, { at: on(24, 10), role: 'admin' });
+  for (const page of [cook, boss]) await page.context().setOffline(true);
+  await boss.waitForEvent('requestfailed', (request) => request.url().endsWith('/health'));
+  await cook.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await cook.getByRole('group', { name: 'Luci accese' }).getByRole('button', { name: 'SI' }).click();
+  await cook.locator('#btn-save-workflow').click();
+  await expect(cook.locator('#status-apertura')).toHaveText('COMPLETATO');
+
+  await boss.clock.setFixedTime(on(24, 14));
+  await boss.context().setOffline(false);
+  await boss.evaluate((store) => (globalThis as unknown as Named).selectLocale(store), STORE_NAME);
+  await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
+  await boss.waitForTimeout(2000);
+  await cook.context().setOffline(false);
+  await expect(boss.locator('#status-apertura')).toHaveText('COMPLETATO');
+  expect(await backstage.list('registri_haccp')).toMatchObject([{ fase: 'APERTURA', esito: 'COMPLETED' }]);
+});
+
 test('an evening that nobody closed before the store was switched off for two weeks is found afterwards', async ({
   backstage,
   workIn,
@@ -304,6 +333,7 @@ test('a phase that was recorded as missed stays so, but the one phase of a day c
   backstage,
   workIn,
 }) => {
+  test.slow();
   const hours = { ...SCHEDULE, APERTURA: { start: 8, end: 14 }, CHIUSURA: { active: false } };
   const page = await workIn(
     // The store uses equipment, but has none yet.
@@ -330,8 +360,8 @@ test('a phase that was recorded as missed stays so, but the one phase of a day c
   await enterAgain();
   const recorded = async () =>
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
-  // The server may not be there yet: then the home screen tries again half a minute later.
-  await expect.poll(async () => (await recorded()).length, { timeout: 40_000 }).toBe(2);
+  // Who has noticed that the server was lost leaves others a minute to send what they have signed meanwhile.
+  await expect.poll(async () => (await recorded()).length, { timeout: 100_000 }).toBe(2);
   await backstage.write(`${STORE}/config/turni`, { ...hours, APERTURA: { start: 8, end: 20 } });
   await begin.click();
   await expect(told(page)).toContainText('registrata come persa');

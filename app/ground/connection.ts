@@ -10,6 +10,18 @@ const LOST = 500;
 /** Whether the server has last been looked for in vain. */
 export let isServerLost = false;
 
+/** When it was found again after that, as this page counts its milliseconds. */
+let foundAgain = Number.NEGATIVE_INFINITY;
+
+/** After a power cut, a tablet takes so long to find its network again. */
+const OTHERS_RETURN = 60_000;
+
+/**
+ * Whether others may only be sending now what they have recorded without the server: what it lacks, nobody is known to have
+ * left undone.
+ */
+export const areOthersSending = () => isServerLost || performance.now() - foundAgain < OTHERS_RETURN;
+
 /**
  * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten
  * seconds for a lost server before it answers from the device, and up to half a minute before it tries again.
@@ -24,7 +36,10 @@ export function watchServer(looked: (isLost: boolean) => void) {
     // A server that was started again between two looks has forgotten the streams of this page.
     const broken = id === undefined || (known !== undefined && id !== known);
     if (broken && !isServerLost) await disableNetwork(db);
-    if (id !== undefined && (broken || isServerLost)) await enableNetwork(db);
+    if (id !== undefined && (broken || isServerLost)) {
+      foundAgain = performance.now();
+      await enableNetwork(db);
+    }
     isServerLost = id === undefined;
     known = id ?? known;
     looked(isServerLost);

@@ -1,7 +1,7 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import { clockState, companyDay, companyHour, dayAfter, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { askTheHour } from '../ground/connection';
+import { areOthersSending, askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
 import { readKnown, readOnServer } from '../ground/reading';
 import { may } from '../ground/rights';
@@ -114,8 +114,9 @@ async function recordMissed(store: string) {
   // A store that is on again may have missed its last evening before it was switched off.
   const recent = [...lastDaysInUse(schedule), yesterday, today];
   if (notKnown(recent).length === 0) return;
-  // A device with a wrong clock would tell of phases that are still to come.
-  if (!(await askTheHour()) || clockState() !== 'right') {
+  // A device with a wrong clock would tell of phases that are still to come, and one that is just back of those that a
+  // colleague has signed without a network.
+  if (!(await askTheHour()) || clockState() !== 'right' || areOthersSending()) {
     if (here === stay) hasFailed.value = true;
     return;
   }
