@@ -137,6 +137,37 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(told(page)).toContainText('già completata');
 });
 
+test('a new store says that its phases ask for nothing yet, and its manager which fridge nobody reads', async ({
+  workIn,
+}) => {
+  const hours = { 'config/turni': { APERTURA: { start: 7, end: 11 } } };
+  const page = await workIn(
+    ['macchinari'],
+    { ...hours, 'macchinari/1': { name: 'Frigo', min: 0, max: 4 } },
+    { role: 'admin', at: at(8) },
+  );
+  const open = () => page.locator('#status-apertura').click();
+  await open();
+  await expect(page.locator('#workflow-list')).toContainText(
+    'Nessun controllo configurato. Il responsabile li aggiunge',
+  );
+
+  await page.locator('#tab-opzioni').click();
+  await page.locator('#card-config-macchinari > summary').click();
+  const unread = page.getByText('Nessuna fase chiede di misurare Frigo');
+  await expect(unread).toBeVisible();
+  await page.locator('#card-config-checklist > summary').click();
+  await page.locator('#loc-check-new').fill('Freddo');
+  await page.locator('#loc-check-type').selectOption('temp_control');
+  await page.locator('#btn-add-check').click();
+  await expect(unread).toBeHidden();
+
+  await goHome(page);
+  await open();
+  await expect(page.getByRole('button', { name: 'Misura: Frigo' })).toBeVisible();
+  await expect(page.locator('#workflow-list')).not.toContainText('Nessun controllo');
+});
+
 test('an expiry whose year is typed with two figures is one of this century', async ({
   backstage,
   workIn,

@@ -8,7 +8,7 @@ import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
-import { askingPhases } from '../workflow/asking-phases';
+import { askingPhases, unaskedFridges } from '../workflow/asking-phases';
 import { editMacchinario, equipmentForm, nameInUse } from './equipment-form';
 import {
   changeEquipment,
@@ -24,7 +24,7 @@ import { allLimitsText, equipmentIcon } from './equipment-texts';
 export const equipmentCard = listThenForm({
   list: html`
     <h4>${label('opt_lista_macc')}</h4>
-    <div id="loc-mac-list"></div>
+    <div id="loc-mac-list" class="stack"></div>
   `,
   form: equipmentForm,
 });
@@ -35,14 +35,28 @@ export function showEquipmentList() {
   render(
     records === null
       ? html`<p class="empty">${text('js_caricamento')}</p>`
-      : listed(
-          records,
-          row,
-          spoken('Nessun macchinario: aggiungi il primo.', 'No equipment yet: add the first.'),
-        ),
+      : html`
+          ${unasked(unaskedFridges())}
+          ${listed(
+            records,
+            row,
+            spoken('Nessun macchinario: aggiungi il primo.', 'No equipment yet: add the first.'),
+          )}
+        `,
     element('loc-mac-list')!,
   );
 }
+
+const unasked = (fridges: ListedEquipment[]) =>
+  fridges.length
+    ? html`
+        <p class="notice warn">
+          ⚠️ ${spoken('Nessuna fase chiede di misurare', 'No phase asks the staff to read')}
+          <b>${fridges.map(({ name }) => name).join(', ')}</b>:
+          ${spoken('aggiungi un controllo 🌡️ in', 'add a 🌡️ check under')} «${text('opt_check_op_testo')}».
+        </p>
+      `
+    : nothing;
 
 const photoMark = (rule: PhotoRule) =>
   ({

@@ -1,6 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { whenStoreIsLeft } from '../ground/state';
 import { countUnsaved } from '../shell/unsaved';
+import { CONFIG_CHECKLISTS, checklistLoaded } from '../workflow/checks-record';
 import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
 import {
   addLocaleMachine,
@@ -77,7 +78,8 @@ export const readings = {
   },
   ready() {
     for (const show of [showMachineChoices, showLimits]) CONFIG_MACCHINARI.whenSet(show);
-    equipmentRecords.whenSet(showEquipmentList);
+    for (const shown of [equipmentRecords, CONFIG_CHECKLISTS, checklistLoaded])
+      shown.whenSet(showEquipmentList);
     followEdited();
     whenStoreIsLeft(forgetReading);
     for (const touch of ['pointerdown', 'focusin', 'keydown'])

@@ -2,7 +2,13 @@ import { html, nothing } from 'lit-html';
 import { isThereSoon } from '../ground/silence';
 import { type Equipment, equipmentRecords } from '../readings/equipment-record';
 import { spoken } from '../shell/dictionary';
-import { CONFIG_CHECKLISTS, checklistLoaded, MACHINES_OF_TYPE, ONE_MACHINE } from './checks-record';
+import {
+  ALL_MACHINES,
+  CONFIG_CHECKLISTS,
+  checklistLoaded,
+  MACHINES_OF_TYPE,
+  ONE_MACHINE,
+} from './checks-record';
 import { phaseName } from './phase-texts';
 import { CONFIG_FASI } from './schedule-record';
 
@@ -13,6 +19,22 @@ const asksFor = (check: string, { name, type }: Pick<Equipment, 'name' | 'type'>
 /** Whether the open store has a machine to read for a check that asks for one, beside one that is going. */
 export const findsMachine = (check: string, going?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.id !== going && asksFor(check, one)) ?? true;
+
+/**
+ * The fridges in use that no phase asks for: their staff read what a phase lists, and nothing else. Sensors read theirs alone, and
+ * other machines are read when they are used.
+ */
+export function unaskedFridges() {
+  if (!checklistLoaded.value) return [];
+  const checks = Object.values(CONFIG_CHECKLISTS.value).flat();
+  return (equipmentRecords.value ?? []).filter(
+    (one) =>
+      one.active &&
+      one.type === 'freddo' &&
+      !one.iot_id &&
+      !checks.some(({ type }) => type === ALL_MACHINES || asksFor(type, one)),
+  );
+}
 
 const PATIENCE = 2000;
 

@@ -10,6 +10,7 @@ import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { findsMachine } from './asking-phases';
 import {
+  ALL_MACHINES,
   type Check,
   type Checklists,
   CONFIG_CHECKLISTS,
@@ -114,7 +115,7 @@ function badgeText(type: string) {
   if (kind === 'macchinario') return `🌡️ ${spoken('SINGOLO', 'SINGLE')} (${subject})`;
   if (kind === 'tipo')
     return `${equipmentIcon(subject as EquipmentType)} ${spoken('GRUPPO', 'GROUP')} (${groupNames(subject)[1]})`;
-  return type === 'temp_control' ? `🌡️ ${text('js_check_lbl_temp')}` : `☑️ ${text('js_check_lbl_check')}`;
+  return type === ALL_MACHINES ? `🌡️ ${text('js_check_lbl_temp')}` : `☑️ ${text('js_check_lbl_check')}`;
 }
 
 /** A question, or readings: of all equipment, of one type, or of one machine. */
@@ -125,7 +126,7 @@ function typeOptions(): [value: string, label: string][] {
   const all = spoken('🌡️ Temp. (Tutti i Macchinari)', '🌡️ Temp. (All Equipment)');
   return [
     ['standard', '☑️ Check'],
-    ...(machines.length ? [['temp_control', all] as [string, string]] : []),
+    ...(machines.length ? [[ALL_MACHINES, all] as [string, string]] : []),
     ...types.map((type): [string, string] => [
       MACHINES_OF_TYPE + type,
       `${equipmentIcon(type)} ${spoken('GRUPPO: Tutte le', 'GROUP: All')} ${groupNames(type)[0]}`,

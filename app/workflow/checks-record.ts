@@ -17,6 +17,9 @@ export interface Check {
   type: string;
 }
 
+/** A check that asks for all machines. */
+export const ALL_MACHINES = 'temp_control';
+
 /** What a check that asks for one machine begins with; the machine's name follows. */
 export const ONE_MACHINE = 'macchinario_';
 

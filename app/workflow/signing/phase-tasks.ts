@@ -1,7 +1,7 @@
 import { type Product, productsIn } from '../../goods/product-record';
 import { asTime } from '../../ground/stored';
 import type { Equipment } from '../../readings/equipment-record';
-import { type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
+import { ALL_MACHINES, type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
@@ -72,8 +72,6 @@ export interface MachineBlock {
   /** Their names; none when the store has no equipment at all. */
   machines: string[];
 }
-
-const ALL_MACHINES = 'temp_control';
 
 export const isQuestion = ({ type }: Check) =>
   type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
