@@ -10,6 +10,7 @@ import {
   asTexts,
   asTruth,
   changeable,
+  filled,
   isUnknown,
 } from '../ground/stored';
 import { type ComposedDish, composedFrom } from './composed';
@@ -70,7 +71,7 @@ function categoryFrom(stored: unknown): Category | undefined {
   });
   if (!category) return;
   return {
-    ...category,
+    ...(filled(category) as typeof category),
     nome: asName(category.nome),
     partita: (asStation(category.partita) || 'cucina') as Category['partita'],
     prodotti: asEntries(category.prodotti, dishFrom),

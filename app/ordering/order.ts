@@ -233,6 +233,8 @@ function lineFrom(stored: object): OrderLine {
     is_ayce_drink_inclusa: asTruth,
     pagato_online: asTruth,
   });
+  // Where nothing was added, others leave them empty.
+  if (!line.extra_aggiunti) delete line.extra_aggiunti;
   return {
     ...line,
     id: asName(line.id),

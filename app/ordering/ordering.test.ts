@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
 import { counterparts, isSameLine, joins } from './lines';
-import { type Category, isSoldOut, menuFrom, sell, stationOf } from './menu';
+import { type Category, changeableMenu, isSoldOut, menuFrom, sell, stationOf } from './menu';
 import { coursesToCollect, nextFreeCourse, type OrderLine, orderFrom } from './order';
 
 const line = (more: Partial<OrderLine> = {}): OrderLine => ({
@@ -66,6 +66,16 @@ test.each([
   expect(orderFrom({ carrello: [{ id: 'a', extra_aggiunti, ...prices }] }).carrello[0]!.prezzo_base).toBe(
     base,
   );
+});
+
+test('What others have left empty is no list of extras', () => {
+  const [line] = orderFrom({ carrello: [{ id: 'a', prezzo: 9, extra_aggiunti: null }] }).carrello;
+  expect(line).toEqual({ id: 'a', nome: '', prezzo: 9, prezzo_base: 9, qty: 1, note: '' });
+  const stored = [{ nome: 'Pizze', partita: 'pizzeria', extra: null, nomi_precedenti: null, prodotti: [] }];
+  expect(menuFrom(stored)).toEqual([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [] }]);
+  // A change of the menu leaves it as it is.
+  const { menu, storedAs } = changeableMenu(stored);
+  expect(storedAs([{ ...menu[0]!, nome: 'Pizza' }])).toEqual([{ ...stored[0], nome: 'Pizza' }]);
 });
 
 test('New dishes go after the last course that is finished or collected', () => {
