@@ -1,8 +1,12 @@
 import { courseOf, type Extra, type OrderLine } from './order';
 
-/** Whether a line is the one that was stored: what has been sent already is neither printed nor deducted again. */
+/**
+ * Whether a line is the one that was stored: what has been sent already is neither printed nor deducted again. One that another
+ * station has is not: the menu has changed since, and each of them makes its own.
+ */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&
+  (!line.partita || !stored.partita || line.partita === stored.partita) &&
   (line.note || '') === (stored.note || '') &&
   courseOf(line) === courseOf(stored) &&
   Boolean(line.is_ayce_item) === Boolean(stored.is_ayce_item) &&

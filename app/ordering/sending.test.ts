@@ -252,6 +252,15 @@ test('What is finished is not called again, and what is not stays where it was s
   }
 });
 
+test('What a station has is not joined by what another one makes, since the menu has changed', () => {
+  const menu = menuFrom([{ partita: 'griglia', prodotti: [{ id_catalogo: 'pasta' }] }]);
+  const stored = orderFrom({ carrello: [dish('pasta', 2, { partita: 'cucina' })] });
+  const { carrello, added } = mergedLines([dish('pasta', 1)], [], menu, stored);
+  const stations = (found: OrderLine[]) =>
+    found.map((line) => `${line.qty} ${stationOf(menu, 'pasta', line)}`);
+  expect([stations(added), stations(carrello)]).toEqual([['1 griglia'], ['2 cucina', '1 griglia']]);
+});
+
 test('A later sending changes neither the first call nor the covers that a colleague has set', () => {
   const stored = orderFrom({
     coperti: 5,
