@@ -38,8 +38,9 @@ test.each([
   if (!typed.includes('kg')) expect(typedNumber(typed)).toBe(number);
 });
 
-test('a barcode that was read into a counter is no number of pieces', () => {
-  expect(['12', '1,2', '8001234567890'].map(typedCount)).toEqual([12, null, null]);
+test('a barcode that was read into a counter is no number of pieces, and a thousand is not one', () => {
+  const typed = ['12', '1,2', '8001234567890', '1.000', '1.000,00'];
+  expect(typed.map(typedCount)).toEqual([12, null, null, null, 1000]);
 });
 
 test('what lacks its point is no temperature', () => {

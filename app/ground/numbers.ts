@@ -15,9 +15,9 @@ export const exactNumber = (typed: string): number | null => signed(typed, decim
 /** Nobody counts more people or pieces, and no total could be added up with it: it is a barcode, or a slip. */
 export const MOST_COUNTED = 1_000_000;
 
-/** A whole number, as of people or pieces. */
+/** A whole number, as of people or pieces. "1.000" napkins are not one. */
 export function typedCount(typed: string): number | null {
-  const number = typedNumber(typed);
+  const number = typedBulk(typed);
   return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
