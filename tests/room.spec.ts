@@ -143,6 +143,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await next.fill('Mazzini');
   await book.getByLabel('Orario').fill('21:15');
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await expect(told(waiter)).toContainText('Prenotazione salvata: Mazzini');
   await expect(book).toContainText('2 Tavoli (8 Persone)');
   for (const name of ['<i>Garibaldi', 'Mazzini'])
     await expect(book.locator('.reservations')).toContainText(name);

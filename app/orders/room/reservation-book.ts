@@ -9,8 +9,9 @@ import { openStore } from '../../ground/state';
 import { changesOf } from '../../ground/stored';
 import { tableKey } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
-import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
-import { spoken, spokenLabel } from '../../shell/dictionary';
+import { dateText } from '../../shell/dates';
+import { showCustomAlert, showCustomConfirm, showPassingAlert } from '../../shell/dialogs';
+import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
@@ -241,8 +242,18 @@ export async function salvaNuovaPrenotazione() {
       );
     },
   });
-  if (isKept) readAllIfShown();
+  if (!isKept) return;
+  readAllIfShown();
+  tellKept(entered);
 }
+
+/** The list shows today: who comes another day would not be found there, and be entered again. */
+const tellKept = ({ nome_cliente, data_prenotazione, ora_prenotazione }: EnteredReservation) =>
+  showPassingAlert(
+    html`${spoken('Prenotazione salvata:', 'Reservation saved:')} <b>${nome_cliente}</b>, ${dateText(data_prenotazione)} ${ora_prenotazione}`,
+    text('js_successo'),
+    '✅',
+  );
 
 /** Lists who comes today, or everybody. */
 export function filtraPrenotazioni(filter: ReservationFilter) {
