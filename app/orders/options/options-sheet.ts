@@ -54,8 +54,8 @@ const guests = html`
       'self_order_attivo',
       spokenLabel('🛒 Abilita Ordine dal Tavolo (Self-Order)', '🛒 Orders from the table (self-order)'),
       spokenLabel(
-        "Il cliente può inviare l'ordine direttamente dallo smartphone.",
-        'Guests can send their order from their phones.',
+        "Il cliente può inviare l'ordine direttamente dallo smartphone. La cucina lo vede sul KDS; su carta esce solo se alla cassa gira il programma di stampa.",
+        'Guests can send their order from their phones. The kitchen sees it on its display; on paper it comes out only where the printing program runs at the till.',
       ),
     )}
     ${toggle(
