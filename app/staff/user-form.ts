@@ -71,7 +71,10 @@ export const userForm = html`
         <span>
           <strong>🔔 ${label('opt_user_notif')}</strong>
           <small>
-            ${spokenLabel('Se spento, l’utente non riceverà NESSUNA notifica.', 'When off, the user gets NO notifications at all.')}
+            ${spokenLabel(
+              'Se spento, l’utente non riceverà NESSUNA notifica. Le invia un sistema a parte, da collegare: senza, non ne arrivano.',
+              'When off, the user gets NO notifications at all. Another system sends them, and has to be connected: without it none arrive.',
+            )}
           </small>
         </span>
         <input id="new-user-notifiche" type="checkbox" checked />
