@@ -156,6 +156,38 @@ test('what a colleague has signed without a network is not missed for whoever fi
   expect(await backstage.list('registri_haccp')).toMatchObject([{ fase: 'APERTURA', esito: 'COMPLETED' }]);
 });
 
+test('what nobody has done is recorded as missed also where the network drops once a minute', async ({
+  backstage,
+  workIn,
+}) => {
+  const records = {
+    'config/turni': SCHEDULE,
+    'checklist/1': { fase: 'CHIUSURA', timestamp: on(23, 20) },
+    'checklist/2': { fase: 'APERTURA', timestamp: on(23, 9) },
+  };
+  const page = await workIn([], records, { at: on(24, 12) });
+  const drop = async () => {
+    const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/health'));
+    await page.context().setOffline(true);
+    await lost;
+    await page.context().setOffline(false);
+    await page.waitForTimeout(1000);
+  };
+  await drop();
+  await page.clock.setFixedTime(on(24, 14));
+  const afterAMinute = async () => {
+    await page.evaluate(() => {
+      const now = performance.now.bind(performance);
+      performance.now = () => now() + 50_000;
+    });
+    await drop();
+    await page.evaluate(() => (globalThis as unknown as Named).checkDailyStatus());
+    return backstage.list('registri_haccp');
+  };
+  expect(await afterAMinute()).toEqual([]);
+  await expect.poll(afterAMinute).toMatchObject([{ fase: 'APERTURA', esito: 'PERSA' }]);
+});
+
 test('an evening that nobody closed before the store was switched off for two weeks is found afterwards', async ({
   backstage,
   workIn,
@@ -460,6 +492,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
 });
 
 interface Named {
+  checkDailyStatus(): Promise<void>;
   clearAllListeners(): void;
   selectLocale(store: string): Promise<void>;
 }

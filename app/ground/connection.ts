@@ -17,10 +17,11 @@ let foundAgain = Number.NEGATIVE_INFINITY;
 const OTHERS_RETURN = 60_000;
 
 /**
- * Whether others may only be sending now what they have recorded without the server: what it lacks, nobody is known to have
- * left undone.
+ * Whether others may only be sending now what they have recorded without the server. What it is known to lack `since` a
+ * moment of this page waits for them once, not again after each drop of a weak network.
  */
-export const areOthersSending = () => isServerLost || performance.now() - foundAgain < OTHERS_RETURN;
+export const areOthersSending = (since: number) =>
+  isServerLost || performance.now() - Math.min(foundAgain, since) < OTHERS_RETURN;
 
 /**
  * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten

@@ -22,6 +22,9 @@ const followedDays = perStore<string | null>(() => null);
 const settled = perStore(() => new Set<string>());
 const hasFailed = perStore(() => false);
 
+/** Since when the server is known to lack a phase that is over, as this page counts its milliseconds. */
+const lacking = perStore(() => new Map<string, number>());
+
 /**
  * Whether the server has been asked what is done today, and has said so or is silent. Before that, this device remembers
  * what was due when it looked last: it would offer what a colleague has done since.
@@ -114,9 +117,8 @@ async function recordMissed(store: string) {
   // A store that is on again may have missed its last evening before it was switched off.
   const recent = [...lastDaysInUse(schedule), yesterday, today];
   if (notKnown(recent).length === 0) return;
-  // A device with a wrong clock would tell of phases that are still to come, and one that is just back of those that a
-  // colleague has signed without a network.
-  if (!(await askTheHour()) || clockState() !== 'right' || areOthersSending()) {
+  // A device with a wrong clock would tell of phases that are still to come.
+  if (!(await askTheHour()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
@@ -135,10 +137,21 @@ async function recordMissed(store: string) {
     const isMissed = wasThere && !(await isRecorded(lost));
     // Somebody may have gone on to another store, which has hours of its own.
     if (here !== stay) return;
+    if (isMissed && mayStillCome(one)) {
+      hasFailed.value = true;
+      continue;
+    }
     if (isMissed) await recordLostPhase(lost);
     known.add(nameOf(one));
   }
-  for (const one of notKnown(recent)) known.add(nameOf(one));
+  for (const one of notKnown(recent)) if (!lacking.value.has(nameOf(one))) known.add(nameOf(one));
+}
+
+/** Whether a colleague may have signed a phase without a network, and be sending it only now. */
+function mayStillCome(one: PhaseOver) {
+  const since = lacking.value.get(nameOf(one)) ?? performance.now();
+  lacking.value.set(nameOf(one), since);
+  return areOthersSending(since);
 }
 
 /** The days around the moment at which a store was switched off: it may have been after midnight. */
