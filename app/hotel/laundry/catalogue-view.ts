@@ -36,6 +36,12 @@ export const linenCatalogueView: ManagementView = {
             "Choose which of your stores is the company's central laundry.",
           )}
         </p>
+        <p class="muted small">
+          ${spokenLabel(
+            'Se lava i capi da sé, aggiungi le sue lavatrici alle Destinazioni Esterne: lì spedisce lo sporco, da lì riceve il pulito. Altrimenti ciò che lava resta contato come sporco.',
+            'If it washes the linen itself, add its washing machines to the External Destinations: it sends the dirty linen there, and receives it clean from there. Otherwise what it washes goes on counting as dirty.',
+          )}
+        </p>
       </header>
       <select id=${HUB} data-i18n-label="opt_laundry_hub_testo" @change=${hubChosen}></select>
     </section>
