@@ -157,10 +157,22 @@ test('a new store says that its phases ask for nothing yet, and its manager whic
   const unread = page.getByText('Nessuna fase chiede di misurare Frigo');
   await expect(unread).toBeVisible();
   await page.locator('#card-config-checklist > summary').click();
-  await page.locator('#loc-check-new').fill('Freddo');
-  await page.locator('#loc-check-type').selectOption('temp_control');
-  await page.locator('#btn-add-check').click();
+  const askIn = async (phase: string) => {
+    await page.locator('#loc-check-phase').selectOption(phase);
+    await page.locator('#loc-check-new').fill('Freddo');
+    await page.locator('#loc-check-type').selectOption('temp_control');
+    await page.locator('#btn-add-check').click();
+    await expect(page.locator('#loc-check-list')).toContainText('Freddo');
+  };
+  // A new store has no shift change before somebody switches it on.
+  await askIn('TURNO');
+  await expect(page.locator('#loc-check-list')).toContainText('Il cambio turno è spento');
+  await expect(unread).toBeVisible();
+  await page.locator('#card-config-turni > summary').click();
+  await page.locator('#loc-time-turn-active').check();
+  await expect(page.locator('#loc-check-list')).not.toContainText('spento');
   await expect(unread).toBeHidden();
+  await askIn('APERTURA');
 
   await goHome(page);
   await open();

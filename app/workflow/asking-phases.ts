@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { isThereSoon } from '../ground/silence';
+import { state } from '../ground/state';
 import { type Equipment, equipmentRecords } from '../readings/equipment-record';
-import { spoken } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import {
   ALL_MACHINES,
   CONFIG_CHECKLISTS,
@@ -10,7 +11,23 @@ import {
   ONE_MACHINE,
 } from './checks-record';
 import { phaseName } from './phase-texts';
-import { CONFIG_FASI } from './schedule-record';
+import { entryOf, phasesOf } from './phases';
+import { CONFIG_FASI, isRead } from './schedule-record';
+
+/** A new store has no shift change until somebody switches it on. What it would ask for can be listed all the same. */
+const isShiftOff = (phase: string) =>
+  phase === 'TURNO' && isRead(CONFIG_FASI.value) && entryOf(phase, CONFIG_FASI.value).active === false;
+
+/** Stands above the checks of a phase that nobody is asked for. */
+export const shiftOff = (phase: string) =>
+  isShiftOff(phase)
+    ? html`
+        <p class="notice warn">
+          ${spoken('Il cambio turno è spento: nessuno chiede questi controlli. Si accende in', 'The shift change is off: nobody asks for these checks. Switch it on under')}
+          «${text('opt_orari_turni_testo')}».
+        </p>
+      `
+    : nothing;
 
 /** Whether a check asks for this machine, by its name or as one of its type. */
 const asksFor = (check: string, { name, type }: Pick<Equipment, 'name' | 'type'>) =>
@@ -25,8 +42,11 @@ export const findsMachine = (check: string, going?: string) =>
  * other machines are read when they are used.
  */
 export function unaskedFridges() {
-  if (!checklistLoaded.value) return [];
-  const checks = Object.values(CONFIG_CHECKLISTS.value).flat();
+  const schedule = CONFIG_FASI.value;
+  if (!checklistLoaded.value || !isRead(schedule)) return [];
+  const checks = phasesOf(state.CURRENT_LOCALE_TYPE, schedule.daily_mode === true)
+    .filter((phase) => !isShiftOff(phase))
+    .flatMap((phase) => CONFIG_CHECKLISTS.value[phase] ?? []);
   return (equipmentRecords.value ?? []).filter(
     (one) =>
       one.active &&

@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { without } from '../ground/list-changes';
 import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, state } from '../ground/state';
@@ -8,7 +8,7 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { findsMachine } from './asking-phases';
+import { findsMachine, shiftOff } from './asking-phases';
 import {
   ALL_MACHINES,
   type Check,
@@ -25,7 +25,7 @@ export const checksCard = html`
   <p class="muted small">${label('opt_sel_fase_check')}</p>
   <select id="loc-check-phase" data-i18n-label="opt_sel_fase_check" @change=${renderChecklistAdmin}></select>
   <h4>${label('opt_ctrl_attivi')}</h4>
-  <div id="loc-check-list"></div>
+  <div id="loc-check-list" class="stack"></div>
   <form class="toolbar" @submit=${addLocaleCheckitem}>
     <input
       id="loc-check-new"
@@ -48,7 +48,7 @@ export function renderChecklistAdmin() {
   const none = text(checklistLoaded.value && phase ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
   render(
     html`
-      ${phase === 'HK_PARTENZA' ? whenAsked() : nothing}
+      ${phase === 'HK_PARTENZA' ? whenAsked() : shiftOff(phase)}
       ${
         checks.length
           ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`

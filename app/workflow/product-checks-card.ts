@@ -10,6 +10,7 @@ import { label, spoken, text } from '../shell/dictionary';
 import { isMistypedCount } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
+import { shiftOff } from './asking-phases';
 import {
   CONFIG_PRODUCTS,
   changeProductChecks,
@@ -35,7 +36,7 @@ export const productChecksCard = html`
     </label>
   </div>
   <h4>${label('opt_db_prod')} <span id="prod-cfg-count"></span></h4>
-  <div id="prod-cfg-list"></div>
+  <div id="prod-cfg-list" class="stack"></div>
   <form class="toolbar" @submit=${addProductItem}>
     <select id="prod-add-mode" data-i18n-label="opt_tipo" @change=${toggleProdAddMode}>
       <option value="product" data-i18n="opt_add_mode_prod"></option>
@@ -86,9 +87,14 @@ export function renderProductConfig() {
   element('prod-cfg-count')!.textContent = items.length ? `(${items.length})` : '';
   const none = text(isLoaded() ? 'js_nessun_prod_lista' : 'opt_caricamento');
   render(
-    items.length
-      ? html`<ul class="list">${items.map((item, position) => row(item, phase, position))}</ul>`
-      : html`<p class="empty">${none}</p>`,
+    html`
+      ${shiftOff(phase)}
+      ${
+        items.length
+          ? html`<ul class="list">${items.map((item, position) => row(item, phase, position))}</ul>`
+          : html`<p class="empty">${none}</p>`
+      }
+    `,
     element('prod-cfg-list')!,
   );
 }
