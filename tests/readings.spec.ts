@@ -402,6 +402,33 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
+test('the next tray of a blast chiller gets neither the photo nor the minutes of the last one', async ({
+  backstage,
+  server,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], MACHINES);
+  const enter = async (fields: Record<string, string>) => {
+    for (const [field, typed] of Object.entries(fields)) await page.locator(`#res-${field}`).fill(typed);
+  };
+  await choose(page, 'Abbattitore');
+  await photograph(page);
+  await expect(page.locator('#res-photo-error')).toBeVisible();
+  await enter({ 'temp-input': '3', 'termico-prodotto': 'Ragù', 'termico-minuti': '90' });
+  server.freeze();
+  await page.locator('#btn-save-haccp').click();
+  await page.locator('#res-termico-prodotto').click({ force: true });
+  await page.keyboard.type('Lasagne');
+  server.thaw();
+  await answer(page);
+  await choose(page, 'Abbattitore');
+  await enter({ 'temp-input': '2', 'termico-prodotto': 'Lasagne' });
+  await save(page);
+  const [first, second] = (await backstage.list('registri_haccp')).sort(byTime);
+  expect(first).toMatchObject({ prodotto_lavorato: 'Ragù', minuti_ciclo: 90 });
+  expect(second).toMatchObject({ prodotto_lavorato: 'Lasagne', minuti_ciclo: null, url_immagine: null });
+});
+
 test('a reading is judged by the limits that hold when it is taken', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');

@@ -208,8 +208,9 @@ export function resetScan() {
   checkCompliance();
 }
 
-/** Ends the reading. The next one begins with its own first touch. */
+/** Ends the reading. The next one begins with its own first touch, also while this one is still on its way. */
 export function forgetReading() {
+  element('reading-form')!.inert = false;
   resetScan();
   taken.value.touched = 0;
   field('res-note').value = '';

@@ -7,6 +7,7 @@ import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { reasonOf, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
+import { locked } from '../shell/locked';
 import { isMistypedHeat } from '../shell/mistyped';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
@@ -105,21 +106,24 @@ async function saveReading(reading: NewReading) {
   let photo: string | null = null;
   const isTypedOn = fromNowOn();
   const { beginnings } = taken.value;
-  const saved = await save({
-    button: 'btn-save-haccp',
-    async prepare() {
-      const scaled = await reading.photo;
-      photo = scaled && (await storeReadingPhoto(scaled, record));
-    },
-    write: () => addReading(record, reading, photo),
-    // A refusal may come when somebody has long gone on, so it names the reading.
-    failed: (error) =>
-      showCustomAlert(
-        html`${spoken('Errore', 'Error')}: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
-        spoken('Errore', 'Error'),
-        '❌',
-      ),
-  });
+  // What is typed for the next tray would be saved with the photo and the minutes of this one.
+  const saved = await locked(element('reading-form')!, () =>
+    save({
+      button: 'btn-save-haccp',
+      async prepare() {
+        const scaled = await reading.photo;
+        photo = scaled && (await storeReadingPhoto(scaled, record));
+      },
+      write: () => addReading(record, reading, photo),
+      // A refusal may come when somebody has long gone on, so it names the reading.
+      failed: (error) =>
+        showCustomAlert(
+          html`${spoken('Errore', 'Error')}: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
+          spoken('Errore', 'Error'),
+          '❌',
+        ),
+    }),
+  );
   if (!saved) return;
   if (equipment.type === 'olio' && (value < FRESH_OIL || action?.includes('CAMBIO')))
     settleOilNotices(store, machine).catch((error) => console.warn('Oil notices:', error));
@@ -133,7 +137,7 @@ async function saveReading(reading: NewReading) {
     isAlarm: !reading.judgement.compliant,
   });
   await tellSaved(photo === WAITING_FOR_NETWORK);
-  // While a weak network took its time, somebody may have begun with the next machine, or corrected the value.
+  // While a weak network took its time, somebody may have begun with the next machine, or be back from it.
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   forgetReading();
   // Somebody in a hurry has opened the screen again, for the next one.
