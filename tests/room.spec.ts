@@ -206,6 +206,45 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await expect(waiter.locator('#comanda-righe')).toContainText('Margherita');
 });
 
+test('a guest who calls while somebody looks at a reservation does not take its place', async ({
+  backstage,
+  workIn,
+}) => {
+  const booked = (nome_cliente: string) => ({
+    nome_cliente,
+    data_prenotazione: '2026-03-04',
+    ora_prenotazione: '20:00',
+    coperti: 6,
+  });
+  const guests = ['Rossi', 'Bianchi', 'Neri', 'Riva', 'Gallo'];
+  const waiter = await workIn(
+    ['comande'],
+    Object.fromEntries(guests.map((guest) => [`prenotazioni_tavoli/${guest}`, booked(guest)])),
+    { at: '2026-03-02T18:00', device: { ...devices['Pixel 7'], viewport: { width: 390, height: 640 } } },
+  );
+  await waiter.locator('#tab-comande').click();
+  await waiter.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  await waiter.getByRole('button', { name: 'Tutte le Date' }).click();
+  const look = () =>
+    waiter.locator('#reservation-list li', { hasText: 'Rossi' }).getByTitle('Modifica Dati').click();
+  const name = waiter.getByLabel('Nome Prenotazione');
+  await look();
+  await waiter.getByRole('button', { name: 'Annulla' }).click();
+  await expect(name).toBeEmpty();
+  await look();
+  await expect(waiter.getByRole('button', { name: 'Aggiorna Prenotazione' })).toBeInViewport();
+  await waiter.locator('#reservation-count').scrollIntoViewIfNeeded();
+  await waiter.getByRole('button', { name: 'Aggiungi Prenotazione' }).click();
+  await expect(name).toBeEmpty();
+  await name.fill('Verdi');
+  await waiter.locator('#reservation-time').fill('21:00');
+  await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await expect(waiter.locator('#reservation-list')).toContainText(
+    /Oggi - 21:00.*Verdi.*04\/03 - 20:00.*Rossi/s,
+  );
+  expect(await backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
+});
+
 test('an open form undoes nothing that a colleague has changed meanwhile', async ({ backstage, workIn }) => {
   const reservation = `${STORE}/prenotazioni_tavoli/rossi`;
   const options = `${STORE}/config/comande_prefs`;

@@ -44,6 +44,7 @@ export const catalogueView: ManagementView = {
     `,
     form: sheetForm,
     add: spokenLabel('Nuova Scheda', 'New Sheet'),
+    endChange: () => editedSheet() && resetAlgForm(),
   }),
   tile: {
     icon: '🌾',

@@ -42,6 +42,7 @@ export const supplierView: ManagementView = {
       `,
       form: supplierForm,
       add: label('opt_btn_agg_forn_testo'),
+      endChange: () => editedSupplier() && resetGlobalSupplierForm(),
     })}
   `,
   tile: {

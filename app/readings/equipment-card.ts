@@ -9,7 +9,7 @@ import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
 import { askingPhases, unaskedFridges } from '../workflow/asking-phases';
-import { editMacchinario, equipmentForm, nameInUse } from './equipment-form';
+import { editingMachineId, editMacchinario, endEditing, equipmentForm, nameInUse } from './equipment-form';
 import {
   changeEquipment,
   equipmentRecords,
@@ -27,6 +27,7 @@ export const equipmentCard = listThenForm({
     <div id="loc-mac-list" class="stack"></div>
   `,
   form: equipmentForm,
+  endChange: () => editingMachineId() && endEditing(),
 });
 
 /** Shows the equipment of the open store beside the form. */

@@ -166,6 +166,11 @@ export function editMacchinario(id: string) {
   goToForm(element('loc-mac-form')!);
 }
 
+/** Makes the form ready for new equipment. */
+export const endEditing = () => {
+  edited.value = null;
+};
+
 /** The form follows what it is to change; a store that is left takes along what was typed and chosen for it. */
 export function followEdited() {
   edited.whenSet(fillForm);

@@ -15,7 +15,7 @@ import {
 import { isTurnedAway } from './roles';
 import './staff.css';
 import { drawStoreBoxes, toggleAllLocales } from './store-boxes';
-import { cancelUserEdit, createNewUser, editUser, userForm } from './user-form';
+import { cancelUserEdit, createNewUser, editUser, isEditing, userForm } from './user-form';
 import { deleteUser, loadUsersList, userList } from './user-list';
 
 function openUserManagement() {
@@ -31,7 +31,12 @@ export const staff = {
     {
       id: 'admin-view-users',
       heading: label('opt_gest_staff_ruoli_testo'),
-      content: listThenForm({ list: userList, form: userForm, add: label('opt_btn_crea_utente') }),
+      content: listThenForm({
+        list: userList,
+        form: userForm,
+        add: label('opt_btn_crea_utente'),
+        endChange: () => isEditing() && cancelUserEdit(),
+      }),
       tile: {
         id: 'tile-user-management',
         icon: '👥',

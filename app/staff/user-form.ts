@@ -99,7 +99,7 @@ export const userForm = html`
   </form>
 `;
 
-const isEditing = () => field('new-user-email').disabled;
+export const isEditing = () => field('new-user-email').disabled;
 
 function takeAllStores({ currentTarget }: Event) {
   toggleAllLocales((currentTarget as HTMLInputElement).checked);

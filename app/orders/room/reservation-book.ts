@@ -3,7 +3,7 @@ import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
-import { element, emptyFields, field, isDisplayed, write } from '../../ground/page';
+import { element, emptyFields, field, isDisplayed, show, write } from '../../ground/page';
 import { may } from '../../ground/rights';
 import { openStore } from '../../ground/state';
 import { changesOf } from '../../ground/stored';
@@ -11,7 +11,7 @@ import { tableKey } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
 import { dateText } from '../../shell/dates';
 import { showCustomAlert, showCustomConfirm, showPassingAlert } from '../../shell/dialogs';
-import { spoken, spokenLabel, text } from '../../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
@@ -54,6 +54,7 @@ export const reservationBook: Sheet = {
       <div id="reservation-list" class="stack"></div>
     `,
     add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
+    endChange: () => ID_PRENOTAZIONE_IN_MODIFICA && beginNext(),
     form: html`
       <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
         <h3>➕ ${spokenLabel('Aggiungi Prenotazione', 'Add a reservation')}</h3>
@@ -101,7 +102,12 @@ export const reservationBook: Sheet = {
             data-english-placeholder="E.g. high chair, coeliac, birthday..."
           ></textarea>
         </label>
-        <div class="toolbar"><button id="btn-save-reservation" type="submit" class="btn"></button></div>
+        <div class="toolbar">
+          <button id="btn-save-reservation" type="submit" class="btn"></button>
+          <button id="btn-cancel-reservation" type="button" class="btn btn-quiet hidden" @click=${beginNext}>
+            ${label('js_annulla_btn')}
+          </button>
+        </div>
       </form>
     `,
   }),
@@ -115,10 +121,15 @@ export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
 
 /** Opens the book, ready for a guest who calls. */
 export function apriLibroPrenotazioni() {
-  emptyForm();
-  field('reservation-day').value = unchosenDay;
+  beginNext();
   filtraPrenotazioni('oggi');
   openSheet(BOOK);
+}
+
+/** Makes the form ready for a guest who calls, whoever stands in it. */
+function beginNext() {
+  emptyForm();
+  field('reservation-day').value = unchosenDay;
 }
 
 /** The day that the form has by itself. */
@@ -150,6 +161,7 @@ let shown: Partial<EnteredReservation> = {};
 
 function goOnWith(id: string | null) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
+  show('btn-cancel-reservation', id !== null);
   write(
     'btn-save-reservation',
     id
