@@ -40,7 +40,7 @@ test.each([
 
 test('a barcode that was read into a counter is no number of pieces, and a thousand is not one', () => {
   const typed = ['12', '1,2', '8001234567890', '1.000', '1.000,00'];
-  expect(typed.map(typedCount)).toEqual([12, null, null, null, 1000]);
+  expect(typed.map(typedCount)).toEqual([12, null, null, null, null]);
 });
 
 test('what lacks its point is no temperature', () => {

@@ -17,7 +17,7 @@ export const MOST_COUNTED = 1_000_000;
 
 /** A whole number, as of people or pieces. "1.000" napkins are not one. */
 export function typedCount(typed: string): number | null {
-  const number = typedBulk(typed);
+  const number = signed(typed.trim().replace(UNIT, ''), clear);
   return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
