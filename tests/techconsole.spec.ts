@@ -252,6 +252,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await technician.getByRole('button', { name: 'Applica', exact: true }).click();
   await answer(technician, 'Conferma');
   await expect(told(technician)).toContainText(`Configurazione BAR iniettata in ${STORE_NAME}!`);
+  await expect(told(technician)).toContainText('non chiedono ancora di misurare i frigoriferi');
   expect(await backstage.read(`${STORE}/config/checklist`)).toEqual({
     APERTURA: expect.arrayContaining([{ text: 'Vetrina Pulita', type: 'standard' }]),
     CHIUSURA: expect.anything(),

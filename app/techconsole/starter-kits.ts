@@ -41,7 +41,7 @@ export async function runInjectionKit() {
       html`✅ Configurazione ${name} iniettata in ${store}!`,
       html`✅ The store ${store} has the configuration ${name}!`,
     );
-    await showCustomAlert(done, text('js_successo'), '💉');
+    await showCustomAlert(html`${done}<br /><br />${nobodyReads()}`, text('js_successo'), '💉');
     operations.openTechPanel();
   } catch (error) {
     await showFailure(
@@ -51,3 +51,12 @@ export async function runInjectionKit() {
     );
   }
 }
+
+/** A kit brings fridges, and checklists that do not ask for them: its opening would be signed each day, and none of them read. */
+const nobodyReads = () => html`
+  ⚠️ ${spoken(
+    'Le sue checklist non chiedono ancora di misurare i frigoriferi: aggiungi un controllo 🌡️ nelle opzioni del locale, in',
+    'Its checklists do not ask the staff to read the fridges yet: add a 🌡️ check in the options of the store, under',
+  )}
+  «${text('opt_check_op_testo')}».
+`;
