@@ -8,7 +8,7 @@ const CONFIGURATION = ['checklist', 'turni', 'prodotti', 'merci', 'lavanderia'];
 
 /**
  * Creates a store that is set up like another one and has no history. Its record comes last: a store that is in the list
- * has all that belongs to it.
+ * has all that belongs to it. Gives the kind of store that it is.
  */
 export async function cloneStore(source: string, name: string) {
   if (!(await isNameFree(name))) throw nameTaken(name);
@@ -45,6 +45,7 @@ export async function cloneStore(source: string, name: string) {
     }),
     (writes) => writes.delete(attemptAt(name)),
   ]);
+  return type;
 }
 
 /** A sensor stands in one fridge. Given to a second one, it would vouch for the food in there as well. */

@@ -3,6 +3,7 @@ import { operations } from '../ground/operations';
 import { field } from '../ground/page';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
+import { keepsCalendarDay } from '../workflow/working-day';
 import { cloneStore } from './clone-record';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
@@ -21,19 +22,20 @@ export async function executeStoreCloning() {
       html`⏳ Copia della matrice strutturale del locale in corso... Attendere.`,
       html`⏳ The store's configuration is being copied... Please wait.`,
     );
-    await whileBusy(cloneStore(source, name), copying, TITLE);
+    const type = await whileBusy(cloneStore(source, name), copying, TITLE);
+    const untilOpen = keepsCalendarDay(type) ? '' : whatCounts();
     await showCustomAlert(
       spoken(
         html`
           <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
-          L'unità <strong>${name}</strong> è ora attiva. Da <strong>${source}</strong> ha ricevuto moduli, PIN, macchinari con i
+          L'unità <strong>${name}</strong> è ora attiva${untilOpen}. Da <strong>${source}</strong> ha ricevuto moduli, PIN, macchinari con i
           loro limiti, orari dei turni, checklist, prodotti, impostazioni di merci e lavanderia, e schede allergeni.<br /><br />
           <strong>Non sono stati copiati</strong>: menu e prezzi, sale e tavoli, stampanti, sensori, pulizie, gas e oli, documenti,
           account del personale, registrazioni.
         `,
         html`
           <strong>THE STORE HAS BEEN CLONED</strong><br /><br />
-          <strong>${name}</strong> is now active. From <strong>${source}</strong> it has its modules, PIN, equipment with its
+          <strong>${name}</strong> is now active${untilOpen}. From <strong>${source}</strong> it has its modules, PIN, equipment with its
           limits, shift hours, checklists, products, the settings of deliveries and laundry, and allergen sheets.<br /><br />
           <strong>Not copied</strong>: menu and prices, rooms and tables, printers, sensors, cleaning tasks, gas and oil, documents,
           accounts of the staff, past records.
@@ -93,4 +95,11 @@ const isSure = (source: string, name: string) =>
     ),
     TITLE,
     '👯‍♂️',
+  );
+
+/** Whoever copies a store that is at work has the new one at work too, also while it is being built. */
+const whatCounts = () =>
+  spoken(
+    html`: <strong>finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi`,
+    html`: <strong>until it opens, switch it off</strong> under «${text('opt_orari_turni_testo')}», or its checks count as missed`,
   );
