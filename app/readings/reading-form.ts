@@ -3,6 +3,7 @@ import { element, emptyFields, field, hide, show, write } from '../ground/page';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
+import { unlock } from '../shell/locked';
 import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedHeat } from '../shell/mistyped';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
@@ -210,7 +211,7 @@ export function resetScan() {
 
 /** Ends the reading. The next one begins with its own first touch, also while this one is still on its way. */
 export function forgetReading() {
-  element('reading-form')!.inert = false;
+  unlock(element('reading-form')!);
   resetScan();
   taken.value.touched = 0;
   field('res-note').value = '';

@@ -6,7 +6,7 @@ import { LAST_DAY } from '../../register/period';
 import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
-import { locked } from '../../shell/locked';
+import { locked, unlock } from '../../shell/locked';
 import { inField, storePhoto } from '../../shell/photo-storage';
 import { compressImageFile } from '../../shell/pictures';
 import { save } from '../../shell/saving';
@@ -64,7 +64,7 @@ let isOpen = nextItem();
 
 export function openAddOggettoModal() {
   isOpen = nextItem();
-  element(FIELDS)!.inert = false;
+  unlock(element(FIELDS)!);
   emptyFields(element(FIELDS)!);
   field('lf-data').value = calendarDay();
   openSheet(DIALOG, 'lf-camera');
