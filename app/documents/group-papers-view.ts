@@ -25,6 +25,7 @@ export const groupPapersView: ManagementView = {
       )}
       ${spokenLabel('Un locale ha questo fascicolo se il suo modulo è acceso:', 'A store has this file where its module is on:')}
       <b>${label('opt_mod_sicurezza_testo')}</b>.
+      ${spokenLabel('Un mezzo non lo ha: caricali tra i suoi documenti.', 'A vehicle has none: upload them among its own papers.')}
     </p>
     ${listThenForm({
       list: html`<div id="list-global-docs-admin"></div>`,
