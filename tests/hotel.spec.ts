@@ -585,3 +585,29 @@ test('the caretaker of the store in charge finds a boiler too cold, flushes a ro
     '🚨 NON CONFORME (Rischio Legionella) - Temp. Boiler: 59.5° | Ritorno: -° | Fredda: -°',
   ]);
 });
+
+test('whoever sets up a room finds its minibar, and hears which product nobody could refill', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms', features: { prodotti: true } });
+  await backstage.write('global_products/1', { code: 'BIR', name: 'Birra', category: 'Minibar' });
+  const page = await openOffice('GESTIONE TOTALE');
+  await page.getByRole('button', { name: 'Opzioni Store: Camera 101' }).click();
+  await page.getByText(': Minibar').click();
+  await expect(page.locator('#prod-cfg-list')).toContainText('Nessun prodotto');
+  const add = async (quantity: string) => {
+    await page.locator('#prod-new-select').selectOption('BIR');
+    await page.locator('#prod-new-loc').fill(quantity);
+    await page.locator('#btn-add-product').click();
+  };
+  const stock = page.locator('#prod-cfg-list li');
+  await add('');
+  await expect(stock).toContainText('Nessuno può caricarlo');
+  await stock.getByRole('button', { name: 'Elimina' }).click();
+  await answer(page, 'Conferma');
+  await expect(stock).toHaveCount(0);
+  await add('2');
+  await expect(stock).toContainText('Dotazione Piena: 2');
+  await expect(stock).not.toContainText('Nessuno');
+});

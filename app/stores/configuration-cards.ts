@@ -23,7 +23,10 @@ const CARDS: Card[] = [
     heading: html`✅ ${label('opt_check_op_testo')}`,
     opened: () => operations.renderChecklistAdmin(),
   },
-  { id: 'card-config-prodotti', heading: html`🥩 ${label('opt_prod_audit_testo')}` },
+  {
+    id: 'card-config-prodotti',
+    heading: html`🥩 <span>${label('opt_prod_audit_testo')}<span id="heading-minibar" class="hidden">: Minibar</span></span>`,
+  },
   {
     id: 'card-config-macchinari',
     heading: html`<span id="heading-macchinari"></span>`,

@@ -118,9 +118,19 @@ const row = (item: ProductCheck, phase: string, position: number) => html`
 
 function place({ qty = 0, loc }: ProductCheck) {
   if (isRoom())
-    return html`<span class="chip">${spoken('📦 Dotazione Piena:', '📦 Full Stock:')} ${qty}</span>`;
+    return html`
+      <span class="chip ${qty ? '' : 'bad'}">${spoken('📦 Dotazione Piena:', '📦 Full Stock:')} ${qty}</span>
+      ${qty ? nothing : cannotBeFilled()}
+    `;
   return loc ? html`<span class="chip">📍 ${loc}</span>` : nothing;
 }
+
+/** Its quantity was left empty, as what is in the fridge today: no maid could enter what she puts in, and no guest paid for it. */
+const cannotBeFilled = () =>
+  spoken(
+    'Nessuno può caricarlo: eliminalo, e aggiungilo con quanti ne tiene il frigo.',
+    'Nobody can refill it: delete it, and add it with how many the fridge holds.',
+  );
 
 const addsCategory = () => field('prod-add-mode').value === 'category';
 
