@@ -140,6 +140,9 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   const modules = async (store: string) => (await backstage.read(`anagrafica_locali/${store}`))?.features;
 
   await configure(manager, 'Alfa');
+  // What stands there as on is on, though nobody has touched a switch.
+  await expect(manager.locator('#feat-switch-allergeni')).toBeChecked();
+  await expect.poll(() => modules('Alfa')).toMatchObject({ allergeni: true });
   await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
   await manager.locator('#feat-switch-merci').check();
   await expect(manager.locator('#loc-config-merci-card')).toBeVisible();
