@@ -254,6 +254,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await answer(technician, 'Conferma');
   await expect(told(technician)).toContainText(`Configurazione BAR iniettata in ${STORE_NAME}!`);
   await expect(told(technician)).toContainText('non chiedono ancora di misurare i frigoriferi');
+  await answer(technician);
   expect(await backstage.read(`${STORE}/config/checklist`)).toEqual({
     APERTURA: expect.arrayContaining([{ text: 'Vetrina Pulita', type: 'standard' }]),
     CHIUSURA: expect.anything(),

@@ -41,7 +41,8 @@ export async function runInjectionKit() {
       html`✅ Configurazione ${name} iniettata in ${store}!`,
       html`✅ The store ${store} has the configuration ${name}!`,
     );
-    await showCustomAlert(html`${done}<br /><br />${nobodyReads()}`, text('js_successo'), '💉');
+    const message = html`${done}<br /><br />${nobodyReads()}`;
+    await showCustomAlert(message, text('js_successo'), '💉', text('js_ok_btn'));
     operations.openTechPanel();
   } catch (error) {
     await showFailure(
