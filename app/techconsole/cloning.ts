@@ -30,15 +30,15 @@ export async function executeStoreCloning() {
           <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
           L'unità <strong>${name}</strong> è ora attiva${untilOpen}. Da <strong>${source}</strong> ha ricevuto moduli, PIN, macchinari con i
           loro limiti, orari dei turni, checklist, prodotti, impostazioni di merci e lavanderia, e schede allergeni.<br /><br />
-          <strong>Non sono stati copiati</strong>: menu e prezzi, sale e tavoli, stampanti, sensori, pulizie, gas e oli, documenti,
-          account del personale, registrazioni.
+          <strong>Non sono stati copiati</strong>: menu e prezzi, sale e tavoli, etichette, stampanti, sensori, pulizie, gas e oli,
+          documenti, account del personale, registrazioni.
         `,
         html`
           <strong>THE STORE HAS BEEN CLONED</strong><br /><br />
           <strong>${name}</strong> is now active${untilOpen}. From <strong>${source}</strong> it has its modules, PIN, equipment with its
           limits, shift hours, checklists, products, the settings of deliveries and laundry, and allergen sheets.<br /><br />
-          <strong>Not copied</strong>: menu and prices, rooms and tables, printers, sensors, cleaning tasks, gas and oil, documents,
-          accounts of the staff, past records.
+          <strong>Not copied</strong>: menu and prices, rooms and tables, labels, printers, sensors, cleaning tasks, gas and oil,
+          documents, accounts of the staff, past records.
         `,
       ),
       TITLE,
