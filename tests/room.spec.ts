@@ -233,8 +233,22 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect(name).toBeEmpty();
   await look();
   await expect(waiter.getByRole('button', { name: 'Aggiorna Prenotazione' })).toBeInViewport();
-  await waiter.locator('#reservation-count').scrollIntoViewIfNeeded();
-  await waiter.getByRole('button', { name: 'Aggiungi Prenotazione' }).click();
+  const add = async () => {
+    await waiter.locator('#reservation-count').scrollIntoViewIfNeeded();
+    await waiter.getByRole('button', { name: 'Aggiungi Prenotazione' }).click();
+  };
+  await add();
+  await expect(name).toBeEmpty();
+  // Who has only looked how many come at that hour goes on with what was typed.
+  await look();
+  const note = waiter.getByLabel('Note Speciali');
+  await note.fill('Allergia alle noci');
+  await add();
+  await answer(waiter, 'Resta');
+  await expect(note).toBeInViewport();
+  await expect(note).toHaveValue('Allergia alle noci');
+  await add();
+  await answer(waiter, 'Scarta');
   await expect(name).toBeEmpty();
   await name.fill('Verdi');
   await waiter.locator('#reservation-time').fill('21:00');

@@ -44,7 +44,7 @@ export const catalogueView: ManagementView = {
     `,
     form: sheetForm,
     add: spokenLabel('Nuova Scheda', 'New Sheet'),
-    endChange: () => editedSheet() && resetAlgForm(),
+    change: { isOn: editedSheet, end: resetAlgForm },
   }),
   tile: {
     icon: '🌾',

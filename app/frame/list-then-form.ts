@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import { label } from '../shell/dictionary';
+import { showCustomConfirm } from '../shell/dialogs';
+import { label, spoken } from '../shell/dictionary';
+import { fromNowOn } from '../shell/unsaved';
 
 interface Managed {
   /** What is there already, below its heading. */
@@ -9,17 +11,17 @@ interface Managed {
   form: TemplateResult;
   /** What the button says that leads to the form where both do not fit beside each other. */
   add?: TemplateResult;
-  /** Ends the change of a record, where the form is at one: whoever adds another would write it over the first. */
-  endChange?: () => unknown;
+  /** Whether the form is at the change of a record, and what ends that: whoever adds another would write it over the first. */
+  change?: { isOn: () => unknown; end: () => unknown };
 }
 
 /** What is managed: `listThenForm({ list, form, add })` puts the form beside its list, on a narrow page below it. */
-export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo'), endChange }: Managed) => html`
+export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo'), change }: Managed) => html`
   <div class="managed">
     <div class="stack">
       ${list}
       <div class="managed-add">
-        <button type="button" class="btn" @click=${leadToForm(endChange)}><span class="sign">➕</span> ${add}</button>
+        <button type="button" class="btn" @click=${leadToForm(change)}><span class="sign">➕</span> ${add}</button>
       </div>
     </div>
     <div class="managed-form" ${ref(watchForm)}>${form}</div>
@@ -33,15 +35,42 @@ function watchForm(form?: Element) {
     new IntersectionObserver(([seen]) => way.classList.toggle('hidden', seen!.isIntersecting)).observe(form!);
 }
 
+/** Who has only looked at the list in the middle of a change wants to go on with it. */
 const leadToForm =
-  (endChange: Managed['endChange']) =>
-  ({ currentTarget }: Event) => {
-    endChange?.();
-    goToForm((currentTarget as Element).closest('.managed')!.querySelector('form')!);
+  (change: Managed['change']) =>
+  async ({ currentTarget }: Event) => {
+    const form = (currentTarget as Element).closest('.managed')!.querySelector('form')!;
+    if (change?.isOn()) {
+      if (form.inert || (isTypedOn.get(form)?.(form) && !(await mayDropChange())))
+        return bringIntoSight(form);
+      change.end();
+    }
+    goToForm(form);
   };
 
-/** Brings a form into sight, for whoever has pressed a record of its list, and lets the keyboard go on there. */
+/** Whether somebody has typed in a form since it got its record. */
+const isTypedOn = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
+
+const mayDropChange = () =>
+  showCustomConfirm(
+    spoken(
+      html`Le modifiche che hai scritto non sono ancora salvate. Scartarle?`,
+      html`The changes that you have typed are not saved yet. Discard them?`,
+    ),
+    spoken('Dati non salvati', 'Unsaved data'),
+    '✏️',
+    spoken('Scarta', 'Discard'),
+    spoken('Resta', 'Stay'),
+  );
+
+/** Leads to a form whoever has pressed a record of its list, once it holds that. */
 export function goToForm(form: HTMLElement) {
+  isTypedOn.set(form, fromNowOn());
+  bringIntoSight(form);
+}
+
+/** Lets the keyboard go on there, too. */
+function bringIntoSight(form: HTMLElement) {
   form.tabIndex = -1;
   form.focus({ preventScroll: true });
   form.scrollIntoView({ behavior: 'smooth', block: 'start' });

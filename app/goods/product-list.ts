@@ -47,7 +47,7 @@ export const productView: ManagementView = {
       `,
       form: productForm,
       add: label('js_gp_btn_aggiungi'),
-      endChange: () => editedProduct() && resetGlobalProductForm(),
+      change: { isOn: editedProduct, end: resetGlobalProductForm },
     })}
   `,
   tile: {

@@ -42,7 +42,7 @@ export const supplierView: ManagementView = {
       `,
       form: supplierForm,
       add: label('opt_btn_agg_forn_testo'),
-      endChange: () => editedSupplier() && resetGlobalSupplierForm(),
+      change: { isOn: editedSupplier, end: resetGlobalSupplierForm },
     })}
   `,
   tile: {

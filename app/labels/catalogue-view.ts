@@ -41,7 +41,7 @@ export const labelView: ManagementView = {
       `,
       form: labelForm,
       add: label('opt_btn_agg_cat_testo'),
-      endChange: () => editingLabelCode() && cancelEditMasterLabel(),
+      change: { isOn: editingLabelCode, end: cancelEditMasterLabel },
     })}
   `,
   tile: {

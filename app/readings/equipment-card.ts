@@ -27,7 +27,7 @@ export const equipmentCard = listThenForm({
     <div id="loc-mac-list" class="stack"></div>
   `,
   form: equipmentForm,
-  endChange: () => editingMachineId() && endEditing(),
+  change: { isOn: editingMachineId, end: endEditing },
 });
 
 /** Shows the equipment of the open store beside the form. */

@@ -35,7 +35,7 @@ export const staff = {
         list: userList,
         form: userForm,
         add: label('opt_btn_crea_utente'),
-        endChange: () => isEditing() && cancelUserEdit(),
+        change: { isOn: isEditing, end: cancelUserEdit },
       }),
       tile: {
         id: 'tile-user-management',

@@ -54,7 +54,7 @@ export const reservationBook: Sheet = {
       <div id="reservation-list" class="stack"></div>
     `,
     add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
-    endChange: () => ID_PRENOTAZIONE_IN_MODIFICA && beginNext(),
+    change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: beginNext },
     form: html`
       <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
         <h3>➕ ${spokenLabel('Aggiungi Prenotazione', 'Add a reservation')}</h3>
