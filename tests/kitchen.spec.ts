@@ -109,6 +109,41 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   );
 });
 
+test('A finger that is on its way finishes no ticket that comes below it', async ({ workIn, backstage }) => {
+  const second = {
+    ...RECORDS['comande_attive/uno'],
+    tavolo: 'Due',
+    ultima_chiamata: null,
+    timestamp_invio: Date.now() + 1000,
+  };
+  const cook = await workIn(['comande'], { ...RECORDS, 'comande_attive/due': second });
+  await workAt(cook, 'cucina');
+  const first = cook.locator('.kds-ticket').first();
+  await expect(first).toContainText('Tavolo Uno');
+  const met = await first.getByRole('button', { name: 'SMARCA TUTTO' }).evaluateHandle((button) => {
+    const { x, y } = button.getBoundingClientRect();
+    const meet = () => document.elementFromPoint(x + 9, y + 9)?.closest('button')?.textContent;
+    const told = new Promise((tell) => {
+      new MutationObserver(() => button.getBoundingClientRect().x !== x && tell(meet() ?? 'nothing')).observe(
+        button.closest('.kds-tickets')!,
+        { childList: true },
+      );
+    });
+    return { told };
+  });
+  await backstage.write(`${STORE}/comande_attive/due`, {
+    ...second,
+    ultima_chiamata: 'uscita_1',
+    timestamp_invio: Date.now() - 60_000,
+  });
+  expect(await met.evaluate(({ told }) => told)).toBe('nothing');
+  await expect(first).toContainText('Tavolo Due');
+  await first.getByRole('button', { name: 'SMARCA TUTTO' }).click();
+  await expect
+    .poll(() => backstage.read(`${STORE}/comande_attive/due`))
+    .toMatchObject({ uscite_smarcate: { cucina: [1] } });
+});
+
 test('The keyboard goes on where the work is: at the stove, at the till and after printing', async ({
   workIn,
 }) => {

@@ -11,6 +11,7 @@ import { drawKeepingFocus } from '../shell/focus';
 import { drawLayer } from '../shell/layers';
 import { AWAITED } from '../shell/listed';
 import { closeSheet, openSheet } from '../shell/sheets';
+import { drawUnderFingers } from '../shell/stray-taps';
 import { type BoardTab, display } from './display-state';
 import { ticketsFor } from './display-tickets';
 import { type StationWork, stationWork } from './station-work';
@@ -77,9 +78,9 @@ export function renderSchermataKDS() {
   const awaited = ordersTrouble.value ? nothing : AWAITED;
   const content = isReady ? (station ? board(station) : overview()) : awaited;
   const place = field('kds');
-  drawKeepingFocus(place, '.kds-ticket', () =>
-    render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, place),
-  );
+  const draw = () =>
+    render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, place);
+  drawUnderFingers(place, () => drawKeepingFocus(place, '.kds-ticket', draw));
 }
 
 export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS();

@@ -6,6 +6,7 @@ import { may } from '../ground/rights';
 import { openStore } from '../ground/state';
 import { caricaConfigMenu } from '../menu/menu-record';
 import { spokenLabel } from '../shell/dictionary';
+import { drawUnderFingers } from '../shell/stray-taps';
 import { CURRENT_COMANDA_TAB, type OrdersTab } from './current-tab';
 import { loadComandeConfig } from './options/options-record';
 import { apriOpzioniComande } from './options/options-sheet';
@@ -78,7 +79,8 @@ export function switchComandeTab(tab: OrdersTab) {
 
 function drawTab() {
   const [tab, , , draw] = TABS.find(([tab]) => tab === CURRENT_COMANDA_TAB.value)!;
-  draw(element(`comande-view-${tab}`)!);
+  const place = element(`comande-view-${tab}`)!;
+  drawUnderFingers(place, () => draw(place));
 }
 
 /** Shows the orders as they are now, wherever they are in sight. */

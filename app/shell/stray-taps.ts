@@ -60,3 +60,24 @@ function countTaps() {
   addEventListener('pointerdown', count, true);
   return () => taps;
 }
+
+/** So long (milliseconds) a finger is on its way to what somebody has seen. */
+const ON_ITS_WAY = 300;
+
+/**
+ * Draws a board that colleagues change while somebody works on it. An entry that moves, grows or is new there takes no tap until
+ * the finger that was on its way to another one has come down: it would finish the course of a table that nobody has cooked for.
+ */
+export function drawUnderFingers(place: Element, draw: () => void) {
+  const entries = () => [...place.querySelectorAll('li, article')];
+  const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
+  draw();
+  if (!before.size) return;
+  const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
+  for (const entry of moved) entry.animate({ pointerEvents: ['none', 'none'] }, ON_ITS_WAY);
+}
+
+function placeOf(entry: Element) {
+  const { x, y, width, height } = entry.getBoundingClientRect();
+  return [x, y, width, height].map(Math.round).join(' ');
+}
