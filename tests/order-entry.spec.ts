@@ -728,4 +728,9 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   expect(await backstage.read(`${STORE}/comande_attive/due`)).toMatchObject({
     incassato: { coperti: { online: 2 } },
   });
+
+  // The kitchen still has its display when none of the open orders has a mark.
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'Libera Tavolo');
+  await expect(told(page)).toContainText('Non ancora pronti:');
 });

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { storeNow } from '../../ground/clock';
+import { perStore } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { accountOf, sumOf } from '../../ordering/account';
 import { askedByOthers } from '../../ordering/checkout';
@@ -12,13 +13,19 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
+/** Whether the kitchen has marked anything since this device is in the store: in a quiet hour no open order has a mark. */
+const usesDisplay = perStore(() => false);
+
+export const noteMarks = () => {
+  usesDisplay.value ||= Object.values(COMANDE_ATTIVE_MAP.value).some(wasMarked);
+};
+
 /**
  * Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. A kitchen that has marked nothing
  * works from paper: there each closing would name every dish, and soon nobody would read it.
  */
 export function cookingNote(order?: OpenOrder) {
-  const usesDisplay = Object.values(COMANDE_ATTIVE_MAP.value).some(wasMarked);
-  const dishes = order && usesDisplay ? inTheKitchen(order, CONFIG_MENU.value) : [];
+  const dishes = order && usesDisplay.value ? inTheKitchen(order, CONFIG_MENU.value) : [];
   return dishes.length
     ? html`<p class="notice warn">🍳 ${spoken('Non ancora pronti:', 'Not ready yet:')} <b>${namesOf(dishes)}</b></p>`
     : nothing;
