@@ -74,8 +74,11 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(told(page)).toContainText('si chiama già "Vasca"');
   await answer(page);
 
-  // A change that was begun in one store ends with it.
+  // Whoever has looked at one can add the next, and a change that was begun in one store ends with it.
   const fridge = list.locator('li', { hasText: 'Frigo' });
+  await fridge.getByRole('button', { name: 'Modifica' }).click();
+  await page.locator('#loc-mac-form').getByRole('button', { name: 'Annulla' }).click();
+  await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Modifiche: Frigo');
   await backToStores(page);

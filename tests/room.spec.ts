@@ -228,9 +228,12 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   const look = () =>
     waiter.locator('#reservation-list li', { hasText: 'Rossi' }).getByTitle('Modifica Dati').click();
   const name = waiter.getByLabel('Nome Prenotazione');
+  const entered = waiter.locator('#reservation-entered');
   await look();
+  await expect(entered).toHaveText('📝 Rossi');
   await waiter.getByRole('button', { name: 'Annulla' }).click();
   await expect(name).toBeEmpty();
+  await expect(entered).toHaveText('➕ Aggiungi Prenotazione');
   await look();
   await expect(waiter.getByRole('button', { name: 'Aggiorna Prenotazione' })).toBeInViewport();
   const add = async () => {
@@ -256,7 +259,7 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect(waiter.locator('#reservation-list')).toContainText(
     /Oggi - 21:00.*Verdi.*04\/03 - 20:00.*Rossi/s,
   );
-  expect(await backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
+  await expect.poll(() => backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
 });
 
 test('an open form undoes nothing that a colleague has changed meanwhile', async ({ backstage, workIn }) => {

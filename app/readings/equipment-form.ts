@@ -113,6 +113,9 @@ export const equipmentForm = html`
         <span id="loc-mac-adds">${label('opt_salva_conf')}</span>
         <span id="loc-mac-changes" class="hidden"></span>
       </button>
+      <button id="btn-cancel-macchinario" type="button" class="btn btn-quiet hidden" @click=${endEditing}>
+        ${label('js_annulla_btn')}
+      </button>
     </div>
   </form>
 `;
@@ -167,9 +170,9 @@ export function editMacchinario(id: string) {
 }
 
 /** Makes the form ready for new equipment. */
-export const endEditing = () => {
+export function endEditing() {
   edited.value = null;
-};
+}
 
 /** The form follows what it is to change; a store that is left takes along what was typed and chosen for it. */
 export function followEdited() {
@@ -221,6 +224,7 @@ function nameTheButton() {
   write('loc-mac-changes', `💾 ${spoken('Salva Modifiche', 'Save changes')}: ${equipment?.name}`);
   show('loc-mac-changes', equipment !== null);
   show('loc-mac-adds', equipment === null);
+  show('btn-cancel-macchinario', equipment !== null);
 }
 
 /** Saves the form: as new equipment, or into the record that is being changed. */

@@ -57,7 +57,7 @@ export const reservationBook: Sheet = {
     change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: beginNext },
     form: html`
       <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
-        <h3>➕ ${spokenLabel('Aggiungi Prenotazione', 'Add a reservation')}</h3>
+        <h3 id="reservation-entered"></h3>
         <label class="field">
           <span>${spokenLabel('Nome Prenotazione *', 'Name *')}</span>
           <input
@@ -162,6 +162,11 @@ let shown: Partial<EnteredReservation> = {};
 function goOnWith(id: string | null) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
   show('btn-cancel-reservation', id !== null);
+  // Beside the list nobody presses ➕ before the next guest is typed.
+  write(
+    'reservation-entered',
+    id ? `📝 ${shown.nome_cliente}` : `➕ ${spoken('Aggiungi Prenotazione', 'Add a reservation')}`,
+  );
   write(
     'btn-save-reservation',
     id
@@ -383,11 +388,14 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
 
 export async function eliminaPrenotazioneTavolo(id: string) {
   const store = openStore();
+  const { nome_cliente, ora_prenotazione } = PRENOTAZIONI_MAP.value[id] ?? {};
   const isCertain = await showCustomConfirm(
-    spoken(
-      html`Sei sicuro di voler eliminare questa prenotazione?`,
-      html`Do you really want to delete this reservation?`,
-    ),
+    html`
+      ${spoken(
+        'Sei sicuro di voler eliminare questa prenotazione?',
+        'Do you really want to delete this reservation?',
+      )}<br /><b>${nome_cliente}</b> ${ora_prenotazione}
+    `,
     spoken('Conferma Eliminazione', 'Confirm Deletion'),
     '⚠️',
     spoken('Sì, Elimina', 'Yes, delete'),
