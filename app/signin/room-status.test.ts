@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { companyHour } from '../ground/clock';
 import { makesReady } from '../workflow/room-state';
 import { roomStatus } from './room-status';
 
@@ -23,6 +24,9 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
+/** An hour of one day; 0 is never. */
+const at = (hour: number) => hour && +companyHour('2026-03-24', hour);
+
 it.each([
   ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
   ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
@@ -39,11 +43,19 @@ it.each([
 ] as const)(
   'a room in which %s was done at nine, whose guest came at %i and left at %i, is ready: %s',
   (fase, came, left, isReady) => {
-    expect(
-      makesReady({ fase, timestamp: 9 }, { arrivato_il: came, partito_il: left, isCheckedIn: came > left }),
-    ).toBe(isReady);
+    const stay = { arrivato_il: at(came), partito_il: at(left), isCheckedIn: came > left };
+    expect(makesReady({ fase, timestamp: at(9) }, stay)).toBe(isReady);
   },
 );
+
+it('has a room cleaned where its guest has slept on after what was signed at half past midnight', () => {
+  const night = { fase: 'HK_PARTENZA', timestamp: at(0.5) };
+  expect([0.25, 3, 9].map((left) => makesReady(night, { partito_il: at(left) }))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
 
 it('takes a cleaning that was missed for none', () => {
   expect(makesReady({ fase: 'APERTURA', is_lost: true, timestamp: 9 }, {})).toBe(false);

@@ -1,4 +1,5 @@
-import { isToCome } from '../ground/clock';
+import { companyDay, companyHour, isToCome } from '../ground/clock';
+import { END_OF_NIGHT } from './phases';
 
 /** How a room is booked on a day. */
 export type RoomState = 'free' | 'booked' | 'arriving' | 'staying' | 'leaving';
@@ -35,9 +36,10 @@ export function makesReady(
 ) {
   const { fase, is_lost, timestamp } = phase;
   const hasLeft = partito_il > 0 && !isToCome(partito_il);
+  const lastNight = Math.min(partito_il, +companyHour(companyDay(partito_il), END_OF_NIGHT));
   const isOfGuestBefore =
     fase === 'HK_FERMATA'
       ? !isCheckedIn || timestamp < Math.max(arrivato_il, partito_il)
-      : timestamp < arrivato_il && arrivato_il <= partito_il;
+      : timestamp < lastNight || (timestamp < arrivato_il && arrivato_il <= partito_il);
   return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !(hasLeft && isOfGuestBefore);
 }
