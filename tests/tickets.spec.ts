@@ -90,6 +90,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   // Another job in the cellar may come before the way upstairs.
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
+  await expect(worker.locator('#intervention-report')).toContainText('Frigo');
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
   await worker.context().setOffline(false);
   // While the report is on its way, the worker types on: that must still be there when it has arrived.

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { element, emptyFields, field } from '../ground/page';
+import { element, emptyFields, field, write } from '../ground/page';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
@@ -22,6 +22,7 @@ export const interventionReport: Sheet = {
   needsServer: true,
   heading: html`🔧 ${label('maint_action_titolo_testo')}`,
   content: html`
+    <p><strong id="maint-action-job"></strong></p>
     <p class="muted">${label('maint_action_desc')}</p>
     <form id="maint-action-form" class="stack" novalidate @submit=${saveMaintenanceAction}>
       <input id="maint-action-ticket" type="hidden" />
@@ -53,7 +54,9 @@ const REPORT = ['maint-action-esito', 'maint-action-note', 'maint-action-firma']
 /** What was written and not sent, by its ticket: whoever has no network in the cellar may mend several things there. */
 const unsent = new Map<string, string[]>();
 
-export function openMaintenanceModal(ticket: string) {
+/** It lies over the list, in which jobs come and go: it says itself which one it is about. */
+export function openMaintenanceModal(ticket: string, job = '') {
+  write('maint-action-job', job);
   const written = REPORT.map((id) => field(id).value);
   unsent.set(field('maint-action-ticket').value, written);
   emptyFields(element('maint-action-form')!);

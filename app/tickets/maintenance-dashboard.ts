@@ -119,10 +119,10 @@ const lastReport = ({ esito_manutentore, note_manutentore }: ListedTicket) => ht
   </div>
 `;
 
-const nextStep = ({ id, stato_ticket }: ListedTicket) =>
+const nextStep = ({ id, stato_ticket, macchinario, locale }: ListedTicket) =>
   stato_ticket === repaired
     ? html`<p class="muted">${text('js_in_attesa_store')}</p>`
-    : html`<button type="button" class="btn" @click=${() => openMaintenanceModal(id)}>${text('js_gestisci_int')}</button>`;
+    : html`<button type="button" class="btn" @click=${() => openMaintenanceModal(id, `${macchinario} 📍 ${locale}`)}>${text('js_gestisci_int')}</button>`;
 
 const ending = ({ data_chiusura, note_chiusura }: ListedTicket) => html`
   <footer>
