@@ -28,7 +28,7 @@ const tellsOfCleaning = (phase: string | undefined) =>
 /**
  * Whether a room is ready by the record of a phase. One that was missed says the opposite. Once a guest has left, what was done
  * before he came tells nothing, nor does any tidying: while somebody stays nobody changes the beds, and it may be signed when he
- * is gone.
+ * is gone. What was signed after midnight on the day on which he left was done before he slept.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },
