@@ -182,6 +182,8 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   const manager = await openUsers(backstage, openOffice);
   await create(manager, 'waiter@example.com');
   await expect(told(manager)).toContainText(/salvato con successo!.*Non ha ancora nessun locale/);
+  // What only passes would be gone before anybody has read the end.
+  await expect(manager.locator('#sys-modal')).not.toHaveClass(/passing/);
   await answer(manager);
 
   const folder = rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' });

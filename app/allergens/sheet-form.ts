@@ -239,7 +239,6 @@ const warnOfNone = (told: TemplateResult) =>
     `,
     text('js_attenzione'),
     '⚠️',
-    text('js_ok_btn'),
   );
 
 /**

@@ -146,12 +146,7 @@ function tellHowItIsOrdered(dish: ComposedDish) {
   );
   const hindrance = hindranceOf(dish);
   if (!hindrance) return showPassingAlert(saved, spoken('Salvato', 'Saved'), '🧩');
-  return showCustomAlert(
-    html`${saved}<br /><br />⚠️ ${HINDRANCES[hindrance]()}`,
-    text('js_attenzione'),
-    '⚠️',
-    text('js_ok_btn'),
-  );
+  return showCustomAlert(html`${saved}<br /><br />⚠️ ${HINDRANCES[hindrance]()}`, text('js_attenzione'), '⚠️');
 }
 
 const HINDRANCES = {

@@ -87,10 +87,12 @@ const BEGINS_WITH_SIGN = /^\s*\p{Extended_Pictographic}/u;
 /** Longer than what is read at a glance: a panel, or something to think about. */
 const TO_BE_READ = 250;
 
+/** What warns of something as well is none. */
 function isGoodNews(message: Message, title: string, icon: string) {
   const said = inPlainText(message).trim();
   return (
     said.length < TO_BE_READ &&
+    !said.includes(WARNING) &&
     (title === text('js_successo') || [icon, title, said].some((words) => GOOD_NEWS.test(words)))
   );
 }

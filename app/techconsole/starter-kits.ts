@@ -41,8 +41,7 @@ export async function runInjectionKit() {
       html`✅ Configurazione ${name} iniettata in ${store}!`,
       html`✅ The store ${store} has the configuration ${name}!`,
     );
-    const message = html`${done}<br /><br />${nobodyReads()}`;
-    await showCustomAlert(message, text('js_successo'), '💉', text('js_ok_btn'));
+    await showCustomAlert(html`${done}<br /><br />${nobodyReads()}`, text('js_successo'), '💉');
     operations.openTechPanel();
   } catch (error) {
     await showFailure(
