@@ -118,6 +118,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   // Removed by mistake, it comes back from the trash.
   await loseAnswer(counter, async () => {
     await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
+    await expect(told(counter)).toContainText('Ada');
     await answer(counter, 'Sposta nel Cestino');
   });
   await expect(card(counter, 'Ada')).toBeHidden();

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { openStore } from '../../ground/state';
 import { type Account, accountOf } from '../../ordering/account';
-import type { Order } from '../../ordering/order';
+import { isTakeaway, type Order } from '../../ordering/order';
 import { givenBackAsSeen, settledAtTill } from '../../ordering/payments';
 import { showCustomAlert, showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
@@ -22,8 +22,9 @@ export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento'
 export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['stato_pagamento']) {
   const store = openStore();
   if (!store) return;
-  const title = spoken('Pagamento', 'Payment');
   const order = openOrder(id);
+  // On the map and the board many orders have this button beside each other.
+  const title = `${spoken('Pagamento', 'Payment')}: ${order ? nameOf(order) : ''}`;
   const seen = order && accountOf(order, perCover(order));
   const isGivenBack = seen !== undefined && seen.surplus > 0;
   if (isGivenBack && !(await hasGivenBack(seen.surplus, title))) return;
@@ -63,6 +64,9 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
     '💶',
   );
 }
+
+const nameOf = (order: Order) =>
+  isTakeaway(order) ? order.tavolo : `${spoken('Tavolo', 'Table')} ${order.tavolo} - ${order.sala}`;
 
 const hasGivenBack = (amount: number, title: string) =>
   showCustomConfirm(

@@ -36,6 +36,7 @@ export async function archiviaAsportoVeloce(id: string) {
 const mayHandOver = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
+      <b>${order.tavolo}</b><br />
       ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
       <div class="stack">${news} ${cookingNote(order)} ${surplusNote(order)}</div>
     `,
@@ -45,6 +46,7 @@ const mayHandOver = (order: OpenOrder, news: unknown) =>
 const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
+      <b>${order.tavolo}</b><br />
       ${spoken(
         html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
         html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,

@@ -36,6 +36,7 @@ export async function eliminaComandaAsporto(id: string) {
   if (!store) return;
   const isSure = await showCustomConfirm(
     html`
+      <b>${openOrder(id)?.tavolo}</b><br />
       ${spoken(
         html`<b>Vuoi rimuovere questo ordine?</b><br />L'ordine sparirà dalla Cassa e dalla Cucina, ma resterà nel Cestino per 24 ore prima di auto-distruggersi definitivamente.`,
         html`<b>Remove this order?</b><br />It leaves the till and the kitchen, and stays in the trash for 24 hours before it is deleted for good.`,
