@@ -574,9 +574,22 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
 
   await page.reload();
   await enterStore(page, 'Trattoria');
+  // It comes up by itself, over what somebody is about to tap.
+  const met = page.evaluate(
+    () =>
+      new Promise((tell) => {
+        const yes = document.getElementById('sys-btn-confirm')!;
+        const meet = () => {
+          const { x, y } = yes.getBoundingClientRect();
+          if (x) tell(document.elementFromPoint(x + 9, y + 9) === yes);
+        };
+        new MutationObserver(meet).observe(document.getElementById('sys-modal')!, { attributes: true });
+      }),
+  );
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
+  expect(await met).toBe(false);
   await answer(page, 'Non ora');
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();

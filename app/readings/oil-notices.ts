@@ -1,9 +1,11 @@
 import { html } from 'lit-html';
+import { element } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { filledText, richText, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
+import { takeNoTapYet } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
 /** The stay in a store during which somebody is being asked, or the notices are being read. */
@@ -19,14 +21,16 @@ export async function checkOilWarnings() {
     const notices = await readOilNotices(store);
     const [latest] = notices;
     if (!latest || mine !== stay) return;
-    const changes = await showCustomConfirm(
+    const answer = showCustomConfirm(
       questionAbout(latest),
       text('js_manutenzione_richiesta'),
       '🤔',
       spoken('Sì, cambiato', 'Yes, changed'),
       spoken('Non ora', 'Not now'),
     );
-    if (!changes) return;
+    // Whoever has just come into the store is about to tap something there.
+    takeNoTapYet(element('sys-modal')!);
+    if (!(await answer)) return;
     // The question may have stood there for hours, while a colleague has changed the oil: that happened once.
     const open = await readOilNotices(store);
     if (mine !== stay) return;

@@ -64,6 +64,10 @@ function countTaps() {
 /** So long (milliseconds) a finger is on its way to what somebody has seen. */
 const ON_ITS_WAY = 300;
 
+/** Lets what has come up by itself take no tap that was meant for what stood there before. */
+export const takeNoTapYet = (place: Element) =>
+  place.animate({ pointerEvents: ['none', 'none'] }, ON_ITS_WAY);
+
 /**
  * Draws a board that colleagues change while somebody works on it. An entry that moves, grows or is new there takes no tap until
  * the finger that was on its way to another one has come down: it would finish the course of a table that nobody has cooked for.
@@ -73,8 +77,7 @@ export function drawUnderFingers(place: Element, draw: () => void) {
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
-  const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
-  for (const entry of moved) entry.animate({ pointerEvents: ['none', 'none'] }, ON_ITS_WAY);
+  for (const entry of entries()) if (placeOf(entry) !== before.get(entry)) takeNoTapYet(entry);
 }
 
 function placeOf(entry: Element) {
