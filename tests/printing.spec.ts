@@ -103,6 +103,12 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await addPrinter('Cucina', ' 10.0.0. 1', ['Cucina', 'Bar']);
   await addPrinter('Banco', '10.0.0.2', ['Bar', 'Cassa']);
   await expect(card.locator('li', { hasText: 'Banco' })).toContainText('Partite: Bar, Cassa (Preconto)');
+  // Whoever has looked at a printer adds the next one beside it.
+  await card.getByRole('button', { name: /Modifica IP.*Cucina/ }).click();
+  await expect(card.getByRole('button', { name: 'Aggiungi Stampante' })).toBeHidden();
+  await card.getByRole('button', { name: 'Annulla' }).click();
+  await expect(card.getByLabel('Nome Stampante')).toHaveValue('');
+  await expect(card.getByRole('button', { name: 'Aggiungi Stampante' })).toBeVisible();
   expect(await backstage.read(`${STORE}/config/stampanti`)).toEqual({
     lista: [
       { name: 'Cucina', ip: '10.0.0.1', partite: ['cucina'] },

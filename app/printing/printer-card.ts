@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { formButtons } from '../frame/group-view';
 import { without } from '../ground/list-changes';
 import { element, emptyFields, field } from '../ground/page';
 import { openStore, whenStoreIsLeft } from '../ground/state';
@@ -44,11 +45,11 @@ export const printerCard = html`
         )}
       </div>
     </fieldset>
-    <div class="toolbar">
-      <button id=${BUTTON} type="submit" class="btn">
-        <span class="sign">➕</span> ${spokenLabel('Aggiungi Stampante', 'Add printer')}
-      </button>
-    </div>
+    ${formButtons(BUTTON, {
+      adds: spokenLabel('Aggiungi Stampante', 'Add printer'),
+      changes: spokenLabel('Salva Modifiche', 'Save changes'),
+      cancel: cancelEdit,
+    })}
   </form>
   <h4>${spokenLabel('Stampanti Configurate', 'Printers of this store')}</h4>
   <div id="printers-list"></div>
@@ -94,7 +95,13 @@ export function editedPlace() {
 
 function edit(printer: Printer | null) {
   edited = printer;
+  field(NAME).form!.classList.toggle('editing', printer !== null);
   renderPrintersList();
+}
+
+function cancelEdit() {
+  edit(null);
+  emptyForm();
 }
 
 function fillForm({ name, ip, partite }: Printer) {
@@ -105,10 +112,7 @@ function fillForm({ name, ip, partite }: Printer) {
 
 const emptyForm = () => emptyFields(field(NAME).form!);
 
-whenStoreIsLeft(() => {
-  edited = null;
-  if (element(NAME)) emptyForm();
-});
+whenStoreIsLeft(() => element(NAME) && cancelEdit());
 
 export function renderPrintersList() {
   const place = element('printers-list');
