@@ -195,6 +195,8 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 2');
   await expect(pin).toHaveValue('9999');
   await expect(manager.locator('#row-feat-merci')).toBeHidden();
+  // Nobody need switch ten rooms off for a day on which the hotel is shut.
+  await expect(manager.locator('#note-days-off')).toHaveClass('hidden');
   await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
   // What is asked at a departure is asked only of who cleans before the guest has checked out.
   await manager.locator('#card-config-checklist > summary').click();

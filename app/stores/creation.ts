@@ -30,7 +30,7 @@ export const creationForm = html`
     </div>
     <p class="muted small">
       ${spokenLabel('In un hotel ogni camera è un’unità a sé.', 'In a hotel, each room is a unit of its own.')}
-      ${spokenLabel('Una sede che non apre oggi va spenta in', 'A location that does not open today: switch it off under')}
+      ${spokenLabel('Una sede fissa che non apre oggi va spenta in', 'A fixed location that does not open today: switch it off under')}
       ⚙️ «${label('opt_orari_turni_testo')}»${spokenLabel(', o i suoi controlli risultano persi.', ', or its checks count as missed.')}
     </p>
     <button id="btn-new-locale" type="submit" class="btn">

@@ -37,6 +37,7 @@ export function fitToKind(type: StoreType) {
   show('row-feat-merci', type !== 'mobile' && type !== 'rooms');
   show('row-feat-macchinari', type !== 'rooms');
   show('time-blocks-container', type !== 'mobile');
+  show('note-days-off', type !== 'mobile' && type !== 'rooms');
   show('heading-minibar', type === 'rooms');
   write('lbl-master-switch', `🚥 ${state}`);
   refill('loc-mac-type', equipment);

@@ -46,7 +46,7 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   </div>
 `;
 
-/** Nothing else tells a day off from one on which nobody has done the checks. */
+/** Nothing else tells a day off from one on which nobody has done the checks. A room and a vehicle miss none. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
   'Switch it off until you open, and on days off: else the checks count as missed.',
@@ -55,7 +55,7 @@ const daysOff = spokenLabel(
 /** The card of a store's configuration that says when it works, and in which phases. */
 export const scheduleCard = html`
   <label class="switch">
-    <span><b id="lbl-master-switch">${label('opt_stato_store_testo')}</b><small>${label('opt_stato_chiuso')} ${daysOff}</small></span>
+    <span><b id="lbl-master-switch">${label('opt_stato_store_testo')}</b><small>${label('opt_stato_chiuso')} <span id="note-days-off">${daysOff}</span></small></span>
     <input id="master-switch-locale" type="checkbox" @change=${switched(gestisciMasterSwitch)} />
   </label>
   <form id="time-blocks-container" class="stack" @submit=${salvaSoloOrari}>
