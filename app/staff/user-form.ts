@@ -72,8 +72,8 @@ export const userForm = html`
           <strong>🔔 ${label('opt_user_notif')}</strong>
           <small>
             ${spokenLabel(
-              'Se spento, l’utente non riceverà NESSUNA notifica. Le invia un sistema a parte, da collegare: senza, non ne arrivano.',
-              'When off, the user gets NO notifications at all. Another system sends them, and has to be connected: without it none arrive.',
+              'Se spento, l’utente non riceverà NESSUNA notifica. Le invia un sistema a parte, da collegare.',
+              'When off, the user gets NO notifications at all. Another system sends them, and has to be connected.',
             )}
           </small>
         </span>

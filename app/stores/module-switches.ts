@@ -22,8 +22,8 @@ const switchOf = ([module, id, icon, name]: Offer) => html`
 
 /** A till hides the way to the checks, which are due all the same. */
 const HIDDEN_CHECKS = [
-  'I controlli del giorno si fanno dalla Dashboard: dove è nascosta nessuno può farli, e risultano persi.',
-  'The daily checks are done on the Dashboard: where it is hidden nobody can do them, and they count as missed.',
+  'Con la Dashboard nascosta nessuno può fare i controlli del giorno, e risultano persi.',
+  'With the Dashboard hidden nobody can do the daily checks, and they count as missed.',
 ] as const;
 
 export const modulesCard = html`
@@ -35,8 +35,7 @@ export const modulesCard = html`
     <div class="fields switches">${DAILY_WORK.map(switchOf)}</div>
     <input id="feat-switch-pos-only" type="checkbox" class="hidden" aria-hidden="true" />
     <p id="till-only-note" class="notice warn hidden">
-      ⚠️ ${spokenLabel('Qui la Dashboard è nascosta.', 'The Dashboard is hidden here.')}
-      ${spokenLabel(...HIDDEN_CHECKS)}
+      ⚠️ ${spokenLabel(...HIDDEN_CHECKS)}
       ${spokenLabel(
         'Per mostrarla di nuovo, spegni e riaccendi le Comande; poi riattiva gli ordini dal tavolo, se li usi.',
         'To show it again, switch the orders off and on; then the orders from the table, if you use them.',

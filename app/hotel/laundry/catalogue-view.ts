@@ -38,8 +38,8 @@ export const linenCatalogueView: ManagementView = {
         </p>
         <p class="muted small">
           ${spokenLabel(
-            'Se lava i capi da sé, aggiungi le sue lavatrici alle Destinazioni Esterne: lì spedisce lo sporco, da lì riceve il pulito. Altrimenti ciò che lava resta contato come sporco.',
-            'If it washes the linen itself, add its washing machines to the External Destinations: it sends the dirty linen there, and receives it clean from there. Otherwise what it washes goes on counting as dirty.',
+            'Se lava i capi da sé, aggiungi le sue lavatrici alle Destinazioni Esterne: lì spedisce lo sporco, da lì riceve il pulito.',
+            'If it washes the linen itself, add its washing machines to the External Destinations: it sends the dirty linen there, and receives it clean from there.',
           )}
         </p>
       </header>
