@@ -201,7 +201,10 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
   await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
   await sendOrder(counter);
-  await expect(card(counter, 'GLOVO')).toContainText('DA PAGARE');
+  await expect(card(counter, 'GLOVO')).toContainText('DA PAGARE € 9.00');
+  await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
+  await expect(told(counter)).toContainText('Il cliente ha già pagato: € 18.00');
+  await answer(counter, 'Annulla');
   await card(counter, 'GLOVO').getByRole('button', { name: 'Stampa scontrino pre-conto' }).click();
   await expect(counter.locator('#preconto-print-area')).toContainText(
     /Già Pagato\s*- € 18\.00\s*DA SALDARE\s*€ 9\.00/,

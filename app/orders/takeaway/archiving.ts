@@ -5,7 +5,7 @@ import type { OpenOrder } from '../../ordering/order';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
-import { cookingNote, surplusNote } from '../bill/warnings';
+import { cookingNote, paidNote, surplusNote } from '../bill/warnings';
 import { closeAsSeen } from '../closing-question';
 import { openOrder } from '../order-record';
 
@@ -51,7 +51,7 @@ const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
         html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
         html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
       )}
-      <div class="stack">${news} ${cookingNote(order)}</div>
+      <div class="stack">${news} ${cookingNote(order)} ${paidNote(order)}</div>
     `,
     spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
   );

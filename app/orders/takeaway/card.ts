@@ -64,7 +64,9 @@ const button = (sign: string, name: string, purpose: string, press: () => unknow
 
 function paymentBadge(order: OpenOrder) {
   const { id } = order;
-  const { isPaid, surplus } = accountOf(order, 0);
+  const { isPaid, surplus, due, total } = accountOf(order, 0);
+  // Beside the sum of all, who has paid a part of it would be asked for the whole again.
+  const rest = due < total ? ` ${euro(due)}` : '';
   const [says, purpose] =
     surplus > 0
       ? [
@@ -74,7 +76,7 @@ function paymentBadge(order: OpenOrder) {
       : isPaid
         ? [`✅ ${spoken('PAGATO', 'PAID')}`, spoken('Clicca per annullare', 'Click to take it back')]
         : [
-            `❌ ${spoken('DA PAGARE', 'TO PAY')}`,
+            `❌ ${spoken('DA PAGARE', 'TO PAY')}${rest}`,
             spoken('Clicca per segnare come pagato', 'Click to mark as paid'),
           ];
   return html`
