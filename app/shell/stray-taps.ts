@@ -77,10 +77,14 @@ export function drawUnderFingers(place: Element, draw: () => void) {
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
-  for (const entry of entries()) if (placeOf(entry) !== before.get(entry)) takeNoTapYet(entry);
+  // All are measured before the first one changes: else the browser styles the whole board anew for each.
+  const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
+  for (const entry of moved) takeNoTapYet(entry);
 }
 
+/** Where a finger can meet an entry. With all that is out of sight, a slow tablet would stand still for half a second. */
 function placeOf(entry: Element) {
-  const { x, y, width, height } = entry.getBoundingClientRect();
-  return [x, y, width, height].map(Math.round).join(' ');
+  const { x, y, width, height, bottom } = entry.getBoundingClientRect();
+  const isInSight = bottom > 0 && y < innerHeight;
+  return isInSight ? [x, y, width, height].map(Math.round).join(' ') : 'out of sight';
 }
