@@ -203,7 +203,11 @@ test('On a slow network every dish stays ticked, and a cook hears of a mark that
     await new Promise((passed) => setTimeout(passed, 300));
     await request.continue();
   });
+  const second = ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).locator('b');
+  const place = await second.boundingBox();
   for (const name of dishes.slice(1)) await ticket(cook, 1).getByRole('button', { name }).click();
+  // Pushed aside by its tick, a long name would take one more line, and move the next dish away from the finger.
+  expect(await second.boundingBox()).toEqual(place);
   const marks = async () => {
     const order = await backstage.read(`${STORE}/comande_attive/uno`);
     return (order!.carrello as { stato_kds?: string }[]).map(({ stato_kds }) => stato_kds);

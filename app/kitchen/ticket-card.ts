@@ -87,7 +87,7 @@ function dish({ id }: OpenOrder, line: OrderLine, position: number) {
       aria-pressed=${isReady}
       @click=${(event: Event) => whileAtWork(event, toggleStatoPiattoKDS(id, position, line.stato_kds))}
     >
-      <span>${isReady ? '✔️ ' : nothing}<b>${line.qty}x</b> ${line.nome}</span>
+      <span>${isReady ? html`<span class="kds-tick">✔️ </span>` : nothing}<b>${line.qty}x</b> ${line.nome}</span>
       ${details(line)}
     </button>
   `;
