@@ -42,12 +42,6 @@ export const linenCatalogueView: ManagementView = {
             'If it washes the linen itself, add its washing machines to the External Destinations: it sends the dirty linen there, and receives it clean from there.',
           )}
         </p>
-        <p class="muted small">
-          ${spokenLabel(
-            'Un hotel che manda i suoi capi a una lavanderia esterna non va scelto qui: a ogni rientro sembrerebbe averne di più.',
-            'Do not choose a hotel that sends its own linen to an outside laundry: it would seem to have more with every return.',
-          )}
-        </p>
       </header>
       <select id=${HUB} data-i18n-label="opt_laundry_hub_testo" @change=${hubChosen}></select>
     </section>
