@@ -50,6 +50,15 @@ test('questions that come together are asked one after the other, by keyboard to
   expect(await answers(page)).toEqual([true, 'trenta gradi', '', null, undefined]);
   await expect(modal(page)).toBeHidden();
   await expect(page.locator('#email')).toBeFocused();
+
+  await page.evaluate(() => {
+    const dialogs = globalThis as unknown as Dialogs;
+    dialogs.answers = Promise.all(['Sesta', 'Settima'].map((asked) => dialogs.showCustomConfirm(asked)));
+  });
+  await modal(page).getByRole('button', { name: 'Conferma' }).dblclick();
+  await expect(modal(page)).toContainText('Settima');
+  await modal(page).getByRole('button', { name: 'Annulla' }).click();
+  expect(await answers(page)).toEqual([true, false]);
 });
 
 test('whatever the dialog was used for, the next question finds it in order', async ({ visit }) => {

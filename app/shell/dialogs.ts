@@ -42,6 +42,7 @@ const DELETION = '🗑️';
 const WORTH_A_NOTICE = 200;
 
 let shown: Dialog | undefined;
+let timesShown = 0;
 let cameFrom: Element | null = null;
 
 /**
@@ -268,6 +269,8 @@ function show(dialog: Dialog) {
   overlay.classList.toggle('passing', passes);
   overlay.role = passes ? 'status' : 'dialog';
   overlay.ariaModal = String(!passes);
+  // All questions share one place: by this a second tap is known that would answer the next one unread.
+  overlay.dataset.question = String(++timesShown);
 
   // A text such as "Errore: " also begins messages; as a heading it needs no colon.
   title.textContent = dialog.title.replace(/:\s*$/, '');

@@ -12,9 +12,10 @@ export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
   let first: Element | undefined;
   let purpose = '';
+  let question: string | undefined;
   let touched: Element | undefined;
   let touchedFor = '';
-  const layerOf = (pressed?: Element) => pressed?.closest(LAYERS);
+  const layerOf = (pressed?: Element) => pressed?.closest<HTMLElement>(LAYERS);
   const touch = (event: PointerEvent) => {
     touched = pressedBy(event);
     touchedFor = purposeOf(touched);
@@ -25,7 +26,8 @@ export function ignoreStrayTaps() {
     const isTurned = event.detail > 0 && pressed === touched && purposeOf(pressed) !== touchedFor;
     // A button that is pressed with the keyboard, or by the page itself, counts no taps.
     const isRepeated = event.detail > 0 && Math.max(event.detail, tapsSoFar()) > 1;
-    const isGone = !first?.isConnected || layerOf(first) !== layerOf(pressed);
+    const layer = layerOf(pressed);
+    const isGone = !first?.isConnected || layerOf(first) !== layer || question !== layer?.dataset.question;
     const isUndoing = pressed === first && purposeOf(pressed) !== purpose;
     if (isTurned || (isRepeated && (isGone || isUndoing))) {
       event.preventDefault();
@@ -34,6 +36,7 @@ export function ignoreStrayTaps() {
     }
     first = pressed;
     purpose = purposeOf(pressed);
+    question = layer?.dataset.question;
   };
   addEventListener('pointerdown', touch, true);
   addEventListener('click', take, true);
