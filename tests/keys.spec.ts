@@ -162,6 +162,26 @@ test('a waiter at a kiosk confirms what he notes of a dish while the keys are op
   await expect(page.locator(keyboard)).toBeHidden();
 });
 
+test('a price is corrected on a phone: the first key takes the place of the old one', async ({ workIn }) => {
+  const prodotti = [{ id_catalogo: 'carbonara', nome: 'Carbonara', prezzo: 12 }];
+  const menu = [{ nome: 'Primi', partita: 'cucina', prodotti }];
+  const page = await workIn(
+    ['comande'],
+    { 'config/comande_menu': { menu } },
+    { role: 'admin', device: devices['Pixel 7'] },
+  );
+  await page.locator('#tab-comande').tap();
+  for (const name of ['Opzioni', '🍔 Menu', /^Primi/, 'Prezzo'])
+    await page.getByRole('button', { name }).filter({ visible: true }).last().tap();
+  // The second 1 is no first key any more.
+  await press(page, keypad, ['1', '1', '.', '5']);
+  await expect(page.locator('#price-new')).toHaveValue('11.5');
+  await press(page, keypad, ['CONFERMA OK']);
+  await page.locator('#price-new').tap();
+  await press(page, keypad, ['0']);
+  await expect(page.locator('#price-new')).toHaveValue('11.50');
+});
+
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());

@@ -146,7 +146,7 @@ function updateNumpadPreview() {
 
 function typeKey(key: string) {
   const field = activeKeypadInput;
-  const value = field && afterKey(contentOf(field), key);
+  const value = field && afterKey(isReplaced(field) ? '' : contentOf(field), key);
   if (value === null) return;
   typed = value;
   isTypedInto = true;
@@ -154,6 +154,10 @@ function typeKey(key: string) {
   updateNumpadPreview();
   if (field!.id === READING) operations.checkCompliance();
 }
+
+/** What is selected gives way to the first key, as on any keyboard: 13 in place of a price of 12 would be 1213. */
+const isReplaced = ({ value, selectionStart, selectionEnd }: Field) =>
+  !isTypedInto && selectionStart === 0 && selectionEnd === value.length;
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
 let typed = '';
