@@ -190,7 +190,7 @@ test('a kiosk takes a reservation, with keys for people and phone numbers too', 
   await page.locator('#reservation-people').click();
   await expect(page.locator('#keypad-title')).toHaveText('N° Persone *');
   await press(page, keypad, ['4', 'CONFERMA OK']);
-  await expect(page.locator('#reservation-people')).toHaveValue('24');
+  await expect(page.locator('#reservation-people')).toHaveValue('4');
   await page.locator('#reservation-phone').click();
   await press(page, keyboard, ['0', '6', '✔ OK']);
   await expect(page.locator('#reservation-phone')).toHaveValue('06');

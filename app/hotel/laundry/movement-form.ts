@@ -10,7 +10,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
-import { changeField } from '../../shell/typing';
+import { changeField, typeOver } from '../../shell/typing';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
@@ -146,15 +146,12 @@ const quantity = (name: string, position: number) => {
       <label class="push" for=${id}>${name}</label>
       <span class="laundry-count">
         ${step('-', -1)}
-        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} @click=${replace} />
+        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} @click=${typeOver} />
         ${step('+', 1)}
       </span>
     </li>
   `;
 };
-
-/** What is typed into a counter takes the place of its 0: a 5 typed before it would be 50 towels. */
-const replace = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
 const countOf = ({ value }: HTMLInputElement) => Math.max(0, typedCount(value) ?? 0);

@@ -16,6 +16,7 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
+import { typeOver } from '../../shell/typing';
 import { dayOfTime, unchosenDayOf } from '../expected';
 import {
   addReservation,
@@ -75,7 +76,7 @@ export const reservationBook: Sheet = {
         <div class="pair">
           <label class="field">
             <span>${spokenLabel('N° Persone *', 'People *')}</span>
-            <input id="reservation-people" type="text" autocomplete="off" inputmode="numeric" />
+            <input id="reservation-people" type="text" autocomplete="off" inputmode="numeric" @click=${typeOver} />
           </label>
           <label class="field">
             <span>${spokenLabel('Telefono', 'Phone')}</span>
