@@ -225,8 +225,8 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await waiter.locator('#tab-comande').click();
   await waiter.getByRole('button', { name: 'PRENOTAZIONI' }).click();
   await waiter.getByRole('button', { name: 'Tutte le Date' }).click();
-  const look = () =>
-    waiter.locator('#reservation-list li', { hasText: 'Rossi' }).getByTitle('Modifica Dati').click();
+  const look = (guest = 'Rossi') =>
+    waiter.locator('#reservation-list li', { hasText: guest }).getByTitle('Modifica Dati').click();
   const name = waiter.getByLabel('Nome Prenotazione');
   const entered = waiter.locator('#reservation-entered');
   await look();
@@ -249,6 +249,11 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await add();
   await answer(waiter, 'Resta');
   await expect(note).toBeInViewport();
+  await expect(note).toHaveValue('Allergia alle noci');
+  await look();
+  await expect(note).toBeInViewport();
+  await look('Bianchi');
+  await answer(waiter, 'Resta');
   await expect(note).toHaveValue('Allergia alle noci');
   await add();
   await answer(waiter, 'Scarta');

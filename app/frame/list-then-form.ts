@@ -35,23 +35,32 @@ function watchForm(form?: Element) {
     new IntersectionObserver(([seen]) => way.classList.toggle('hidden', seen!.isIntersecting)).observe(form!);
 }
 
-/** Who has only looked at the list in the middle of a change wants to go on with it. */
 const leadToForm =
   (change: Managed['change']) =>
   async ({ currentTarget }: Event) => {
     const form = (currentTarget as Element).closest('.managed')!.querySelector('form')!;
-    if (change?.isOn()) {
-      if (form.inert || (isTypedOn.get(form)?.(form) && !(await mayDropChange())))
-        return bringIntoSight(form);
+    if (change?.isOn() && !form.inert) {
+      if (isTypedIn(form) && (await goesOnTyping(form))) return;
       change.end();
     }
-    goToForm(form);
+    bringIntoSight(form);
   };
 
-/** Whether somebody has typed in a form since it got its record. */
-const isTypedOn = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
+/** Tells of each form whether somebody has typed in it since it got its record, or was emptied. */
+const typedIn = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
+export const noteFilled = (form: HTMLElement) => void typedIn.set(form, fromNowOn());
 
-const mayDropChange = () =>
+/** Whether something stands in a form that is neither saved nor on its way. */
+export const isTypedIn = (form: HTMLElement) => !form.inert && typedIn.get(form)?.(form) === true;
+
+/** Leads back to what was typed whoever has only looked at the list, which is asked unless it is certain. */
+export async function goesOnTyping(form: HTMLElement, isCertain = false) {
+  const goesOn = isCertain || !(await mayDropTyped());
+  if (goesOn) bringIntoSight(form);
+  return goesOn;
+}
+
+const mayDropTyped = () =>
   showCustomConfirm(
     spoken(
       html`Le modifiche che hai scritto non sono ancora salvate. Scartarle?`,
@@ -65,7 +74,7 @@ const mayDropChange = () =>
 
 /** Leads to a form whoever has pressed a record of its list, once it holds that. */
 export function goToForm(form: HTMLElement) {
-  isTypedOn.set(form, fromNowOn());
+  noteFilled(form);
   bringIntoSight(form);
 }
 

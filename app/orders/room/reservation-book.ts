@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { goToForm, listThenForm } from '../../frame/list-then-form';
+import { goesOnTyping, goToForm, isTypedIn, listThenForm, noteFilled } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
@@ -179,6 +179,7 @@ function goOnWith(id: string | null) {
 function fillForm(id: string | null, reservation?: EnteredReservation) {
   isFilledAsNow = nextFilling();
   shown = reservation ?? {};
+  noteFilled(element('reservation-form')!);
   goOnWith(id);
   emptyFields(element('reservation-form')!, ['reservation-day']);
   field('reservation-people').value = String(reservation?.coperti || 2);
@@ -213,14 +214,16 @@ function offerTables(chosen: string) {
 export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
-/** Loads a reservation into the form. */
-export function apriModificaPrenotazioneTavolo(id: string) {
+/** Loads a reservation into the form. Pressed once more it is the way back to what was typed there. */
+export async function apriModificaPrenotazioneTavolo(id: string) {
+  const form = element('reservation-form')!;
+  if (isTypedIn(form) && (await goesOnTyping(form, id === ID_PRENOTAZIONE_IN_MODIFICA))) return;
   const reservation = PRENOTAZIONI_MAP.value[id];
   if (!reservation) return;
   fillForm(id, reservation);
   unchosenDay = unchosenDayOf(reservation.data_prenotazione, reservation.ora_prenotazione);
   field('reservation-day').value = reservation.data_prenotazione;
-  goToForm(element('reservation-form')!);
+  goToForm(form);
 }
 
 export async function salvaNuovaPrenotazione() {
