@@ -136,7 +136,7 @@ test('a cook at a kiosk sets how much is left once the number is complete', asyn
   let changes = 0;
   page.on('request', (request) => COMMITS.test(request.url()) && changes++);
   await page.locator('.kds-stocked input').click();
-  await press(page, keypad, ['Elimina', 'Elimina', '2', '0']);
+  await press(page, keypad, ['2', '0']);
   expect(changes).toBe(0);
   await press(page, keypad, ['CONFERMA OK']);
   await expect.poll(left).toBe(20);

@@ -253,7 +253,9 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe(
     'GLUTINE/CEREALI, UOVA, LATTE/LATTOSIO, SEDANO',
   );
-  await wizard.getByLabel('Quantità').fill('3');
+  // What is typed takes the place of the 1.
+  await wizard.getByLabel('Quantità').click();
+  await page.keyboard.type('3');
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
   const { at, labels } = await printedBy(page);
   expect(at).toBe('10.0.0.9:9100');
