@@ -173,6 +173,7 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await page.locator('#tab-comande').tap();
   for (const name of ['Opzioni', '🍔 Menu', /^Primi/, 'Prezzo'])
     await page.getByRole('button', { name }).filter({ visible: true }).last().tap();
+  await page.locator('#price-new').tap();
   // The second 1 is no first key any more.
   await press(page, keypad, ['1', '1', '.', '5']);
   await expect(page.locator('#price-new')).toHaveValue('11.5');

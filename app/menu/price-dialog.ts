@@ -18,7 +18,7 @@ export const priceDialog: Sheet = {
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaPrezzo}>
       <strong id="price-dish"></strong>
-      <label class="field">
+      <label class="field" @click=${selectOld}>
         <span>${spokenLabel('Nuovo Prezzo (€)', 'New price (€)')}</span>
         ${amountField('price-new', ['Nuovo Prezzo (€)', 'New price (€)'])}
       </label>
@@ -29,14 +29,22 @@ export const priceDialog: Sheet = {
 
 export let priced: PressedDish | undefined;
 
+let old = '';
+
+/** Also for whoever taps on the old price first: beside a 12, 13 would be 1213. */
+function selectOld() {
+  if (field('price-new').value === old) field('price-new').select();
+}
+
 export function modificaPrezzoProdottoMenu(category: number, position: number) {
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
   if (!dish) return;
   priced = dishAt(CONFIG_MENU.value, category, position);
   write('price-dish', dish.nome);
-  field('price-new').value = amountText(dish.prezzo);
+  old = amountText(dish.prezzo);
+  field('price-new').value = old;
   openSheet(DIALOG, 'price-new');
-  field('price-new').select();
+  selectOld();
 }
 
 export async function salvaModificaPrezzo() {
