@@ -190,6 +190,9 @@ test('a kiosk takes a reservation, with keys for people and phone numbers too', 
   await page.getByRole('button', { name: 'PRENOTAZIONI' }).click();
   await page.locator('#reservation-people').click();
   await expect(page.locator('#keypad-title')).toHaveText('N° Persone *');
+  await press(page, keypad, ['2', '0']);
+  await expect(page.locator('#reservation-people')).toHaveValue('20');
+  await page.locator('#reservation-people').click();
   await press(page, keypad, ['4', 'CONFERMA OK']);
   await expect(page.locator('#reservation-people')).toHaveValue('4');
   await page.locator('#reservation-phone').click();

@@ -150,6 +150,8 @@ function typeKey(key: string) {
   if (value === null) return;
   typed = value;
   isTypedInto = true;
+  // A field that is given what it holds stays selected, and the next key would take the place of this one.
+  field!.value = '';
   changeField(field!, isNumberField(field!) ? finished(value) : value);
   updateNumpadPreview();
   if (field!.id === READING) operations.checkCompliance();
@@ -157,7 +159,7 @@ function typeKey(key: string) {
 
 /** What is selected gives way to the first key, as on any keyboard: 13 in place of a price of 12 would be 1213. */
 const isReplaced = ({ value, selectionStart, selectionEnd }: Field) =>
-  !isTypedInto && selectionStart === 0 && selectionEnd === value.length;
+  selectionStart === 0 && selectionEnd === value.length;
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
 let typed = '';
