@@ -174,6 +174,10 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   for (const name of ['Opzioni', '🍔 Menu', /^Primi/, 'Prezzo'])
     await page.getByRole('button', { name }).filter({ visible: true }).last().tap();
   await page.locator('#price-new').tap();
+  await press(page, keypad, ['.', '5']);
+  await expect(page.locator('#price-new')).toHaveValue('12.5');
+  for (const _ of '.5') await page.locator(keypad).locator('[data-key=DEL]').tap();
+  await page.locator('#price-new').tap();
   // The second 1 is no first key any more.
   await press(page, keypad, ['1', '1', '.', '5']);
   await expect(page.locator('#price-new')).toHaveValue('11.5');

@@ -146,7 +146,7 @@ function updateNumpadPreview() {
 
 function typeKey(key: string) {
   const field = activeKeypadInput;
-  const value = field && afterKey(isReplaced(field) ? '' : contentOf(field), key);
+  const value = field && afterKey(isReplaced(field, key) ? '' : contentOf(field), key);
   if (value === null) return;
   typed = value;
   isTypedInto = true;
@@ -157,9 +157,12 @@ function typeKey(key: string) {
   if (field!.id === READING) operations.checkCompliance();
 }
 
-/** What is selected gives way to the first key, as on any keyboard: 13 in place of a price of 12 would be 1213. */
-const isReplaced = ({ value, selectionStart, selectionEnd }: Field) =>
-  selectionStart === 0 && selectionEnd === value.length;
+/**
+ * What is selected gives way to a number that is begun: 13 in place of a price of 12 would be 1213. Nobody sees here that it is
+ * selected, so whoever makes 12.5 of it, or takes its last digit away, goes on with it.
+ */
+const isReplaced = ({ value, selectionStart, selectionEnd }: Field, key: string) =>
+  /[\d-]/.test(key) && selectionStart === 0 && selectionEnd === value.length;
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
 let typed = '';
