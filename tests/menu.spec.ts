@@ -80,6 +80,10 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await card(owner, 'Primi').click({ position: { x: 10, y: 10 } });
   await dish(owner, 'Funghi').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Zucca').getByRole('button', { name: 'Prezzo' }).click();
+  // With a keyboard, whoever clicks on the old price goes on with it.
+  for (const _ of 'ab') await owner.locator('#price-new').click();
+  await owner.keyboard.type('5');
+  await expect(owner.locator('#price-new')).toHaveValue('9.55');
   await owner.locator('#price-new').fill('11');
   await colleague.locator('#price-new').fill('-3');
   const { menu } = await stored();

@@ -3,6 +3,7 @@ import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
+import { needsKeypad } from '../shell/typing';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { amountField, cancelOr } from './pieces';
@@ -18,7 +19,7 @@ export const priceDialog: Sheet = {
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaPrezzo}>
       <strong id="price-dish"></strong>
-      <label class="field" @click=${selectOld}>
+      <label class="field" @click=${() => needsKeypad() && selectOld()}>
         <span>${spokenLabel('Nuovo Prezzo (€)', 'New price (€)')}</span>
         ${amountField('price-new', ['Nuovo Prezzo (€)', 'New price (€)'])}
       </label>
@@ -31,7 +32,10 @@ export let priced: PressedDish | undefined;
 
 let old = '';
 
-/** Also for whoever taps on the old price first: beside a 12, 13 would be 1213. */
+/**
+ * On the keypad also for whoever taps on the old price first: beside a 12, 13 would be 1213. With a keyboard, a click is for
+ * whoever makes 12.50 of it.
+ */
 function selectOld() {
   if (field('price-new').value === old) field('price-new').select();
 }
