@@ -87,7 +87,8 @@ export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
 /** Hands what is typed on a real keyboard, or sent by a thermometer that acts as one, to an open panel. */
 export function listenToKeyboard(panel: HTMLElement, press: (key: string) => void, close: () => void) {
   panel.addEventListener('keydown', (event) => {
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    // For a moment it still has the focus when it is closed: that key means what lay beneath.
+    if (event.ctrlKey || event.metaKey || event.altKey || !panel.checkVisibility()) return;
     if (event.key === 'Enter' || event.key === 'Escape') close();
     else if (event.key === 'Backspace') press('DEL');
     else if (event.key.length === 1) press(event.key);
