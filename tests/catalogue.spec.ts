@@ -166,9 +166,13 @@ test('a supplier is registered, offered to stores and products, and switched off
   await pressIn(manager, 'LAT-1', 'Modifica');
   await expect(manager.getByLabel('Codice Articolo *')).toBeDisabled();
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('');
+  // On the keypad, what is typed takes the place of the old cost.
+  await manager.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
+  await manager.getByLabel('Costo per U.M.').click();
+  await manager.keyboard.type('4');
   await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
   await expect(told(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
-  expect(await backstage.read('global_products/1')).toMatchObject({ ...MILK, supplier: null });
+  expect(await backstage.read('global_products/1')).toMatchObject({ ...MILK, unit_cost: 4, supplier: null });
 });
 
 test('a product of the catalogue is thrown away, also without a network, and its cost is counted', async ({

@@ -39,6 +39,9 @@ export function changeField(field: Field, value: string) {
 /** For a count that begins with a number: what is typed takes its place. Beside a 2, a table for 4 would be one for 24. */
 export const typeOver = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
+/** The same of a cost, but on the keypad only: with a keyboard, a click is for whoever makes 3.50 of a 3. */
+export const typeOverOnKeypad = (event: Event) => needsKeypad() && typeOver(event);
+
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
  * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January.
