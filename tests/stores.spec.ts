@@ -175,11 +175,17 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     await expect(told(manager)).toHaveText(outcome);
     await answer(manager);
   }
+  // Behind four hidden digits there is no place for new ones: the old PIN would have stayed.
+  await pin.click();
+  await manager.keyboard.type('0815');
+  await pin.press('Enter');
+  await expect(told(manager)).toHaveText('🔒 PIN Impostato:');
+  await answer(manager);
   await manager.locator('#loc-indirizzo').fill(' Via Roma 1 ');
   await manager.locator('#loc-indirizzo').press('Enter');
   await answer(manager);
   expect(await backstage.read('anagrafica_locali/Alfa')).toMatchObject({
-    security_pin: '0042',
+    security_pin: '0815',
     indirizzo: 'Via Roma 1',
   });
   await backstage.write('anagrafica_locali/Alfa', { indirizzo: 'Via Roma 11' });
