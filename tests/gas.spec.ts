@@ -249,7 +249,9 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await expect(cook.locator('#olio-frig')).toHaveValue('Friggitrice');
 
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('100');
-  await cook.locator('#olio-ritiro-litri').fill('100.25');
+  await cook.locator('#olio-ritiro-litri').tap();
+  for (const key of '100.25') await cook.locator(`#virtual-keypad [data-key="${key}"]`).tap();
+  await cook.locator('#key-close').tap();
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
