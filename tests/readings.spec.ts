@@ -340,6 +340,44 @@ test(
   },
 );
 
+test('a value that is typed on a phone takes the place of the one from the photo, also where that comes late', async ({
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
+  const value = page.locator('#res-temp-input');
+  const type = async (keys: string) => {
+    for (const key of keys) await page.locator(`#virtual-keypad [data-key="${key}"]`).tap();
+  };
+  await showOnDisplay(page, '-19,5°C');
+  await choose(page, 'Congelatore');
+  await photograph(page);
+  await expect(value).toHaveValue('-19.5');
+  await page.locator('#btn-unlock-temp').tap();
+  await answer(page, 'Conferma');
+  await type('-9.5');
+  await expect(value).toHaveValue('-9.5');
+  await page.locator('#key-close').tap();
+
+  await showOnDisplay(page, '3,1');
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route('**/analyzeImage', (route) => isLetGo.then(() => route.fallback()));
+  await choose(page, 'Frigo banco');
+  await photograph(page);
+  await value.tap();
+  letGo();
+  await expect(page.locator('#numpad-display')).toHaveText('3.1');
+  await type('8.4');
+  await expect(value).toHaveValue('8.4');
+  // So does what corrects a slip of one's own.
+  await page.locator('#key-close').tap();
+  await value.tap();
+  await type('3.9');
+  await expect(value).toHaveValue('3.9');
+});
+
 test('a value read from one photo does not stay under the next', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');

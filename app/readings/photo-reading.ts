@@ -6,6 +6,7 @@ import { exactTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { drawPicture } from '../shell/pictures';
+import { isBeingTyped } from '../shell/typing';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
 import { judgeAnew, lockValue, markOverride, showPhoto, valueField } from './reading-form';
@@ -125,6 +126,8 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
+  // The keypad that somebody has opened meanwhile shows it, too.
+  if (isBeingTyped(valueField())) valueField().select();
   judgeAnew();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');

@@ -39,7 +39,10 @@ export function changeField(field: Field, value: string) {
 /** For a count that begins with a number: what is typed takes its place. Beside a 2, a table for 4 would be one for 24. */
 export const typeOver = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
-/** The same of a cost, but on the keypad only: with a keyboard, a click is for whoever makes 3.50 of a 3. */
+/**
+ * The same of a cost or a temperature, but on the keypad only: with a keyboard, a click is for whoever makes 3.50 of a 3. Typed
+ * beside -19.5, a freezer at -9.5 would be at -19.595, and cold enough.
+ */
 export const typeOverOnKeypad = (event: Event) => needsKeypad() && typeOver(event);
 
 /**
