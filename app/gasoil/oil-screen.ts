@@ -7,7 +7,6 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs
 import { label, richText, text } from '../shell/dictionary';
 import { isMistypedBulk } from '../shell/mistyped';
 import { saveForm } from '../shell/saving';
-import { typeOverOnKeypad } from '../shell/typing';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
 import { type Drum, type Drums, filledUp, fillOf, inTenths, levelText, roomInDrum } from './oil';
@@ -22,7 +21,7 @@ export const OPERATOR_OLIO_FUSTI = perStore<Drums>(() => ({}));
 const litresField = (id: string, caption: unknown) => html`
   <label class="field">
     ${caption}
-    <input id=${id} type="text" autocomplete="off" inputmode="decimal" data-i18n-placeholder="smaltimento_ph_lt" @click=${typeOverOnKeypad} />
+    <input id=${id} type="text" autocomplete="off" inputmode="decimal" data-i18n-placeholder="smaltimento_ph_lt" />
   </label>
 `;
 

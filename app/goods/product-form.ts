@@ -7,7 +7,6 @@ import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { saveForm } from '../shell/saving';
-import { typeOverOnKeypad } from '../shell/typing';
 import {
   addProduct,
   catalogue,
@@ -51,7 +50,7 @@ export const productForm = html`
       ${recordField(
         'unit_cost',
         spokenLabel('Costo per U.M. (€) *', 'Cost per Unit (€) *'),
-        html`<input name="unit_cost" type="text" inputmode="decimal" autocomplete="off" @click=${typeOverOnKeypad} />`,
+        html`<input name="unit_cost" type="text" inputmode="decimal" autocomplete="off" />`,
       )}
     </div>
     ${recordField('um2', spokenLabel('U.M. Secondaria (Opz)', 'Secondary Unit (Opt.)'))}

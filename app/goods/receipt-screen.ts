@@ -8,7 +8,6 @@ import { operatorName } from '../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { isMistypedTemperature } from '../shell/mistyped';
-import { typeOverOnKeypad } from '../shell/typing';
 import { addPressed, addToCart, CART_ITEMS, isProductBegun, typeChosen } from './cart';
 import { outcomeOf } from './compliance';
 import { CELLS, resetMerciForm, toggleVehicleUI, vehicleCheck, visualChecks } from './receipt-form';
@@ -30,11 +29,11 @@ const vehicle = html`
     <div class="pair">
       <label class="field">
         ${label('merci_cella_gelo')}
-        <input id="vehicle-temp-frozen" type="text" inputmode="decimal" autocomplete="off" data-i18n-placeholder="merci_ph_gradi" @click=${typeOverOnKeypad} />
+        <input id="vehicle-temp-frozen" type="text" inputmode="decimal" autocomplete="off" data-i18n-placeholder="merci_ph_gradi" />
       </label>
       <label class="field">
         ${label('merci_cella_fresco')}
-        <input id="vehicle-temp-fresh" type="text" inputmode="decimal" autocomplete="off" data-i18n-placeholder="merci_ph_gradi" @click=${typeOverOnKeypad} />
+        <input id="vehicle-temp-fresh" type="text" inputmode="decimal" autocomplete="off" data-i18n-placeholder="merci_ph_gradi" />
       </label>
     </div>
     <p class="muted small">${label('merci_nota_temp')}</p>
@@ -46,7 +45,7 @@ const products = html`
     <h3>${label('merci_aggiungi_prodotto')}</h3>
     <div class="cart-entry" data-seen-while-typing>
       <select id="cart-type" data-i18n-label="js_tipologia" @change=${typeChosen}></select>
-      <input id="cart-add-temp" type="text" inputmode="decimal" autocomplete="off" data-i18n-label="js_temperatura" @click=${typeOverOnKeypad} />
+      <input id="cart-add-temp" type="text" inputmode="decimal" autocomplete="off" data-i18n-label="js_temperatura" />
       <input id="cart-add-lot" type="text" autocomplete="off" data-i18n-placeholder="merci_ph_lotto" data-i18n-label="js_lotto" />
     </div>
     <button type="submit" class="btn btn-quiet">⬇️ ${label('merci_btn_aggiungi_testo')}</button>

@@ -3,7 +3,6 @@ import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
-import { needsKeypad } from '../shell/typing';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { amountField, cancelOr } from './pieces';
@@ -19,7 +18,7 @@ export const priceDialog: Sheet = {
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaPrezzo}>
       <strong id="price-dish"></strong>
-      <label class="field" @click=${() => needsKeypad() && selectOld()}>
+      <label class="field">
         <span>${spokenLabel('Nuovo Prezzo (€)', 'New price (€)')}</span>
         ${amountField('price-new', ['Nuovo Prezzo (€)', 'New price (€)'])}
       </label>
@@ -30,25 +29,14 @@ export const priceDialog: Sheet = {
 
 export let priced: PressedDish | undefined;
 
-let old = '';
-
-/**
- * On the keypad also for whoever taps on the old price first: beside a 12, 13 would be 1213. With a keyboard, a click is for
- * whoever makes 12.50 of it.
- */
-function selectOld() {
-  if (field('price-new').value === old) field('price-new').select();
-}
-
 export function modificaPrezzoProdottoMenu(category: number, position: number) {
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
   if (!dish) return;
   priced = dishAt(CONFIG_MENU.value, category, position);
   write('price-dish', dish.nome);
-  old = amountText(dish.prezzo);
-  field('price-new').value = old;
+  field('price-new').value = amountText(dish.prezzo);
   openSheet(DIALOG, 'price-new');
-  selectOld();
+  field('price-new').select();
 }
 
 export async function salvaModificaPrezzo() {

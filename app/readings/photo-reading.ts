@@ -127,7 +127,7 @@ export async function populateResults(read: string) {
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
   // The keypad that somebody has opened meanwhile shows it, too.
-  if (isBeingTyped(valueField())) valueField().select();
+  if (isBeingTyped(valueField())) valueField().click();
   judgeAnew();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');

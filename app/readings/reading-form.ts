@@ -5,7 +5,6 @@ import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { unlock } from '../shell/locked';
 import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedHeat } from '../shell/mistyped';
-import { needsKeypad } from '../shell/typing';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { limitText, rangeText } from './equipment-texts';
@@ -114,7 +113,6 @@ export async function unlockValue() {
   valueField().disabled = false;
   markOverride(true);
   valueField().focus();
-  if (needsKeypad()) valueField().select();
 }
 
 export const updateCorrectionDropdown = (machine: string) => {

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
-import { typeOverOnKeypad } from '../shell/typing';
 import { photoTaken, takePhoto } from './photo-reading';
 import { judgeAnew, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
@@ -21,7 +20,6 @@ const numberField = (
       autocomplete="off"
       placeholder=${placeholder}
       data-english-placeholder=${english}
-      @click=${typeOverOnKeypad}
     />
     <small id="hint-${id}"></small>
   </label>
@@ -100,7 +98,7 @@ const measuredValue = html`
   <div id="res-measure" data-seen-while-typing @input=${judgeAnew}>
     <label for="res-temp-input"><span id="res-value-label"></span> <span id="res-value-limits"></span></label>
     <div class="measure-value">
-      <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" @click=${typeOverOnKeypad} />
+      <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" />
       <button
         id="btn-unlock-temp"
         type="button"

@@ -83,11 +83,15 @@ function start() {
 /** Opens the keypad on the field of a click or focus event. */
 function openDynamicKP(event: Event) {
   openKeypad(event.target as Field);
+  if (event.type === 'click') beginsAnew = true;
 }
 
 function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) {
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
-  if (field !== activeKeypadInput) finishTyping();
+  if (field !== activeKeypadInput) {
+    finishTyping();
+    beginsAnew = true;
+  }
   activeKeypadInput = field;
   typed = field.value;
   const panel = element('virtual-keypad')!;
@@ -146,23 +150,21 @@ function updateNumpadPreview() {
 
 function typeKey(key: string) {
   const field = activeKeypadInput;
-  const value = field && afterKey(isReplaced(field, key) ? '' : contentOf(field), key);
+  const value = field && afterKey(beginsAnew && /[\d-]/.test(key) ? '' : contentOf(field), key);
   if (value === null) return;
+  beginsAnew = false;
   typed = value;
   isTypedInto = true;
-  // A field that is given what it holds stays selected, and the next key would take the place of this one.
-  field!.value = '';
   changeField(field!, isNumberField(field!) ? finished(value) : value);
   updateNumpadPreview();
   if (field!.id === READING) operations.checkCompliance();
 }
 
 /**
- * What is selected gives way to a number that is begun: 13 in place of a price of 12 would be 1213. Nobody sees here that it is
- * selected, so whoever makes 12.5 of it, or takes its last digit away, goes on with it.
+ * Whether a digit takes the place of what a field holds: after each tap on it. Typed beside a price of 12, 13 would be 1213, and a
+ * freezer at -9.5 would be at -19.595, and cold enough. Whoever begins with the point or with ⌫ goes on with the number.
  */
-const isReplaced = ({ value, selectionStart, selectionEnd }: Field, key: string) =>
-  /[\d-]/.test(key) && selectionStart === 0 && selectionEnd === value.length;
+let beginsAnew = false;
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
 let typed = '';

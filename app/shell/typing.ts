@@ -40,12 +40,6 @@ export function changeField(field: Field, value: string) {
 export const typeOver = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
 /**
- * The same of a cost or a temperature, but on the keypad only: with a keyboard, a click is for whoever makes 3.50 of a 3. Typed
- * beside -19.5, a freezer at -9.5 would be at -19.595, and cold enough.
- */
-export const typeOverOnKeypad = (event: Event) => needsKeypad() && typeOver(event);
-
-/**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
  * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January.
  */

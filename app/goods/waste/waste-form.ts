@@ -8,7 +8,6 @@ import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
 import { figures } from '../../shell/prices';
 import { saveForm } from '../../shell/saving';
-import { typeOverOnKeypad } from '../../shell/typing';
 import { offerProducts } from '../product-options';
 import { catalogue, categoriesOf, type Product, productOf } from '../product-record';
 import { CLASS_NAMES } from '../product-texts';
@@ -58,7 +57,6 @@ export const wasteForm = html`
           inputmode="decimal"
           autocomplete="off"
           data-i18n-placeholder="scarti_ph_qty"
-          @click=${typeOverOnKeypad}
           @input=${calcScartoCostLive}
         />
       </label>

@@ -8,7 +8,6 @@ import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { isMistypedTemperature } from '../../shell/mistyped';
 import { saveForm } from '../../shell/saving';
-import { typeOverOnKeypad } from '../../shell/typing';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 import { deviationsOf, type Point, sentenceOf, type WaterTemperatures } from './water';
@@ -40,7 +39,7 @@ const tab = () => html`
             <label class="field">
               <span>${text(name)}</span>
               <span class="water-field">
-                <input id="leg-temp-${point}" type="text" inputmode="decimal" autocomplete="off" placeholder=${example()} @click=${typeOverOnKeypad} />
+                <input id="leg-temp-${point}" type="text" inputmode="decimal" autocomplete="off" placeholder=${example()} />
                 °C
               </span>
             </label>

@@ -10,7 +10,6 @@ import { label, spoken, text } from '../../shell/dictionary';
 import { AWAITED, listed } from '../../shell/listed';
 import { isMistypedTemperature } from '../../shell/mistyped';
 import { saveForm } from '../../shell/saving';
-import { typeOverOnKeypad } from '../../shell/typing';
 import {
   addExposure,
   type Exposure,
@@ -51,7 +50,6 @@ export const buffetScreen = html`
             inputmode="decimal"
             autocomplete="off"
             data-i18n-placeholder="buffet_ph_temp"
-            @click=${typeOverOnKeypad}
           />
         </label>
         <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>
