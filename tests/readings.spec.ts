@@ -376,6 +376,22 @@ test('a value that is typed on a phone takes the place of the one from the photo
   await value.tap();
   await type('3.9');
   await expect(value).toHaveValue('3.9');
+  await page.locator('#key-close').tap();
+
+  // What the photo has closed meanwhile takes no more keys: nothing would say that they were typed.
+  let read = () => {};
+  const isRead = new Promise<void>((done) => {
+    read = done;
+  });
+  await showOnDisplay(page, '-19,5°C');
+  await page.route('**/analyzeImage', (route) => isRead.then(() => route.fallback()));
+  await choose(page, 'Congelatore');
+  await photograph(page);
+  await value.tap();
+  await type('-2');
+  read();
+  await expect(value).toHaveValue('-19.5');
+  await expect(page.locator('#virtual-keypad')).toBeHidden();
 });
 
 test('a value read from one photo does not stay under the next', async ({ backstage, workIn }) => {

@@ -5,6 +5,7 @@ import { element, hide, isDisplayed, show, write } from '../ground/page';
 import { exactTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
+import { closeKeypad } from '../shell/keypad';
 import { drawPicture } from '../shell/pictures';
 import { isBeingTyped } from '../shell/typing';
 import { pickValue } from './display-text';
@@ -126,8 +127,10 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // The keypad that somebody has opened meanwhile shows it, too.
-  if (isBeingTyped(valueField())) valueField().click();
+  // The keypad that somebody has opened meanwhile shows it, too, unless the value is closed now: what was typed into that, nothing
+  // would tell from what the photo says.
+  if (equipment?.locked) closeKeypad();
+  else if (isBeingTyped(valueField())) valueField().click();
   judgeAnew();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');
