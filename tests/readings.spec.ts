@@ -389,9 +389,23 @@ test('a value that is typed on a phone takes the place of the one from the photo
   await photograph(page);
   await value.tap();
   await type('-2');
+  // Nor does the finger that is on its way to one save the reading, which lies beneath.
+  const met = page.evaluate(
+    () =>
+      new Promise((tell) => {
+        const save = document.getElementById('btn-save-haccp')!;
+        const keypad = document.getElementById('virtual-keypad')!;
+        const meet = () => {
+          const { x, y } = save.getBoundingClientRect();
+          if (!keypad.checkVisibility()) tell(document.elementFromPoint(x + 9, y + 9) === save);
+        };
+        new MutationObserver(meet).observe(keypad, { attributes: true });
+      }),
+  );
   read();
   await expect(value).toHaveValue('-19.5');
   await expect(page.locator('#virtual-keypad')).toBeHidden();
+  expect(await met).toBe(false);
 });
 
 test('a value read from one photo does not stay under the next', async ({ backstage, workIn }) => {

@@ -7,6 +7,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
 import { drawPicture } from '../shell/pictures';
+import { takeNoTapYet } from '../shell/stray-taps';
 import { isBeingTyped } from '../shell/typing';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
@@ -128,9 +129,13 @@ export async function populateResults(read: string) {
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
   // The keypad that somebody has opened meanwhile shows it, too, unless the value is closed now: what was typed into that, nothing
-  // would tell from what the photo says.
-  if (equipment?.locked) closeKeypad();
-  else if (isBeingTyped(valueField())) valueField().click();
+  // would tell from what the photo says. The finger on its way to the next key would save it unread.
+  if (isBeingTyped(valueField())) {
+    if (equipment?.locked) {
+      closeKeypad();
+      takeNoTapYet(element('reading-form')!);
+    } else valueField().click();
+  }
   judgeAnew();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');
