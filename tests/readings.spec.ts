@@ -3,7 +3,7 @@ import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, IN_CLOUD, STORE, test } from './fixture';
 import { pass } from './load/hours';
-import { answer, enterStore, speak, told } from './steps';
+import { answer, enterStore, meetsNextQuestion, speak, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
 
@@ -643,21 +643,11 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await page.reload();
   await enterStore(page, 'Trattoria');
   // It comes up by itself, over what somebody is about to tap.
-  const met = page.evaluate(
-    () =>
-      new Promise((tell) => {
-        const yes = document.getElementById('sys-btn-confirm')!;
-        const meet = () => {
-          const { x, y } = yes.getBoundingClientRect();
-          if (x) tell(document.elementFromPoint(x + 9, y + 9) === yes);
-        };
-        new MutationObserver(meet).observe(document.getElementById('sys-modal')!, { attributes: true });
-      }),
-  );
+  const isMet = meetsNextQuestion(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
-  expect(await met).toBe(false);
+  expect(await isMet).toBe(false);
   await answer(page, 'Non ora');
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();

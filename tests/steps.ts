@@ -47,6 +47,20 @@ export const told = (page: Page) => page.locator('#sys-modal-msg');
 export const answer = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
+/** Whether a tap that is on its way when the next question comes up would answer it. */
+export const meetsNextQuestion = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<boolean>((tell) => {
+        const yes = document.getElementById('sys-btn-confirm')!;
+        const meet = () => {
+          const { x, y } = yes.getBoundingClientRect();
+          if (x) tell(document.elementFromPoint(x + 9, y + 9) === yes);
+        };
+        new MutationObserver(meet).observe(document.getElementById('sys-modal')!, { attributes: true });
+      }),
+  );
+
 /** Presses the button of this name that is in sight. */
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name }).filter({ visible: true }).click();

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { field } from '../../ground/page';
+import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
@@ -9,6 +9,7 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
+import { takeNoTapYet } from '../../shell/stray-taps';
 import { arrivedInTheEnd, OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { callCourse } from './courses';
@@ -83,14 +84,16 @@ async function tellOfNextCourse(store: string, { id, order, moved }: Printout) {
   );
   const title = `${order.tavolo} - ${order.sala}`;
   if (isCalled) return showCustomAlert(said, title, '🍳');
-  const calls = await showCustomConfirm(
+  const answer = showCustomConfirm(
     said,
     title,
     '🍳',
     `🔔 ${spoken('CHIAMA PORTATA', 'CALL COURSE')} ${course}`,
     spoken('Più tardi', 'Later'),
   );
-  if (calls) await callCourse(store, id, course);
+  // The waiter is at the next table by now, and no call is taken back.
+  takeNoTapYet(element('sys-modal')!);
+  if (await answer) await callCourse(store, id, course);
 }
 
 let lookingFor: string | undefined;
