@@ -185,6 +185,14 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await page.locator('#price-new').tap();
   await press(page, keypad, ['9']);
   await expect(page.locator('#price-new')).toHaveValue('9');
+  await page.locator('#modal-modifica-prezzo [data-cross]').tap();
+
+  // Whole numbers are typed on the phone's own keys, and what is included is free.
+  await page.getByRole('button', { name: 'Componibile' }).tap();
+  await expect(page.locator('#comp-included')).toHaveValue('4');
+  await page.locator('#comp-included').tap();
+  await page.keyboard.type('12');
+  await expect(page.locator('#comp-included')).toHaveValue('12');
 });
 
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {

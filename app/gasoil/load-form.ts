@@ -9,7 +9,6 @@ import { filledText, label, text } from '../shell/dictionary';
 import { isMistypedCount } from '../shell/mistyped';
 import { saveForm } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { typeOver } from '../shell/typing';
 import { noonOf } from './cylinder-texts';
 import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
@@ -27,7 +26,7 @@ export const loadForm = html`
     <div class="pair">
       <label class="field">
         ${label('gas_lbl_quantita')}
-        <input id="gas-mag-qty" type="text" autocomplete="off" inputmode="numeric" value="1" @click=${typeOver} />
+        <input id="gas-mag-qty" type="text" autocomplete="off" inputmode="numeric" value="1" />
       </label>
       <label class="field">
         ${label('gas_lbl_lotto')}

@@ -11,7 +11,7 @@ import { spoken, spokenLabel } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { isBeingTyped, typeOver } from '../shell/typing';
+import { isBeingTyped } from '../shell/typing';
 import { display } from './display-state';
 import { typedStock, withStock } from './stock';
 
@@ -88,7 +88,6 @@ function stockRow(dish: Dish, category: number, position: number) {
           inputmode="numeric"
           placeholder="∞"
           .value=${typedFor === dish.id_catalogo ? noChange : live(isUnknown(dish.scorta_limite) ? '?' : String(stockOf(dish) ?? ''))}
-          @click=${typeOver}
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {

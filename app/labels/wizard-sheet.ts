@@ -4,7 +4,6 @@ import { element, field, write } from '../ground/page';
 import { label, spoken, text } from '../shell/dictionary';
 import { canReachPrinters } from '../shell/printer';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { typeOver } from '../shell/typing';
 
 const WIZARD = 'label-wizard-modal';
 
@@ -55,7 +54,7 @@ export const printControls = (print: (way: Way) => void, or: string) => html`
   <div class="label-quantity">
     <label for=${QUANTITY}>${text('js_quantita')}</label>
     <button type="button" class="btn btn-quiet btn-icon" aria-label="-1" @click=${() => changeLabelQty(-1)}>-</button>
-    <input id=${QUANTITY} type="text" autocomplete="off" inputmode="numeric" @click=${typeOver} />
+    <input id=${QUANTITY} type="text" autocomplete="off" inputmode="numeric" />
     <button type="button" class="btn btn-quiet btn-icon" aria-label="+1" @click=${() => changeLabelQty(1)}>+</button>
   </div>
   <div class="label-ways">

@@ -36,8 +36,16 @@ export function changeField(field: Field, value: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-/** For a count that begins with a number: what is typed takes its place. Beside a 2, a table for 4 would be one for 24. */
-export const typeOver = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+/**
+ * Lets a whole number that is typed take the place of the old one, as on the keypad: beside a 2, a table for 4 would be one for
+ * 24, and what keeps for 24 hours would keep for 224.
+ */
+export function typeOverCounts() {
+  const select = ({ target }: Event) =>
+    target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
+  // Before the keys open on a kiosk, which take the focus.
+  document.addEventListener('click', select, { capture: true });
+}
 
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and

@@ -5,7 +5,6 @@ import { openStore } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { typeOver } from '../shell/typing';
 import { changeStore, storeRecord } from './store-record';
 
 export const addressCard = html`
@@ -42,7 +41,6 @@ export const pinCard = html`
         autocomplete="one-time-code"
         aria-labelledby="heading-pin"
         placeholder="####"
-        @click=${typeOver}
       />
       <button id="btn-save-pin" type="submit" class="btn">${label('opt_btn_salva')}</button>
     </fieldset>

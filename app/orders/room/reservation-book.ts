@@ -16,7 +16,6 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
-import { typeOver } from '../../shell/typing';
 import { dayOfTime, unchosenDayOf } from '../expected';
 import {
   addReservation,
@@ -76,7 +75,7 @@ export const reservationBook: Sheet = {
         <div class="pair">
           <label class="field">
             <span>${spokenLabel('N° Persone *', 'People *')}</span>
-            <input id="reservation-people" type="text" autocomplete="off" inputmode="numeric" @click=${typeOver} />
+            <input id="reservation-people" type="text" autocomplete="off" inputmode="numeric" />
           </label>
           <label class="field">
             <span>${spokenLabel('Telefono', 'Phone')}</span>
