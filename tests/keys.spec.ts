@@ -59,6 +59,10 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
 
   await page.locator('#login-kiosk-toggle').check();
   await page.locator('#vehicle-temp-fresh').click();
+  await press(page, keypad, ['-', '1', '9', '.', '5']);
+  // Its minus is in sight.
+  expect(await page.locator('#numpad-display').evaluate((line) => line.scrollLeft)).toBe(0);
+  await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['4', 'CONFERMA OK']);
   await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('4');
 
