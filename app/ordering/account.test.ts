@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { costOfCart } from '../guestmenu/cart-cost';
 import { guestOrder } from '../guestmenu/guest-order';
 import { billNote, printedLines } from '../orders/bill/bill';
-import { accountOf, exact } from './account';
+import { type Account, accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
@@ -45,6 +45,8 @@ class Evening {
   names = ['Sushi'];
   /** Whether new guests can have it. */
   isSold = true;
+  /** The bill of which somebody is giving money back. */
+  counting?: Account;
   readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
 
@@ -281,6 +283,7 @@ class Evening {
     const { due, cassa } = accountOf(order, PER_COVER);
     const isPaid = order.stato_pagamento !== 'pagato';
     this.cash = isPaid ? exact(this.cash + due) : 0;
+    if (!isPaid) this.counting = undefined;
     if (!isPaid && !cassa) return;
     if (this.asking.length) this.mayBeTooMuch = true;
     this.store({
@@ -290,14 +293,21 @@ class Evening {
   }
 
   tillGivesBack() {
-    const seen = accountOf(this.order!, PER_COVER);
-    const { surplus, online } = seen;
+    const now = accountOf(this.order!, PER_COVER);
+    const seen = this.counting ?? now;
+    const { surplus } = seen;
     if (!surplus) return;
+    // Others go on ordering while somebody counts the money.
+    if (!this.counting && this.random.below(2)) {
+      this.counting = seen;
+      return;
+    }
     this.store(givenBackAsSeen(this.order!, seen, PER_COVER)!);
     // A colleague has had the same question open.
-    expect(givenBackAsSeen(this.order!, seen, PER_COVER)).toBeUndefined();
+    if (!this.counting) expect(givenBackAsSeen(this.order!, seen, PER_COVER)).toBeUndefined();
+    this.counting = undefined;
     // What is owed takes of either purse first: the rest of both is what is given back.
-    const fromOnline = exact(online - accountOf(this.order!, PER_COVER).online);
+    const fromOnline = exact(now.online - accountOf(this.order!, PER_COVER).online);
     expect(fromOnline).toBeGreaterThanOrEqual(0);
     expect(fromOnline).toBeLessThanOrEqual(surplus);
     this.online = exact(this.online - fromOnline);
@@ -592,6 +602,25 @@ test('What was paid for seats that were taken away meanwhile pays for none of th
   const left = { ...table, ...givenBackAsSeen(table, seen, 0) };
   const formula_ayce = { Sushi: { ...left.formula_ayce.Sushi!, posti: 2 } };
   expect(accountOf({ ...left, formula_ayce }, 0).due).toBe(50);
+});
+
+test('What is ordered while money is given back for another dish is owed, and paid once', () => {
+  const [none, ten] = [
+    { online: 0, cassa: 0 },
+    { online: 0, cassa: 10 },
+  ];
+  for (const paid of [ten, { online: 10, cassa: 0 }]) {
+    const incassato = { righe: [paid], formule: {}, coperti: none, credito: paid };
+    const order = orderFrom({ carrello: [{ id: 'pasta', prezzo: 10 }], incassato });
+    const { carrello } = orderFrom({ carrello: [...order.carrello, { id: 'pizza', prezzo: 12 }] });
+    const more = { ...order, carrello };
+    const left = { ...more, ...givenBackAsSeen(more, accountOf(order, 0), 0) };
+    expect(accountOf(left, 0).due).toBe(12);
+    expect(accountOf({ ...left, ...settledAtTill(left, true, 0) }, 0)).toMatchObject({
+      due: 0,
+      isPaid: true,
+    });
+  }
 });
 
 test('What a phone has asked for counts with no more than was charged for it', () => {

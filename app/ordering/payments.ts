@@ -71,8 +71,12 @@ export function withPayments(
   const all = cost.lines.map(({ cost }, place) => ({ cost, money: righe[place]!, isSame: isSame(place) }));
   for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats]) fill(cost, money);
   fill(cost.covers.cost, coperti);
-  // A dish that became dearer while somebody was paying for it owes the difference.
+  // A dish that became dearer while somebody was paying for it owes the difference, and what was ordered while money was given
+  // back for another owes what that had paid of it.
   for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
+    const returned = Math.min(money.cassa, Math.max(0, -left.cassa));
+    money.cassa = exact(money.cassa - returned);
+    left.cassa = exact(left.cassa + returned);
     const missing = Math.min(money.online, Math.max(0, -left.online));
     const settled = Math.min(missing, Math.max(0, left.cassa));
     money.online = exact(money.online - missing);
@@ -198,10 +202,10 @@ export function settledAtTill(order: Billed, isPaid: boolean, perCover: number):
 
 /** An order of which so much was given back at the till. */
 const givenBack = (order: Billed, amount: number, perCover: number) =>
-  paidAnew(order, perCover, ({ credit }) => {
-    const online = Math.min(amount, Math.max(0, credit.online));
+  paidAnew(order, perCover, ({ credit, cassa }) => {
+    const settled = Math.min(cassa, amount - Math.min(amount, Math.max(0, credit.online)));
     return {
-      credit: { online: exact(credit.online - online), cassa: exact(credit.cassa - (amount - online)) },
+      credit: { online: exact(credit.online - (amount - settled)), cassa: exact(credit.cassa - settled) },
     };
   });
 
