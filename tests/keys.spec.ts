@@ -187,6 +187,9 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await expect(page.locator('#price-new')).toHaveValue('11.5');
   await press(page, keypad, ['CONFERMA OK']);
   await page.locator('#price-new').tap();
+  await press(page, keypad, ['.', '9']);
+  await expect(page.locator('#price-new')).toHaveValue('.9');
+  await page.locator('#price-new').tap();
   await press(page, keypad, ['9']);
   await expect(page.locator('#price-new')).toHaveValue('9');
   await page.locator('#modal-modifica-prezzo [data-cross]').tap();

@@ -150,7 +150,8 @@ function updateNumpadPreview() {
 
 function typeKey(key: string) {
   const field = activeKeypadInput;
-  const value = field && afterKey(beginsAnew && /[\d-]/.test(key) ? '' : contentOf(field), key);
+  const value =
+    field && afterKey(beginsAnew && takesThePlaceOf(contentOf(field), key) ? '' : contentOf(field), key);
   if (value === null) return;
   beginsAnew = false;
   typed = value;
@@ -165,6 +166,10 @@ function typeKey(key: string) {
  * freezer at -9.5 would be at -19.595, and cold enough. Whoever begins with the point or with ⌫ goes on with the number.
  */
 let beginsAnew = false;
+
+/** A number that has its point takes no second one: ".8" typed over 0.5 means 0.8. */
+const takesThePlaceOf = (value: string, key: string) =>
+  /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
 let typed = '';
