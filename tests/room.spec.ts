@@ -235,7 +235,8 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect(name).toBeEmpty();
   await expect(entered).toHaveText('➕ Aggiungi Prenotazione');
   await look();
-  await expect(waiter.getByRole('button', { name: 'Aggiorna Prenotazione' })).toBeInViewport();
+  const note = waiter.getByLabel('Note Speciali');
+  await expect(note).toBeInViewport();
   const add = async () => {
     await waiter.locator('#reservation-count').scrollIntoViewIfNeeded();
     await waiter.getByRole('button', { name: 'Aggiungi Prenotazione' }).click();
@@ -244,7 +245,6 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect(name).toBeEmpty();
   // Who has only looked how many come at that hour goes on with what was typed.
   await look();
-  const note = waiter.getByLabel('Note Speciali');
   await note.fill('Allergia alle noci');
   await add();
   await answer(waiter, 'Resta');
