@@ -147,6 +147,20 @@ test('a cook at a kiosk sets how much is left once the number is complete', asyn
   await expect(page.locator('.kds-stocked input')).toHaveValue('20');
 });
 
+test('the keypad that comes up with the kind of a product stays, on a kiosk that is a computer', async ({
+  workIn,
+}) => {
+  const page = await workIn(['merci']);
+  await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
+  await page.locator('#tab-merci').click();
+  const kinds = page.locator('#cart-type');
+  await kinds.selectOption({ index: 1 });
+  // A computer sends this after each choice.
+  await kinds.evaluate((list: HTMLElement) => list.click());
+  await press(page, keypad, ['4']);
+  await expect(page.locator('#cart-add-temp')).toHaveValue('4');
+});
+
 test('a waiter at a kiosk confirms what he notes of a dish while the keys are open', async ({ workIn }) => {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10 }];
   const page = await workIn(['comande'], {
@@ -217,6 +231,16 @@ test('a kiosk takes a reservation, with keys for people and phone numbers too', 
   await page.locator('#reservation-phone').click();
   await press(page, keyboard, ['0', '6', '✔ OK']);
   await expect(page.locator('#reservation-phone')).toHaveValue('06');
+  const calendar = page.evaluate(
+    () =>
+      new Promise((tell) => {
+        HTMLInputElement.prototype.showPicker = function () {
+          tell(this.id);
+        };
+      }),
+  );
+  await page.locator('#reservation-day').click({ position: { x: 20, y: 20 } });
+  expect(await calendar).toBe('reservation-day');
   await page.keyboard.press('Escape');
 
   await page.locator('#btn-comande-opzioni').click();

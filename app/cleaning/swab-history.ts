@@ -7,6 +7,7 @@ import { recordOrigin } from '../register/record-origin';
 import { paddedDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
+import { openPicker } from '../shell/typing';
 import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
 
 const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
@@ -21,14 +22,8 @@ export function initTamponiUI() {
   loadTamponiHistory();
 }
 
-/** Opens the calendar of a field at the first tap: on a kiosk's tablet nothing else does. */
-export function forceDatePicker({ currentTarget }: Event) {
-  try {
-    (currentTarget as HTMLInputElement).showPicker();
-  } catch (error) {
-    console.warn(error);
-  }
-}
+/** Opens the calendar of a field at the first tap. */
+export const forceDatePicker = ({ currentTarget }: Event) => openPicker(currentTarget as HTMLInputElement);
 
 const show = (content: unknown) => render(content, element('tamp-list')!);
 

@@ -25,7 +25,7 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
     </p>
     <div class="toolbar">
       <label class="menu-amount push">
-        ${spoken('Prezzo Base €', 'Price €')}
+        <span>${spoken('Prezzo Base €', 'Price €')}</span>
         <input id="formula-price" type="text" inputmode="decimal" autocomplete="off" .value=${amountText(prezzo_formula)} />
       </label>
       <button type="submit" class="btn">💾 ${spoken('Salva', 'Save')}</button>

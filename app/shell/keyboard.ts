@@ -13,6 +13,7 @@ import {
   listenToKeyboard,
   listenToKeys,
   openPanel,
+  openPicker,
   showEnd,
   withoutLast,
 } from './typing';
@@ -113,6 +114,7 @@ function start() {
   const typeInto = (target: EventTarget | null) => {
     // Digits are typed on the keypad, or on what the device has for them.
     if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
+    else if (isKiosk() && isDay(target) && canBeTypedInto(target)) openPicker(target);
   };
   document.addEventListener('click', ({ target }) => typeInto(target));
   // The sign-in card is there before the keyboard, and its first field may have been tapped already.
@@ -136,6 +138,10 @@ function pressBeneath({ clientX, clientY }: MouseEvent) {
 const isTextField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && TEXT_TYPES.includes(target.type));
+
+/** What is chosen from a calendar or a clock. */
+const isDay = (target: EventTarget | null): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && ['date', 'month', 'time'].includes(target.type);
 
 export function openKeyboard(field: Field | null) {
   if (!field || !canBeTypedInto(field) || !isKiosk()) return;

@@ -75,8 +75,14 @@ function start() {
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
   // What comes next is pressed without closing the keypad first. Its own work comes after: it may open it again.
-  const leave = ({ target }: Event) =>
-    activeKeypadInput && !isForNumbers(target) && !panel.contains(target as Node) && closeKeypad();
+  // A computer sends a click after something was chosen from a list, which may have opened the keypad.
+  const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
+  const leave = (event: MouseEvent) =>
+    activeKeypadInput &&
+    !isForNumbers(event.target) &&
+    !panel.contains(event.target as Node) &&
+    !isChoice(event) &&
+    closeKeypad();
   document.addEventListener('click', leave, { capture: true });
 }
 

@@ -47,6 +47,15 @@ export function typeOverCounts() {
   document.addEventListener('click', select, { capture: true });
 }
 
+/** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */
+export function openPicker(field: HTMLInputElement) {
+  try {
+    field.showPicker();
+  } catch (error) {
+    console.warn(error);
+  }
+}
+
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
  * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January.
