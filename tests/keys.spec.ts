@@ -5,6 +5,7 @@ import { COMMITS, pickStore } from './steps';
 // The on-screen keypad and keyboard, where a device has no keyboard of its own.
 
 declare function showCustomPrompt(message: string): Promise<string | null>;
+declare function showCustomAlert(message: string): Promise<void>;
 
 const keypad = '#virtual-keypad';
 const keyboard = '#virtual-keyboard';
@@ -40,6 +41,10 @@ for (const [name, device] of [
     await page.locator('#vehicle-temp-fresh').tap();
     await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
     await expect(page.locator('#numpad-display')).toHaveText('-12.5');
+    // The message of what was saved before is tapped away in the middle of the next number.
+    await page.evaluate(() => showCustomAlert('✅ Salvato!'));
+    await page.locator('#sys-btn-confirm').tap();
+    await expect(page.locator('#sys-modal')).toBeHidden();
     await page.keyboard.type('7');
     await page.locator('#key-close').tap();
     await expect(page.locator(keypad)).toBeHidden();

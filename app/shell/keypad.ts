@@ -77,11 +77,14 @@ function start() {
   // What comes next is pressed without closing the keypad first. Its own work comes after: it may open it again.
   // A computer sends a click after something was chosen from a list, which may have opened the keypad.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
+  // Whoever taps away a message goes on typing: where the next key was, there may lie the way to save half a number.
+  const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;
   const leave = (event: MouseEvent) =>
     activeKeypadInput &&
     !isForNumbers(event.target) &&
     !panel.contains(event.target as Node) &&
     !isChoice(event) &&
+    !isMessage(event) &&
     closeKeypad();
   document.addEventListener('click', leave, { capture: true });
 }
