@@ -205,11 +205,17 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await expect(preview).toContainText(/TOTALE\s*€ 34\.50/);
   await anna.keyboard.press('Escape');
 
+  // The bar has a display, and its drinks are ready.
+  const id = await anna.evaluate(() => Reflect.get(globalThis, 'ID_COMANDA_ATTUALE'));
+  await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_smarcate: { bar: [1] } });
+  await expect(till(anna)).toContainText('RITIRA P. 1');
+  await expect(luca.locator('.table-tile', { hasText: 'Uno' })).toContainText('RITIRARE!');
+
   // Both see that the guests have gone.
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');
-    // Nobody has marked a dish: this kitchen works from paper.
+    // The kitchen has never marked a dish: it works from paper.
     await expect(told(waiter)).not.toContainText('Non ancora pronti');
   }
   await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));

@@ -438,11 +438,6 @@ export const isReadyForPickUp = (order: Order) =>
   Object.keys(coursesToCollect(order)).length > 0 ||
   order.carrello.some(({ stato_kds }) => stato_kds === 'pronto');
 
-/** Has a kitchen display marked anything of it? */
-export const wasMarked = (order: Order) =>
-  Object.values(order.uscite_smarcate).some((courses) => courses.length > 0) ||
-  order.carrello.some(({ stato_kds }) => stato_kds === 'pronto');
-
 export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
 
 /** So long after the last change of its order nobody sits at a table any more: the staff have forgotten to free it. */

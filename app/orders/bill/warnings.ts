@@ -4,7 +4,8 @@ import { perStore } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { accountOf, sumOf } from '../../ordering/account';
 import { askedByOthers } from '../../ordering/checkout';
-import { type OpenOrder, wasMarked } from '../../ordering/order';
+import { stationOf } from '../../ordering/menu';
+import type { OpenOrder, OrderLine } from '../../ordering/order';
 import { inTheKitchen, namesOf } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
@@ -13,19 +14,27 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** Whether the kitchen has marked anything since this device is in the store: in a quiet hour no open order has a mark. */
-const usesDisplay = perStore(() => false);
+/** The stations that have marked anything since this device is in the store: in a quiet hour no open order has a mark. */
+const onDisplay = perStore(() => new Set<string>());
 
-export const noteMarks = () => {
-  usesDisplay.value ||= Object.values(COMANDE_ATTIVE_MAP.value).some(wasMarked);
-};
+const whoMakes = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);
+
+export function noteMarks() {
+  for (const { uscite_smarcate, carrello } of Object.values(COMANDE_ATTIVE_MAP.value)) {
+    for (const [station, courses] of Object.entries(uscite_smarcate))
+      if (courses.length) onDisplay.value.add(station);
+    for (const line of carrello) if (line.stato_kds === 'pronto') onDisplay.value.add(whoMakes(line));
+  }
+}
 
 /**
- * Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. A kitchen that has marked nothing
- * works from paper: there each closing would name every dish, and soon nobody would read it.
+ * Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. A station that has marked nothing
+ * works from paper, also where the bar has a display: each closing would name all its dishes, and soon nobody would read it.
  */
 export function cookingNote(order?: OpenOrder) {
-  const dishes = order && usesDisplay.value ? inTheKitchen(order, CONFIG_MENU.value) : [];
+  const dishes = order
+    ? inTheKitchen(order, CONFIG_MENU.value).filter((line) => onDisplay.value.has(whoMakes(line)))
+    : [];
   return dishes.length
     ? html`<p class="notice warn">🍳 ${spoken('Non ancora pronti:', 'Not ready yet:')} <b>${namesOf(dishes)}</b></p>`
     : nothing;
