@@ -207,7 +207,7 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await press(page, keypad, ['CONFERMA OK']);
   await page.locator('#price-new').tap();
   await press(page, keypad, ['.', '9']);
-  await expect(page.locator('#price-new')).toHaveValue('.9');
+  await expect(page.locator('#price-new')).toHaveValue('0.9');
   await page.locator('#price-new').tap();
   await press(page, keypad, ['9']);
   await expect(page.locator('#price-new')).toHaveValue('9');

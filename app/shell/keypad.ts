@@ -190,6 +190,6 @@ const finished = (value: string) => value.replace(/^-$|\.$/, '');
 export function afterKey(value: string, key: string): string | null {
   if (key === 'DEL') return withoutLast(value);
   if (key === '-') return value ? null : '-';
-  if (key === '.') return value.includes('.') ? null : `${value}.`;
+  if (key === '.') return value.includes('.') ? null : `${value || '0'}.`;
   return /^\d$/.test(key) ? value + key : null;
 }
