@@ -257,6 +257,42 @@ test('the loss of the network is told as it is, above an order that fills the sc
   await expect(badge).toBeHidden();
 });
 
+test('a finger that is on its way when the network goes orders no other dish, and still sends the order', async ({
+  workIn,
+}) => {
+  const prodotti = ['Acqua', 'Birra', 'Cola', 'Vino'].map((nome) => ({ id_catalogo: nome, nome, prezzo: 3 }));
+  const page = await workIn(
+    ['comande'],
+    {
+      'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno'] }] },
+      'config/comande_menu': { menu: [{ nome: 'Bar', prodotti }] },
+    },
+    { device: devices['Pixel 7'] },
+  );
+  await page.locator('#tab-comande').tap();
+  await page.locator('.table-open').tap();
+  await till(page).getByRole('button', { name: 'Acqua' }).tap();
+  const met = await till(page).evaluateHandle((order) => {
+    const middles = ['Vino', 'INVIA'].map((name) => {
+      const button = [...order.querySelectorAll('button')].find((button) =>
+        button.textContent.includes(name),
+      )!;
+      const { x, y, width, height } = button.getBoundingClientRect();
+      return [x + width / 2, y + height / 2] as const;
+    });
+    const meet = () =>
+      middles.map(([x, y]) => document.elementFromPoint(x, y)?.closest('button')?.textContent ?? 'nothing');
+    const badge = document.getElementById('offline-badge')!;
+    const told = new Promise((tell) => {
+      new ResizeObserver(() => badge.offsetHeight && tell(meet())).observe(badge);
+    });
+    return { told };
+  });
+  await page.context().setOffline(true);
+  expect(await met.evaluate(({ told }) => told)).toEqual(['nothing', expect.stringContaining('INVIA')]);
+  await page.context().setOffline(false);
+});
+
 const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
 
 test('nobody is promised that the report of a laboratory leaves by itself', async ({ workIn }) => {

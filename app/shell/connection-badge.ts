@@ -4,10 +4,11 @@ import { auth } from '../ground/cloud';
 import { isServerLost } from '../ground/connection';
 import { db } from '../ground/database';
 import { keptSince } from '../ground/kept-here';
-import { element, hide, show } from '../ground/page';
+import { element, show } from '../ground/page';
 import { forgetOnceSent } from '../ground/writing';
 import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
+import { drawUnderFingers } from './stray-taps';
 
 /** How long a connection must hold before photos are put on it. */
 const SETTLING = 3000;
@@ -31,10 +32,10 @@ function onceSettled(send: () => void) {
  * disk: what is saved then waits on this device all the same, and whoever believes that it has left may put the device away.
  */
 export function tellOfSilence() {
-  if (isServerLost || keptSince()) silence ??= setTimeout(() => show('offline-badge'), WORTH_A_WORD);
+  if (isServerLost || keptSince()) silence ??= setTimeout(showBadge, WORTH_A_WORD);
   else if (silence) {
     forgetSilence();
-    if (navigator.onLine) hide('offline-badge');
+    if (navigator.onLine) showBadge(false);
   }
 }
 
@@ -68,11 +69,29 @@ function tellWhatWaits(badge: HTMLElement) {
   if (badge.textContent !== words) badge.textContent = words;
 }
 
+/** All that a finger may be on its way to. */
+const PRESSED = 'a, article, button, input, label, li, select, summary, textarea';
+
+/**
+ * The badge moves the page by a row of dishes: while a waiter walks through a weak network, his next tap would order the one
+ * above. What stays where it is, as the button that sends an order, takes each tap.
+ */
+function showBadge(isLost = true) {
+  const draw = () => {
+    show('offline-badge', isLost);
+    tellWhatWaits(element('offline-badge')!);
+    makeRoom();
+  };
+  drawUnderFingers(document.body, draw, PRESSED);
+}
+
+/** A till or a chat that fills the screen begins below the badge, however many lines that takes. */
+const makeRoom = () =>
+  document.body.style.setProperty('--badge', `${element('offline-badge')!.offsetHeight}px`);
+
 /** Says when the network is lost, and sends the waiting photos when it is back. */
 export function watchConnection() {
-  // A till or a chat that fills the screen begins below the badge, however many lines that takes.
   const badge = element('offline-badge')!;
-  const makeRoom = () => document.body.style.setProperty('--badge', `${badge.offsetHeight}px`);
   new ResizeObserver(makeRoom).observe(badge);
   // Screens and sheets come and go by a class.
   const screens = {
@@ -86,12 +105,12 @@ export function watchConnection() {
   show('offline-badge', !navigator.onLine);
   addEventListener('offline', () => {
     clearTimeout(settling);
-    show('offline-badge');
+    showBadge();
     console.info('📵 Nessuna connessione! Modalità Offline attivata. Le foto andranno in coda.');
   });
   addEventListener('online', () => {
     forgetSilence();
-    hide('offline-badge');
+    showBadge(false);
     console.info('🌐 Connessione ripristinata.');
     onceSettled(processOfflinePhotoQueue);
   });

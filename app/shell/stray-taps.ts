@@ -75,8 +75,8 @@ export const takeNoTapYet = (place: Element) =>
  * Draws a board that colleagues change while somebody works on it. An entry that moves, grows or is new there takes no tap until
  * the finger that was on its way to another one has come down: it would finish the course of a table that nobody has cooked for.
  */
-export function drawUnderFingers(place: Element, draw: () => void) {
-  const entries = () => [...place.querySelectorAll('li, article')];
+export function drawUnderFingers(place: Element, draw: () => void, selector = 'li, article') {
+  const entries = () => [...place.querySelectorAll(selector)];
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
