@@ -219,6 +219,11 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await page.locator('#comp-included').tap();
   await page.keyboard.type('12');
   await expect(page.locator('#comp-included')).toHaveValue('12');
+  // The phone's own keys for the field after and the one before tap nothing.
+  await page.locator('#comp-least').tap();
+  await page.locator('#comp-included').focus();
+  await page.keyboard.type('4');
+  await expect(page.locator('#comp-included')).toHaveValue('4');
 });
 
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {

@@ -45,6 +45,9 @@ export function typeOverCounts() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Before the keys open on a kiosk, which take the focus.
   document.addEventListener('click', select, { capture: true });
+  // The key of a phone that goes on to the next field taps nothing. Whoever comes back from a message goes on typing.
+  const goOn = (event: FocusEvent) => event.relatedTarget instanceof HTMLInputElement && select(event);
+  document.addEventListener('focusin', goOn);
 }
 
 /** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */
