@@ -339,6 +339,9 @@ test('a swab out of its limits is kept with what was done about it, and with its
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');
+  // The return key goes on to the outcome, and records nothing yet.
+  await page.locator('#tamp-punto').press('Enter');
+  await expect(page.locator('#tamp-esito')).toBeFocused();
   await page.locator('#tamp-file').setInputFiles(PICTURE);
   server.freeze();
   await save.click();

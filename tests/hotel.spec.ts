@@ -427,6 +427,9 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await maid.context().setOffline(true);
   await open(maid);
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
+  // The return key goes on with the next kind of linen, and records nothing yet.
+  await maid.getByRole('textbox', { name: 'Asciugamani' }).press('Enter');
+  await maid.keyboard.type('1');
   await move(maid, 'USCITA_SPORCO', 'Centro', 5);
   await maid.context().setOffline(false);
   // What this device had never read comes with the network.

@@ -7,6 +7,7 @@ import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { saveForm } from '../shell/saving';
+import { goOnWithReturn } from '../shell/typing';
 import { initTamponiUI, loadTamponiHistory } from './swab-history';
 import { addSwab, type SwabRecord, storeReport } from './swab-record';
 
@@ -43,7 +44,7 @@ export const swabScreen = html`
         </label>
         <label class="field">
           ${label('lab_lbl_punto')}
-          <input id="tamp-punto" type="text" autocomplete="off" data-i18n-placeholder="lab_ph_punto" />
+          <input id="tamp-punto" type="text" autocomplete="off" data-i18n-placeholder="lab_ph_punto" @keydown=${goOnWithReturn} />
         </label>
         <label class="field">
           ${label('lab_lbl_esito')}

@@ -50,6 +50,21 @@ export function typeOverCounts() {
   document.addEventListener('focusin', goOn);
 }
 
+/**
+ * For a field in the middle of a form. Its return key goes on to the next one, as Android's does by itself: that of an iPad would
+ * record the linen when one kind of it is counted.
+ */
+export function goOnWithReturn(event: KeyboardEvent) {
+  if (event.key !== 'Enter' || event.isComposing) return;
+  event.preventDefault();
+  const typedInto = event.currentTarget as HTMLInputElement;
+  const fields = [...typedInto.form!.querySelectorAll<HTMLElement>('input, select, textarea')];
+  fields
+    .slice(fields.indexOf(typedInto) + 1)
+    .find((next) => next.checkVisibility())
+    ?.focus();
+}
+
 /** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */
 export function openPicker(field: HTMLInputElement) {
   try {

@@ -10,7 +10,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
-import { changeField } from '../../shell/typing';
+import { changeField, goOnWithReturn } from '../../shell/typing';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
@@ -146,7 +146,7 @@ const quantity = (name: string, position: number) => {
       <label class="push" for=${id}>${name}</label>
       <span class="laundry-count">
         ${step('-', -1)}
-        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} />
+        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} @keydown=${goOnWithReturn} />
         ${step('+', 1)}
       </span>
     </li>
