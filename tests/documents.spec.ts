@@ -227,6 +227,8 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await answer(page);
 
   await page.locator('#pest-tipo').fill('Topi');
+  await page.locator('#pest-tipo').press('Enter');
+  await expect(page.locator('#pest-esito')).toBeFocused();
   await page.locator('#pest-esito').selectOption('Positivo (Presenza rilevata)');
   await page.locator('#pest-foto').setInputFiles(PICTURE);
   // There is no network in the cellar: the photo follows later.

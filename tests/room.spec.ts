@@ -291,6 +291,9 @@ test('an open form undoes nothing that a colleague has changed meanwhile', async
   await backstage.write(reservation, { note: 'Celiaca', tavolo_assegnato: 'Sala|Due' });
   await expect(boss.locator('#reservation-list')).toContainText('Celiaca');
   await boss.locator('#reservation-phone').fill('06 1234');
+  // The return key leads on to what the kitchen has to know.
+  await boss.locator('#reservation-phone').press('Enter');
+  await expect(boss.locator('#reservation-table')).toBeFocused();
   await boss.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
   await expect
     .poll(() => backstage.read(reservation))

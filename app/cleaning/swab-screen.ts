@@ -28,7 +28,7 @@ export const swabScreen = html`
     `,
     add: label('lab_nuova_registrazione'),
     form: html`
-      <form class="card stack" data-needs-server="false" @submit=${saveTampone}>
+      <form class="card stack" data-needs-server="false" @keydown=${goOnWithReturn} @submit=${saveTampone}>
         <h2>${label('lab_nuova_registrazione')}</h2>
         <label class="field">
           ${label('lab_lbl_data')}
@@ -44,7 +44,7 @@ export const swabScreen = html`
         </label>
         <label class="field">
           ${label('lab_lbl_punto')}
-          <input id="tamp-punto" type="text" autocomplete="off" data-i18n-placeholder="lab_ph_punto" @keydown=${goOnWithReturn} />
+          <input id="tamp-punto" type="text" autocomplete="off" data-i18n-placeholder="lab_ph_punto" />
         </label>
         <label class="field">
           ${label('lab_lbl_esito')}

@@ -51,18 +51,18 @@ export function typeOverCounts() {
 }
 
 /**
- * For a field in the middle of a form. Its return key goes on to the next one, as Android's does by itself: that of an iPad would
- * record the linen when one kind of it is counted.
+ * For a form that is not done with its first fields. There, the return key goes on to the next one, as Android's does by itself:
+ * that of an iPad would record the linen when one kind of it is counted.
  */
 export function goOnWithReturn(event: KeyboardEvent) {
+  const { target: typedInto } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
-  event.preventDefault();
-  const typedInto = event.currentTarget as HTMLInputElement;
+  if (!(typedInto instanceof HTMLInputElement) || typedInto.type === 'file') return;
   const fields = [...typedInto.form!.querySelectorAll<HTMLElement>('input, select, textarea')];
-  fields
-    .slice(fields.indexOf(typedInto) + 1)
-    .find((next) => next.checkVisibility())
-    ?.focus();
+  const next = fields.slice(fields.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
 }
 
 /** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */

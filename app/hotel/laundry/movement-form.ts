@@ -67,7 +67,7 @@ const controlsOf = (form: HTMLElement) => [
 const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`
-  <form id="laundry-card" class="card stack" novalidate @submit=${saveLaundryMovement}>
+  <form id="laundry-card" class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${saveLaundryMovement}>
     <label class="field">
       <span>${spoken('Tipo di Operazione', 'Type of Movement')}</span>
       <select id="laundry-type" @change=${updateLaundryTheme}>
@@ -146,7 +146,7 @@ const quantity = (name: string, position: number) => {
       <label class="push" for=${id}>${name}</label>
       <span class="laundry-count">
         ${step('-', -1)}
-        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} @keydown=${goOnWithReturn} />
+        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} />
         ${step('+', 1)}
       </span>
     </li>

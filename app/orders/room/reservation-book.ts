@@ -16,6 +16,7 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
+import { goOnWithReturn } from '../../shell/typing';
 import { dayOfTime, unchosenDayOf } from '../expected';
 import {
   addReservation,
@@ -56,7 +57,7 @@ export const reservationBook: Sheet = {
     add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
     change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: beginNext },
     form: html`
-      <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
+      <form id="reservation-form" class="stack" novalidate @keydown=${goOnWithReturn} @submit=${salvaNuovaPrenotazione}>
         <h3 id="reservation-entered"></h3>
         <label class="field">
           <span>${spokenLabel('Nome Prenotazione *', 'Name *')}</span>
