@@ -138,8 +138,11 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
 test('an action that refers to the notes is not recorded without one', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Abbattitore');
-  await page.locator('#res-termico-prodotto').fill('Ragù');
   await page.locator('#res-temp-input').fill('8');
+  await page.locator('#res-termico-prodotto').fill('Ragù');
+  // The return key goes on to the kind of cycle, and records nothing yet.
+  await page.locator('#res-termico-prodotto').press('Enter');
+  await expect(page.locator('#res-termico-tipo')).toBeFocused();
   await page.locator('#res-correction').selectOption('Altro (vedi note)');
   await save(page);
   await expect(page.locator('#res-note')).toBeFocused();

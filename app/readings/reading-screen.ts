@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
+import { goOnWithReturn } from '../shell/typing';
 import { photoTaken, takePhoto } from './photo-reading';
 import { judgeAnew, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
@@ -55,6 +56,7 @@ const cyclePanel = html`
           type="text"
           autocomplete="off"
           data-i18n-placeholder="ril_termico_ph_prodotto"
+          @keydown=${goOnWithReturn}
         />
       </label>
       <label class="field">
