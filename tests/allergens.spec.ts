@@ -73,6 +73,9 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   // What somebody had added by hand goes, and not in silence.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
+  // The return key goes on to the boxes of the allergens, and saves nothing yet.
+  await manager.locator('#alg-traces').press('Enter');
+  await expect(manager.locator('#alg-eu-allergens input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
   await expect(told(manager)).toContainText('declares them: 🧆 Sesame, traces of nuts.');
   await answer(manager);

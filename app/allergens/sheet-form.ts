@@ -11,6 +11,7 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
+import { goOnWithReturn } from '../shell/typing';
 import { sheets, sheetsById } from './catalogue';
 import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
 import { allergensIn, entriesAfter, UNREADABLE } from './eu-allergens';
@@ -39,7 +40,7 @@ export const sheetForm = html`
     ${recordField(
       'nome',
       label('opt_nome_piatto'),
-      html`<input id="alg-name" name="nome" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tiramisu" />`,
+      html`<input id="alg-name" name="nome" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tiramisu" @keydown=${goOnWithReturn} />`,
     )}
     ${recordField(
       'categoria',
@@ -76,7 +77,7 @@ export const sheetForm = html`
       ${recordField(
         'tracce',
         label('opt_tracce'),
-        html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" />`,
+        html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" @keydown=${goOnWithReturn} />`,
       )}
       ${declarationBoxes}
     </div>
