@@ -255,6 +255,9 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
+  // The return key goes on to the copy of the form, and records nothing yet.
+  await cook.locator('#olio-fir').press('Enter');
+  await expect(copy).toBeFocused();
   // What is no picture frees the button, and keeps the form.
   await copy.setInputFiles({ name: 'fir.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('none') });
   await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();

@@ -8,6 +8,7 @@ import { label, spoken, type TextKey, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
 import { saveForm } from '../shell/saving';
+import { goOnWithReturn } from '../shell/typing';
 import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
@@ -31,7 +32,14 @@ export const maintenance = listThenForm({
         ${label('gas_lbl_tipo_intervento')}
         <select id="gas-man-tipo">${WORK.map(([stored, name]) => html`<option value=${stored} data-i18n=${name}></option>`)}</select>
       </label>
-      <input id="gas-man-ditta" type="text" autocomplete="off" data-i18n-placeholder="gas_ph_ditta" data-i18n-label="gas_ph_ditta" />
+      <input
+        id="gas-man-ditta"
+        type="text"
+        autocomplete="off"
+        data-i18n-placeholder="gas_ph_ditta"
+        data-i18n-label="gas_ph_ditta"
+        @keydown=${goOnWithReturn}
+      />
       <input id="gas-man-file" type="file" accept="image/*,application/pdf" data-i18n-label="js_doc" />
       <button id="btn-save-gas-man" type="submit" class="btn">💾 ${label('gas_btn_carica_doc_testo')}</button>
     </form>
