@@ -353,6 +353,8 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   await expect(list).toHaveText('Nessun prodotto nel catalogo master.');
 
   await page.locator('#sds-nome').fill('Sgrassatore <forte>');
+  await page.locator('#sds-nome').press('Enter');
+  await expect(page.locator('#sds-cod-casa')).toBeFocused();
   await page.locator('#sds-scorta').fill('12');
   // On paper this is longer than a page.
   await page.locator('#sds-ubicazione').fill('Scaffale '.repeat(700));

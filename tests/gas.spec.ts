@@ -37,6 +37,8 @@ test('a cylinder comes from the supplier, is changed in three taps, given back b
   await boss.locator('#gas-mag-tipo').selectOption(GAS);
   await boss.locator('#gas-mag-qty').fill('3');
   await boss.locator('#gas-mag-lotto').fill('L. 77');
+  await boss.locator('#gas-mag-lotto').press('Enter');
+  await expect(boss.locator('#gas-mag-scadenza')).toBeFocused();
 
   // Without a network nothing is half done, and the form stays as it is.
   const load = async () => {
@@ -254,6 +256,8 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await cook.locator('#key-close').tap();
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
+  await cook.locator('#olio-fir').press('Enter');
+  await expect(cook.locator('#olio-fir-file')).toBeFocused();
   const copy = cook.locator('#olio-fir-file');
   // The return key goes on to the copy of the form, and records nothing yet.
   await cook.locator('#olio-fir').press('Enter');

@@ -5,6 +5,7 @@ import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../s
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save, saveForm } from '../shell/saving';
+import { goOnWithReturn } from '../shell/typing';
 import { addChemical, removeChemical, replaceSheet, storeSheet } from './chemical-record';
 import { forEachPictogram } from './pictograms';
 
@@ -19,7 +20,7 @@ const TEXTS = [
 
 /** Where a store that serves others adds a product to its catalogue. */
 export const chemicalForm = html`
-  <form id="sds-master-panel" class="card stack hidden" novalidate @submit=${saveSDSProduct}>
+  <form id="sds-master-panel" class="card stack hidden" novalidate @keydown=${goOnWithReturn} @submit=${saveSDSProduct}>
     <h3>➕ ${label('doc_sds_add_prod_testo')}</h3>
     <div class="fields">
       ${TEXTS.map(
