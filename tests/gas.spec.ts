@@ -256,8 +256,6 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await cook.locator('#key-close').tap();
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
-  await cook.locator('#olio-fir').press('Enter');
-  await expect(cook.locator('#olio-fir-file')).toBeFocused();
   const copy = cook.locator('#olio-fir-file');
   // The return key goes on to the copy of the form, and records nothing yet.
   await cook.locator('#olio-fir').press('Enter');

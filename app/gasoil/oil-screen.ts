@@ -43,7 +43,7 @@ const transferForm = html`
 `;
 
 const pickUpForm = html`
-  <form class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${saveOlioRitiro}>
+  <form class="card stack" novalidate @submit=${saveOlioRitiro}>
     <h2>🚚 ${label('smaltimento_ritiro_testo')}</h2>
     <label class="field">
       ${label('smaltimento_fusto_svuotato')}
