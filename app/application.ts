@@ -57,7 +57,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
-import { completeYears, typeOverCounts } from './shell/typing';
+import { completeYears, goOnByFinger, typeOverCounts } from './shell/typing';
 import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
@@ -177,6 +177,7 @@ function everything(): (() => void)[] {
     watchTyping,
     completeYears,
     typeOverCounts,
+    goOnByFinger,
     ...subsystems.flatMap(({ ready }) => ready ?? []),
     // Printed documents may speak another language than the screen.
     loadAllTables,

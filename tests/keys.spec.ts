@@ -50,6 +50,17 @@ for (const [name, device] of [
     await expect(page.locator(keypad)).toBeHidden();
     await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
 
+    // The return key sends no form from its middle.
+    const [name, next] = ['name', 'next'].map((id) => page.locator(`#${id}`));
+    await page.evaluate(() => {
+      document.body.insertAdjacentHTML(
+        'afterbegin',
+        '<form><input id="name"><input id="next"><button></button></form>',
+      );
+    });
+    await name!.press('Enter');
+    await expect(next!).toBeFocused();
+
     await page.locator('#email').tap();
     await expect(page.locator(keyboard)).toBeHidden();
     await expect(page.locator('#email')).toBeFocused();

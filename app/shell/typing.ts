@@ -57,12 +57,19 @@ export function typeOverCounts() {
 export function goOnWithReturn(event: KeyboardEvent) {
   const { target: typedInto } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
-  if (!(typedInto instanceof HTMLInputElement) || typedInto.type === 'file') return;
-  const fields = [...typedInto.form!.querySelectorAll<HTMLElement>('input, select, textarea')];
+  if (!(typedInto instanceof HTMLInputElement) || typedInto.type === 'file' || !typedInto.form) return;
+  const fields = [...typedInto.form.querySelectorAll<HTMLElement>('input, select, textarea')];
   const next = fields.slice(fields.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
   if (!next) return;
   event.preventDefault();
   next.focus();
+}
+
+/** On an iPad or an iPhone it does so in every form, as on other tablets and phones. */
+export function goOnByFinger() {
+  document.addEventListener('keydown', (event) => {
+    if (isWorkedByFinger() && !event.defaultPrevented) goOnWithReturn(event);
+  });
 }
 
 /** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */
