@@ -1,4 +1,5 @@
 import { devices, type Page } from '@playwright/test';
+import { PASSWORD } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
 import { COMMITS, pickStore } from './steps';
 
@@ -91,6 +92,19 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
   await press(page, keyboard, ['⬆ SHIFT', 'Q', '7', '?123', 'È', 'ABC', 'W', '✔ OK']);
   await page.locator('#sys-btn-confirm').click();
   expect(await lot).toBe('Q7ÈW');
+});
+
+test('the return key of a phone signs in, though there is a switch below the button', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const page = await visit(undefined, devices['Pixel 7']);
+  await page.locator(keypad).waitFor({ state: 'attached' });
+  await page.locator('#email').fill('anna@example.com');
+  await page.locator('#password').fill(PASSWORD);
+  await page.locator('#password').press('Enter');
+  await expect(page.locator('#login-card')).toBeHidden();
 });
 
 test('the keys of a kiosk phone leave in sight what is typed, and a number gets the keypad', async ({

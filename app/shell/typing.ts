@@ -58,9 +58,12 @@ export function goOnWithReturn(event: KeyboardEvent) {
   const { target: typedInto } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
   if (!(typedInto instanceof HTMLInputElement) || typedInto.type === 'file' || !typedInto.form) return;
-  const fields = [...typedInto.form.querySelectorAll<HTMLElement>('input, select, textarea')];
-  const next = fields.slice(fields.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
-  if (!next) return;
+  const ahead = [
+    ...typedInto.form.querySelectorAll<HTMLElement>(':is(input, select, textarea):enabled, [type="submit"]'),
+  ];
+  const next = ahead.slice(ahead.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
+  // What stands below the button that sends the form is no part of it, as the switch for kiosks below a password.
+  if (!next || next.matches('[type="submit"]')) return;
   event.preventDefault();
   next.focus();
 }
