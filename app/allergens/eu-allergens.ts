@@ -1,6 +1,6 @@
 import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
-import { DEFINIZIONE_ALLERGENI, namedIn, meantBy as toldBy } from './words';
+import { namedIn } from './words';
 
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
 // no database, no dictionary here.
@@ -69,10 +69,8 @@ function readPart(part: string): Allergens {
   if (exact) return [exact];
   const pictured = EU_ALLERGENS.filter(({ icon }) => part.includes(icon));
   const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
-  const told = new Set(toldBy(words));
-  const official = DEFINIZIONE_ALLERGENI.filter(({ key }) => told.has(key)).map(({ official }) => official);
-  const written = namedIn(words);
-  const worded = EU_ALLERGENS.filter(({ id }) => official.includes(id) || written.includes(id));
+  const told = namedIn(words);
+  const worded = EU_ALLERGENS.filter(({ id }) => told.includes(id));
   return [...new Set([...pictured, ...named, ...worded])];
 }
 

@@ -71,9 +71,9 @@ test.each([
   ['Cipolla dorata, melograno, noce moscata', ''],
   ['Noce di vitello, maialino da latte, noci di burro', 'latte'],
   ['Noci di capesante, cozze mezzo guscio', 'molluschi'],
-  ['Mozzarella vegana, maionese vegana, panna di soia', 'soia'],
-  ['Mozzarella (mozzarella vegana su richiesta), maionese anche vegana', 'latte,uova'],
-  ['Mozzarella vegana/normale, in alternativa maionese vegana', 'latte,uova'],
+  ['Mozzarella vegana, maionese vegana, panna di soia', 'latte,soia,uova'],
+  ['Pasta senza glutine/normale', 'glutine'],
+  ['Gamberini, burrata, provola, sgombro, farina', 'crostacei'],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
   ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],
 ])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {

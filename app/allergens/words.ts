@@ -72,12 +72,7 @@ const ENGLISH: Record<AllergenId, string> = {
 
 export type AllergenKey = (typeof TABLE)[number][0];
 
-export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) => ({
-  key,
-  official,
-  label,
-  words: words.split(', '),
-}));
+export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label]) => ({ key, official, label }));
 
 /** What is called like an allergen and is none: nutmeg, the milk of a coconut, a suckling pig, mussels on the half shell. */
 const HARMLESS = new RegExp(
@@ -92,9 +87,8 @@ const HARMLESS = new RegExp(
   'giu',
 );
 
-/** What is said to have no gluten, or no milk and eggs. */
-const FREE =
-  /senza glutine|gluten[- ]free|(?:burro|formaggio|latte|maionese|mozzarella|panna|parmigiano|ricotta|yogurt) vegan\p{L}*|vegan cheese/giu;
+/** What is said to have no gluten. */
+const FREE = /senza glutine|gluten[- ]free/giu;
 
 /** Words beside it by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
@@ -111,34 +105,25 @@ const withoutFree = (text: string) =>
 /** Where a word begins. A pattern that looks behind would keep an iPhone 7 from reading this file at all. */
 const BEGINNING = '(^|[^\\p{L}])';
 
-/** Words that only have one inside: beef has "vino", a golden onion "orata", a pitted olive "nocciola". */
+/** Words that only have one inside: beef has "vino", a golden onion "orata", a pitted olive "nocciola", a platter "latte". */
 const INSIDE = new RegExp(
-  `${BEGINNING}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|scorzone|scozzes[ei])(?!\\p{L})`,
+  `${BEGINNING}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',
 );
 
-/** What a text tells of, by the words in it. */
-export function meantBy(text: string): AllergenKey[] {
-  const words = withoutFree(text.toLowerCase().replace(HARMLESS, '')).replace(INSIDE, '$1');
-  return DEFINIZIONE_ALLERGENI.filter(
-    ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
-  ).map(({ key }) => key);
-}
-
 const HARMLESS_IN_ENGLISH = /((?:coconut|cocoa|almond|soya?|rice|oat|peanut) )(?:milk|butter|cream)/giu;
 
-const wholeWords = (words: string) =>
-  new RegExp(`${BEGINNING}(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu');
-
-const NAMED = TABLE.map(([, official, , words]) => ({
+const NAMED = TABLE.map(([, official, , italian]) => ({
   official,
-  it: wholeWords(words),
-  en: wholeWords(ENGLISH[official]),
+  it: new RegExp(italian.replaceAll(', ', '|'), 'iu'),
+  en: new RegExp(`${BEGINNING}(${ENGLISH[official].replaceAll(', ', '|')})(?!\\p{L})`, 'iu'),
 }));
 
-/** The allergens that a list of ingredients names, be it in brackets. */
-export function namedIn(ingredients: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
-  const words = withoutFree(ingredients.replace(HARMLESS, '')).replace(HARMLESS_IN_ENGLISH, '$1');
+/** The allergens that a text names, be it in brackets. An Italian word also counts within another: "gamberini". */
+export function namedIn(text: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
+  const words = withoutFree(text.replace(HARMLESS, ''))
+    .replace(HARMLESS_IN_ENGLISH, '$1')
+    .replace(INSIDE, '$1');
   return NAMED.filter((names) => languages.some((language) => names[language].test(words))).map(
     ({ official }) => official,
   );

@@ -26,8 +26,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
       '',
     ],
     [{ ingredienti: 'Maialino da latte' }, 'Maialino da latte', '', ''],
-    [{ componenti_ricetta: [{ nome: 'Mozzarella vegana' }] }, 'Mozzarella vegana', '', ''],
-    [{ ingredienti: 'Pizza, mozzarella vegana (su richiesta)' }, 'Pizza,Mozzarella vegana', 'Latte', ''],
+    [{ componenti_ricetta: [{ nome: 'Mozzarella vegana' }] }, 'Mozzarella vegana', 'Latte', ''],
     [
       { ingredienti: 'Caglio da latte, frutta in guscio' },
       'Caglio da latte,Frutta in guscio',
@@ -48,7 +47,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     [{ allergeni_list: ['Noci', 'Gamberi', '🥚 Uovo'] }, '', 'Uova,Crostacei,Frutta a guscio', ''],
     [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
     [{ tracce: 'May contain traces of: mustard, lupin' }, '', '', 'Senape,Lupini'],
-    [{ tracce: 'Nuts, milk, latticini' }, '', '', 'Latte,Frutta a guscio'],
+    [{ tracce: 'Nuts, milk, latticini' }, '', '', 'Frutta a guscio,Latte'],
     [{ tracce: '🌰🥜' }, '', '', 'Arachidi,Frutta a guscio'],
     [{ ingredienti: 'Flour, eggs, eggplant' }, 'Flour,Eggs,Eggplant', 'Uova', ''],
     [

@@ -7,7 +7,7 @@ import {
   hasUnknownWords,
   wordsFrom,
 } from '../allergens/eu-allergens';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI, namedIn } from '../allergens/words';
 import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
@@ -26,15 +26,19 @@ export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: []
 
 const once = <T>(values: T[]) => [...new Set(values)];
 
+const keysOf = (told: Iterable<AllergenId>) => {
+  const ids = new Set(told);
+  return DEFINIZIONE_ALLERGENI.filter(({ official }) => ids.has(official)).map(({ key }) => key);
+};
+
+const meantBy = (words: string) => keysOf(namedIn(words));
+
 /** The allergens and traces that the words of a sheet tell of, in the order in which they do. */
 export function normalizzaAllergeniDaDB(components: string[], ingredients: string, traces: string) {
   const allergeni = once([...components, ingredients].flatMap(meantBy));
   const tracce = once(traces.split(',').flatMap(meantBy)).filter((key) => !allergeni.includes(key));
   return { allergeni, tracce };
 }
-
-const keysOf = (told: ReadonlySet<AllergenId>) =>
-  DEFINIZIONE_ALLERGENI.filter(({ official }) => told.has(official)).map(({ key }) => key);
 
 /** A stored sheet as the guests see it. All that it tells of counts, beside the names under which they leave something out. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
