@@ -46,10 +46,9 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
     await boss.locator('#mcs-new-freq').selectOption(frequency);
     if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
     await boss.locator('#mcs-new-name').fill(name);
-    // The return key goes on to where it is and how often, and plans nothing yet.
-    await boss.locator('#mcs-new-name').press('Enter');
-    await expect(boss.locator('#mcs-new-zona')).toBeFocused();
-    await boss.locator('#btn-add-mcs-task').dblclick();
+    // Several are entered in a row.
+    if (day) await boss.keyboard.press('Enter');
+    else await boss.locator('#btn-add-mcs-task').dblclick();
     await expect(card.getByText(name)).toBeVisible();
     await expect(boss.locator('#mcs-new-name')).toHaveValue('');
   };

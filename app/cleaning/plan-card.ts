@@ -8,7 +8,6 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
 import { countUnsaved } from '../shell/unsaved';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import {
@@ -40,7 +39,7 @@ export const planCard = html`
     `,
     add: label('opt_btn_agg_cal_testo'),
     form: html`
-      <form class="stack" @keydown=${goOnWithReturn} @submit=${addMcsTask}>
+      <form class="stack" @submit=${addMcsTask}>
         <label class="field">
           ${spokenLabel('Nome Mansione *', 'Task Name *')}
           <input id="mcs-new-name" type="text" autocomplete="off" />
