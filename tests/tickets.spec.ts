@@ -81,7 +81,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await answer(office);
 
   // The worker sees it at once, and loses the network in the cellar.
-  await expect(worker.locator('.job')).toContainText(/9°C.*La porta non chiude.*Guarda anche lo scarico/s);
+  await expect(worker.locator('.job')).toContainText(/9°C.*Guarda anche lo scarico/s);
   await worker.context().setOffline(true);
   await report(worker, 'Manca', 'SECONDO INTERVENTO');
   await expect(told(worker)).toContainText('Sei offline');

@@ -9,7 +9,7 @@ import { longList } from '../shell/long-list';
 import { openMaintenanceModal } from './intervention-report';
 import { stateChip, stateName } from './state-chip';
 import { followTicketsOf, type ListedTicket, TICKET_STATES } from './ticket-record';
-import { findingOf, officeNote, staffNote } from './ticket-texts';
+import { findingOf, officeNote } from './ticket-texts';
 
 const { assigned, repaired, verified, closed } = TICKET_STATES;
 
@@ -99,7 +99,6 @@ const card = (ticket: ListedTicket) => html`
         : nothing
     }
     <p><b>${text('js_prob_segnalato')}</b> ${ticket.azione_immediata}</p>
-    ${staffNote(ticket)}
     <p><b>${text('js_nota_ufficio')}</b> ${officeNote(ticket) || text('js_nessuna_nota_agg')}</p>
     ${ticket.stato_ticket === assigned && ticket.esito_manutentore ? lastReport(ticket) : nothing}
     ${currentMaintTab === 'coda' ? nextStep(ticket) : ending(ticket)}

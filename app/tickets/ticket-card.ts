@@ -6,7 +6,7 @@ import { closeTicket, takeChargeTicket, verifyLocalTicket } from './actions';
 import { stateChip, stateName } from './state-chip';
 import { mayTake } from './steps';
 import { type ListedTicket, TICKET_STATES } from './ticket-record';
-import { findingOf, officeNote, openedAt, staffNote } from './ticket-texts';
+import { findingOf, officeNote, openedAt } from './ticket-texts';
 
 /** A ticket on the board: its course unfolds below it, and ends with what can be done next. */
 export const ticketCard = (ticket: ListedTicket, isUnfolded: boolean, toggle: () => void) => html`
@@ -44,7 +44,6 @@ const opening = (ticket: ListedTicket) => html`
             ${fact(spoken('Azione:', 'Action:'), ticket.azione_immediata)}
           `
     }
-    ${staffNote(ticket)}
   </li>
 `;
 

@@ -1,6 +1,4 @@
-import { html, nothing } from 'lit-html';
 import { recordedAt } from '../shell/dates';
-import { spoken } from '../shell/dictionary';
 import type { ListedTicket } from './ticket-record';
 
 const MARK = 'Note ufficio:';
@@ -23,7 +21,3 @@ export function findingOf({ temperatura_rilevata, cloro, ph, stato_rilevamento =
 /** What was done at once, for paper, with the staff's own words behind it: the action may be 'Altro (vedi note)'. */
 export const actionOf = ({ azione_immediata, note_aggiuntive }: ListedTicket) =>
   [azione_immediata, note_aggiuntive].filter(Boolean).join(' - ');
-
-/** What the staff have added in their own words: who comes to repair it should know before the drive. */
-export const staffNote = ({ note_aggiuntive: note }: ListedTicket) =>
-  note ? html`<p><b>${spoken('Nota dello store:', 'Note of the store:')}</b> ${note}</p>` : nothing;
