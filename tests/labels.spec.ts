@@ -134,9 +134,10 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await page.getByRole('button', { name: 'Salva IP' }).click();
   await page.getByRole('checkbox', { name: 'Pane Hamburger' }).check();
   const hours = page.locator('#override-open-BUN-01');
-  await hours.fill('36');
+  await hours.fill('36.5');
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
   await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
+  await expect(hours).toHaveValue('36');
   // A colleague shortens them.
   await backstage.write(`${STORE}/etichette_attive/BUN-01`, { ore_apertura: 24 });
   await expect(hours).toHaveValue('24');
@@ -331,4 +332,35 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
   await expect(page.locator('.label-product')).toContainText('🔥');
   await wizard.getByRole('button', { name: 'Apertura' }).click();
   await expect(wizard).toContainText('il prodotto può scadere prima');
+});
+
+test('what is looked for among the labels stays from one store to the next', async ({ workIn }) => {
+  const product = (nome: string, categoria: string) => ({ nome, categoria, ore_apertura: 24 });
+  const place = (store: string) => `/anagrafica_locali/${store}`;
+  const store = { type: 'fisso', features: { etichette: true }, creato_il: new Date() };
+  const page = await workIn(['etichette'], {
+    '/catalogo_etichette_master/1': product('Pesto', 'Freschi'),
+    '/catalogo_etichette_master/2': product('Panna', 'Freschi'),
+    '/catalogo_etichette_master/3': product('Pesce', 'Congelati'),
+    ...Object.fromEntries([1, 2, 3].map((code) => [`etichette_attive/${code}`, {}])),
+    [place('Bar')]: store,
+    ...Object.fromEntries([1, 2, 3].map((code) => [`${place('Bar')}/etichette_attive/${code}`, {}])),
+    [place('Chiosco')]: store,
+    [`${place('Chiosco')}/etichette_attive/3`]: {},
+  });
+  await page.locator('#tab-labels').click();
+  await page.getByRole('button', { name: '🥗 Freschi', exact: true }).click();
+  await page.locator('#search-operative-labels').fill('pe');
+  const shown = page.locator('.label-product strong');
+  await expect(shown).toHaveText(['🥗 Pesto']);
+  // The last one has nothing fresh.
+  for (const [name, products] of [
+    ['Bar', ['🥗 Pesto']],
+    ['Chiosco', ['❄️ Pesce']],
+  ] as const) {
+    await page.evaluate(`selectLocale('${name}', true)`);
+    await expect(page.locator('#mode-dashboard')).toBeVisible();
+    await page.locator('#tab-labels').click();
+    await expect(shown).toHaveText([...products]);
+  }
 });

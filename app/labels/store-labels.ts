@@ -7,7 +7,7 @@ import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { isMistypedCount } from '../shell/mistyped';
+import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { type ListedLabel, masterLabels } from './label-record';
 import { effectiveHours, type Hours, hoursIn, type Phase, phasesOf } from './phases';
@@ -92,7 +92,7 @@ export async function saveLocalLabelOverride(code: string) {
   const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);
   if (!store || !form) return;
   const fields = [...form.querySelectorAll('input')];
-  if (isMistypedCount(...fields)) return;
+  if (isMistyped(...fields)) return;
   const typed = Object.fromEntries(fields.map(({ name, value }) => [name, value.trim()]));
   const label = masterLabels.records.find(({ id }) => id === code) ?? {};
   const hours = hoursIn(typed, effectiveHours(label, usedLabels.value?.get(code) ?? {}));

@@ -72,12 +72,6 @@ export function showLabels() {
 let category = EVERY;
 export const currentOperativeFilter = () => category;
 
-/** What was looked for in one store may hide all that the next one has. */
-export function forgetLabelFilters() {
-  category = EVERY;
-  field('search-operative-labels').value = '';
-}
-
 export function filterOperativeLabels(chosen: string) {
   category = chosen;
   searchOperativeLabels();
@@ -91,15 +85,17 @@ export function searchOperativeLabels() {
     return render(html`<p class="empty">📡 ${text('js_caricamento_prod_corso')}</p>`, place);
   const products = masterLabels.records.filter(({ id }) => used.has(id));
   if (!products.length) return render(html`<p class="empty">${text('js_nessun_prod_store')}</p>`, place);
+  const categories = [...new Set(products.map(({ categoria }) => categoria))];
+  // One that was chosen in another store would hide all that this one has.
+  const shown = categories.includes(category) ? category : EVERY;
   const found = products.filter(
     (product) =>
-      (category === EVERY || product.categoria === category) &&
+      (shown === EVERY || product.categoria === shown) &&
       isFound(product, field('search-operative-labels').value),
   );
-  const categories = [...new Set(products.map(({ categoria }) => categoria))];
   render(
     html`
-      ${categoryChips(categories, category, filterOperativeLabels)}
+      ${categoryChips(categories, shown, filterOperativeLabels)}
       <div class="label-products">
         ${repeat(
           found,

@@ -40,7 +40,6 @@ import { saveLocalLabelOverride, toggleLocalLabel } from './store-labels';
 import {
   currentOperativeFilter,
   filterOperativeLabels,
-  forgetLabelFilters,
   labelScreen,
   loadLocalLabelsConfig,
   searchOperativeLabels,
@@ -107,7 +106,7 @@ export const labels = {
     },
   },
   ready() {
-    for (const forget of [closeWizard, forgetTypedAddress, forgetLabelFilters]) whenStoreIsLeft(forget);
+    for (const forget of [closeWizard, forgetTypedAddress]) whenStoreIsLeft(forget);
     masterLabels.whenChanged(searchAdminLabels);
     masterLabels.whenChanged(showLabels);
     sheets.whenChanged(offerNames);
