@@ -139,7 +139,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await search.fill('lupini');
   const lupins = boss.locator('.alg-dangers').getByText('Lupini');
   await lupins.click();
-  await expect(search).toHaveValue('');
+  await expect(search).toHaveValue('lupini');
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
@@ -161,11 +161,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Dolci', prodotti, extra }] });
   await expect(boss.locator('#local-alg-unknown-names')).toHaveText('Granella, Panna cotta');
   await expect(boss.locator('#local-alg-alert')).toBeVisible();
-  // Who can add its sheet is told so without looking for anything.
-  await boss.locator('.alg-dangers').getByText('Latte').click();
-  await expect(boss.locator('#local-alg-alert')).toBeHidden();
   await expect(boss.locator('#local-alg-add')).toBeVisible();
   await expect(boss.locator('#local-alg-ask')).toBeHidden();
+  await boss.locator('.alg-dangers').getByText('Latte').click();
+  await expect(boss.locator('#local-alg-unknown')).toBeHidden();
   await boss.locator('.alg-dangers').getByText('Latte').click();
 
   // Turned into a raw material at head office, it no longer has a recipe; the store hears of it and reads it anew.

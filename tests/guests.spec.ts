@@ -302,7 +302,11 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
-  await expect(page.locator('.dish').first()).toBeVisible();
+  // Both hold together.
+  await expect(page.locator('#md-search')).toHaveValue('wheat');
+  await expect(page.locator('.dish')).toHaveCount(0);
+  await page.locator('#md-search').fill('sushi');
+  await expect(page.locator('#md-content')).toHaveText('Nessun piatto disponibile con i filtri selezionati.');
   // Who eats no nuts either may look for them there.
   await page.locator('#md-search').fill('noci');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');

@@ -67,7 +67,7 @@ export const storeScreen = html`
           <div class="alg-choices">
           ${DANGERS.map(
             ([value, icon, caption]) => html`
-              <label><input type="checkbox" value=${value} @change=${lookForDanger} /> ${icon} ${label(caption)}</label>
+              <label><input type="checkbox" value=${value} @change=${filterLocalAllergeni} /> ${icon} ${label(caption)}</label>
             `,
           )}
           </div>
@@ -152,13 +152,6 @@ export function setLocalAlgCatFilter(category: string) {
   filterLocalAllergeni();
 }
 
-/** Whoever has typed "arachidi" before choosing them means no product of that name. */
-function lookForDanger() {
-  const search = field('local-alg-search');
-  if (allergensIn([search.value]).size) search.value = '';
-  filterLocalAllergeni();
-}
-
 /** Shows what is looked for among the sheets of the store. */
 export function filterLocalAllergeni() {
   const dangers = dangerBoxes()
@@ -168,8 +161,7 @@ export function filterLocalAllergeni() {
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
   // Whoever types "arachidi" takes an empty list for a menu without peanuts, also after choosing milk.
-  const isByName = wanted.words.trim() !== '';
-  show('local-alg-by-name', isByName && (!found.length || allergensIn([wanted.words]).size > 0));
+  show('local-alg-by-name', allergensIn([wanted.words]).size > 0);
   // What is missing among the dangerous products counts as safe.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
   const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));
@@ -187,11 +179,11 @@ export function filterLocalAllergeni() {
 /** So many names are read at a glance. */
 const FEW = 12;
 
-/** Whoever looks for something learns what of the menu nobody can find here, and who can add them at once. */
+/** Whoever looks for something learns what of the menu nobody can find here. */
 function tellWithoutSheet({ words, dangers }: Wanted) {
   const sought = words.trim().toLowerCase();
   const unknown =
-    areSheetsRead() && (sought || dangers.length || may('setUpStore'))
+    areSheetsRead() && (sought || dangers.length)
       ? soldWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
       : [];
   const names = unknown.join(', ');

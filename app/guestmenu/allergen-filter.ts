@@ -1,5 +1,4 @@
 import { html } from 'lit-html';
-import { allergensIn } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
 import { element, field, write } from '../ground/page';
 import { draw, drawWith, redraw } from './drawing';
@@ -29,9 +28,6 @@ drawWith('chips', renderChipsAllergeni);
 
 export function toggleSingoloAllergene(key: AllergenKey) {
   if (!page.ALLERGENI_ESCLUSI.delete(key)) page.ALLERGENI_ESCLUSI.add(key);
-  // Whoever has looked for "noci" before excluding them wants the dishes without.
-  const search = field('md-search');
-  if (allergensIn([search.value]).size) search.value = '';
   redraw('chips', 'menu');
 }
 

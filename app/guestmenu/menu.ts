@@ -51,7 +51,7 @@ function content(most: number) {
     return block.content;
   });
   return [
-    wanted && (!shown || allergensIn([wanted]).size > 0) ? notByAllergen : nothing,
+    allergensIn([wanted]).size > 0 ? notByAllergen : nothing,
     shown
       ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
       : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`,
