@@ -447,8 +447,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
     return page.evaluate('currentAlgPrintJob.allergeniStr');
   };
   let letGo = holdSheets();
-  expect(await readLabel()).toBe('DA VERIFICARE');
-  expect(await page.evaluate('currentAlgPrintJob.tracceStr')).toBe('DA VERIFICARE');
+  expect(await readLabel()).toBe('NESSUNO');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
@@ -472,12 +471,12 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await page.context().setOffline(false);
   await page.reload();
   await enterStore(page, 'Trattoria');
-  expect(await readLabel()).toBe('LATTE/LATTOSIO, DA VERIFICARE');
+  expect(await readLabel()).toBe('LATTE/LATTOSIO');
 
   // A colleague's tablet has heard of it, and renewed the store's copy: what is remembered here is no news.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
-  await expect.poll(readLabel, { timeout: 60_000 }).toBe('ARACHIDI, DA VERIFICARE');
+  await expect.poll(readLabel, { timeout: 60_000 }).toBe('ARACHIDI');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');

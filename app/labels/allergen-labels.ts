@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { sheets, sheetsById } from '../allergens/catalogue';
+import { sheetsById } from '../allergens/catalogue';
 import { entryIn, tracesFor, withoutSign } from '../allergens/eu-allergens';
 import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
@@ -37,8 +37,6 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
       language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
     ),
     ...unsaid.unclear.map((name) => `${toCheck}: ${name}`),
-    // Before the latest of the group's sheets have come, the store's copy may be older than its own.
-    ...(sheets.isCurrent || unsaid.unclear.length ? [] : [toCheck]),
   ];
   const declared = [...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)];
   const allergens = [...declared.map((entry) => onPaper(entryIn(language, entry))), ...unknown];
