@@ -73,9 +73,9 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   // What somebody had added by hand goes, and not in silence.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
-  // The return key goes on to the boxes of the allergens, and saves nothing yet.
+  // The return key goes on to the boxes below, and saves nothing yet.
   await manager.locator('#alg-traces').press('Enter');
-  await expect(manager.locator('#alg-eu-allergens input').first()).toBeFocused();
+  await expect(manager.locator('#alg-processing input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
   await expect(told(manager)).toContainText('declares them: 🧆 Sesame, traces of nuts.');
   await answer(manager);
@@ -270,8 +270,6 @@ test('two who change a recipe at once both have their ingredients in it', async 
   await backstage.write('allergeni_catalogo/trofie', { componenti_ricetta: [pasta, pesto] });
   await manager.locator('#btn-save-allergene').click();
   await expect(told(manager)).toContainText('Scheda aggiornata');
-  // Who has not seen the boxes of the allergens learns what the staff and guests will read.
-  await expect(told(manager)).toContainText('Nessun allergene spuntato');
   await expect(rowOf(manager, 'Trofie')).toContainText('Nessun allergene');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/trofie')) as {
     componenti_ricetta: { nome: string }[];

@@ -4,8 +4,8 @@ import { label, spokenLabel, text } from '../shell/dictionary';
 import { type Allergen, EU_ALLERGENS } from './eu-allergens';
 import { PROCESSING } from './processing';
 
-/** What a sheet has to declare: its allergens, and how the product was processed. */
-export const declarationBoxes = html`
+/** The allergens that a sheet has to declare. */
+export const allergenBoxes = html`
   <fieldset class="alg-group">
     <legend>${label('opt_sel_allergeni')}</legend>
     <div id="alg-eu-allergens" class="alg-choices"></div>
@@ -16,6 +16,10 @@ export const declarationBoxes = html`
       )}
     </p>
   </fieldset>
+`;
+
+/** How the product was processed, which it has to declare as well. */
+export const processingBoxes = html`
   <fieldset class="alg-group">
     <legend>${label('opt_stato_prod')}</legend>
     <div id="alg-processing">

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
@@ -13,7 +13,7 @@ import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
 import { goOnWithReturn } from '../shell/typing';
 import { sheets, sheetsById } from './catalogue';
-import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
+import { allergenBoxes, entryOf, processingBoxes, tick, tickedIn } from './declaration-boxes';
 import { allergensIn, entriesAfter, UNREADABLE } from './eu-allergens';
 import { processingAfter } from './processing';
 import { isRawMaterial, undeclared } from './recipe';
@@ -60,7 +60,6 @@ export const sheetForm = html`
         html`<select id="alg-link-warehouse" name="magazzino_ref" disabled @change=${applyWarehouseLink}></select>`,
       )}
     </div>
-    ${recipeBuilder}
     <div id="alg-file-part">
       ${recordField(
         'file',
@@ -68,7 +67,9 @@ export const sheetForm = html`
         html`<input id="alg-file" name="file" type="file" accept="application/pdf,image/*" />`,
       )}
     </div>
+    ${recipeBuilder}
     <div id="alg-digital-part" class="stack hidden">
+      ${allergenBoxes}
       ${recordField(
         'ingredienti',
         label('opt_ingr_base'),
@@ -79,7 +80,7 @@ export const sheetForm = html`
         label('opt_tracce'),
         html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" @keydown=${goOnWithReturn} />`,
       )}
-      ${declarationBoxes}
+      ${processingBoxes}
     </div>
     ${formButtons('btn-save-allergene', {
       adds: label('js_salva_cat_globale'),
@@ -223,24 +224,11 @@ export async function saveGlobalAllergene() {
     }),
   );
   if (!saved) return;
-  const told = html`✅ ${richText(before ? 'js_alg_aggiornata' : 'js_alg_nuova_salvata')}`;
-  if (isDigital && !written.allergeni_list?.length) return warnOfNone(told);
-  showCustomAlert(told, text('js_successo'));
-}
-
-/** The boxes of the allergens lie below the button that saves, and a guest with an allergy is offered what has none ticked. */
-const warnOfNone = (told: TemplateResult) =>
   showCustomAlert(
-    html`
-      ${told}<br /><br />
-      ${spoken(
-        html`⚠️ <b>Nessun allergene spuntato.</b> Chi è allergico si fida di queste caselle: se ce ne sono, spuntale con ✏️.`,
-        html`⚠️ <b>No allergen is ticked.</b> Guests with an allergy trust these boxes: if there are any, tick them with ✏️.`,
-      )}
-    `,
-    text('js_attenzione'),
-    '⚠️',
+    html`✅ ${richText(before ? 'js_alg_aggiornata' : 'js_alg_nuova_salvata')}`,
+    text('js_successo'),
   );
+}
 
 /**
  * What only a sheet has that is written here. What belongs to another category goes; what could not be chosen, since its
