@@ -1,5 +1,6 @@
 import { type CollectionReference, getDocFromServer, onSnapshot } from 'firebase/firestore';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { readAsOf } from './bulk';
 import { readAhead } from './hand-over';
 import { readWatched } from './watched';
 
@@ -9,7 +10,7 @@ vi.mock('firebase/firestore', () => ({
   getDocFromServer: vi.fn(),
   onSnapshot: vi.fn(),
 }));
-vi.mock('./bulk', () => ({}));
+vi.mock('./bulk', () => ({ readAsOf: vi.fn(async () => ({ rows: [] })) }));
 vi.mock('./hand-over', () => ({ readAhead: vi.fn(async () => ({ rows: [] })) }));
 vi.mock('./rest', () => ({ whenAtRest: () => new Promise(() => {}) }));
 vi.mock('./selection', () => ({ select: vi.fn() }));
@@ -33,6 +34,18 @@ test('what one screen has read a moment ago is read again only for whoever wants
   }
   now.mockRestore();
   expect(reads).toEqual([1, 1, 2, 2, 3]);
+});
+
+test('what all stores are set up with is read anew for each look at it', async () => {
+  const now = vi.spyOn(performance, 'now');
+  const reads = [];
+  for (const moment of [0, 500, 5000]) {
+    now.mockReturnValue(moment);
+    await readWatched('hours', { from: records, everywhere: true });
+    reads.push(vi.mocked(readAsOf).mock.calls.length);
+  }
+  now.mockRestore();
+  expect(reads).toEqual([1, 1, 2]);
 });
 
 test('whoever asks while the connection is lost gets what came meanwhile too, and not only what had waited in it', async () => {

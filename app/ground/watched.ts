@@ -74,16 +74,19 @@ const TOLD_TO_ALL = 50;
 /** A slow line needs its time for thousands of records. */
 const LONGEST_READ = 45_000;
 
+/** The parts of one screen ask for the same of all stores: it is read for them once. */
+const ONE_LOOK = 1000;
+
 /**
  * Reads thousands of records for who looks at them again and again, such as the day of the whole company: within a visit
  * each is read once, and again when it has changed. Under a name there is one question at a time; the next one ends it.
- * Whole collections come in the order of their names. Until it is followed, what was read counts for `goodFor` milliseconds:
- * what the stores are set up with may be a minute old. Without a network it fails.
+ * Whole collections come in the order of their names. Until it is followed, what was read counts for `goodFor` milliseconds.
+ * Without a network it fails.
  */
 export async function readWatched<T>(
   name: string,
   selection: Selection<T>,
-  goodFor = selection.everywhere ? Number.POSITIVE_INFINITY : 0,
+  goodFor = selection.everywhere ? ONE_LOOK : 0,
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
