@@ -174,8 +174,12 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   expect((await proof).url()).toMatch(/^blob:/);
   await answer(page, 'Chiudi');
 
+  // What has come since then is there at the next press.
+  const delivery = { type: 'merci', locale: 'Trattoria', fornitore: 'Bianchi', esito: 'CONFORME' };
+  await backstage.write('registri_haccp/new', { ...delivery, timestamp: Date.now() });
   await page.locator('#btn-sa-merci').click();
-  await expect(rows).toHaveCount(1);
+  await expect(rows).toHaveCount(2);
+  await backstage.remove('registri_haccp/new');
   await page.locator('#btn-sa-rooms').click();
   await expect(rows).toHaveText([/WORKFLOW PERSO: CHIUSURA.*PERSA/s]);
 

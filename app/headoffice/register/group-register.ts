@@ -1,10 +1,11 @@
 import { markTab } from '../../frame/tab-marks';
 import { loadSAAlboFornitori } from '../../goods/rating-view';
 import { readMany } from '../../ground/bulk';
+import { dayAfter } from '../../ground/clock';
 import { clearAllListeners } from '../../ground/listeners';
 import { element, field, hide, refill, show } from '../../ground/page';
 import { stay } from '../../ground/state';
-import { endOfDay, startOfDay } from '../../shell/dates';
+import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
 import { reasonOf } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
@@ -18,15 +19,18 @@ import { list, say, startAtTop } from './record-list';
 export type Filter = Category | 'fornitori';
 export let SA_CURRENT_FILTER: Filter = 'ALL';
 
-/** The register of some days. Filters look through it, and need not wait for tens of thousands of records again. */
+/** The register of some days. */
 interface Register {
   days: string;
+  /** When its older days were read. */
   since: number;
   records: GroupRecord[];
   origins: Origins;
   isWhole: boolean;
 }
 let register: Register | undefined;
+
+/** Days before yesterday hardly change: so long nobody waits for tens of thousands of records again. */
 const STILL_FRESH = 5 * 60_000;
 
 /** The stay in the group view in which the list was opened: in the next one its place belongs to somebody else. */
@@ -45,7 +49,7 @@ export function setGlobalFilter(filter: Filter) {
 
 const OF_STORE = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map((view) => `view-reg-${view}`);
 
-/** Shows the chosen days, as the filters want them. */
+/** Shows the chosen days, as the filters want them. What is known of them stands there until the news have come. */
 export function showRegister() {
   clearAllListeners();
   openedIn = stay;
@@ -61,9 +65,14 @@ export function showRegister() {
   if (SA_CURRENT_FILTER === 'fornitori') return void loadSAAlboFornitori(field('sa-filter-locale').value);
 
   const days = `${first.value} ${last.value}`;
+  const [from, to] = [startOfDay(first.value), endOfDay(last.value)];
   if (register?.days !== days || Date.now() - register.since > STILL_FRESH) {
     register = { days, since: Date.now(), records: [], origins: knowOrigins(), isWhole: false };
-    read(register, startOfDay(first.value), endOfDay(last.value));
+    read(register, from, to);
+  } else if (register.isWhole) {
+    register = { ...register };
+    const yesterday = startOfDay(dayAfter(calendarDay(), -1));
+    read(register, new Date(Math.max(+from, +yesterday)), to);
   }
   startAtTop();
   showFound(register);
@@ -71,15 +80,20 @@ export function showRegister() {
 
 async function read(mine: Register, from: Date, to: Date) {
   const isWanted = () => mine === register && openedIn === stay;
+  const older = mine.records.filter(({ timestamp }) => timestamp < from.getTime());
+  let found: GroupRecord[] = [];
   try {
     for await (const portion of readGroupRegister(from, to)) {
       if (!isWanted()) break;
-      mine.records = mine.records.concat(portion);
+      found = found.concat(portion);
+      if (mine.isWhole) continue;
+      mine.records = found;
       // Who looks at everything need not wait until each record's origin is known.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);
     }
+    mine.records = found.concat(older);
     mine.isWhole = isWanted();
     showFound(mine);
   } catch (error) {
