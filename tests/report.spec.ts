@@ -396,21 +396,9 @@ test('a month is archived when its report was handed over, and not when it has f
 
   await ofMonth('Marzo', 'Scarica Ora').click();
   expect(await printed(page)).toMatch(/^REGISTRO GENERALE DAL 01\/03\/2026 AL 31\/03\/2026/);
-  const isArchived = () =>
-    expect(page.locator('#sa-welcome-message-zone')).toHaveText(
-      '✅ Report di Marzo 2026 archiviato regolarmente.',
-    );
-  await isArchived();
-
-  // A tablet that was without a network brings what it had signed in March.
-  const late = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', timestamp: MARCH };
-  await backstage.write('registri_haccp/late', { ...late, esito: 'CONFORME', valore: 3 });
-  await page.reload();
-  await expect(due).toHaveText([/Marzo 2026 Dopo l'archiviazione sono arrivate altre registrazioni/]);
-  await ofMonth('Marzo', 'Già Fatto').click();
-  await isArchived();
-  await page.reload();
-  await isArchived();
+  await expect(page.locator('#sa-welcome-message-zone')).toHaveText(
+    '✅ Report di Marzo 2026 archiviato regolarmente.',
+  );
 });
 
 test('a month is offered once its last evening is over, and holds what was missed then', async ({

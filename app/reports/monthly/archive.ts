@@ -10,13 +10,12 @@ import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/di
 import { save } from '../../shell/saving';
 import { chooseDays, chooseKind } from '../chosen';
 import { printReport } from '../run';
-import { countRecords, markArchived, readArchivedMonths, readBeginning } from './archived-record';
+import { markArchived, readArchivedMonths, readBeginning } from './archived-record';
 import { countForMenu } from './counters';
 import { makeSureIsOver, readLastClosing, recordLastMissed } from './last-day';
 import {
   type ArchivedMonths,
   daysOfMonth,
-  HAS_MORE,
   type Month,
   monthBefore,
   monthName,
@@ -73,19 +72,11 @@ export async function checkMonthlyReportsBacklog() {
   else sessionStorage.setItem(POSTPONED, 'true');
 }
 
-/** A tablet that was without a network has brought what it had signed. */
-const hasMore = ({ key }: Month) => GLOBAL_REPORTS_STATUS[key] === HAS_MORE;
-
-const MORE_CAME = "Dopo l'archiviazione sono arrivate altre registrazioni";
-
 const isWanted = (month: Month) =>
   showCustomConfirm(
     html`
       <p>⚠️ <b>ARCHIVIAZIONE REGISTRI SCADUTA</b></p>
-      <p>
-        ${hasMore(month) ? `${MORE_CAME}: scarica di nuovo` : 'Non hai ancora scaricato'} il
-        <b>Report Generale Totale</b> del mese di <b>${monthName(month).toUpperCase()}</b>.
-      </p>
+      <p>Non hai ancora scaricato il <b>Report Generale Totale</b> del mese di <b>${monthName(month).toUpperCase()}</b>.</p>
       <p class="archive-law"><i>La legge prevede l'archiviazione tempestiva dei registri HACCP al termine di ogni mese.</i></p>
       <p>Vuoi generare e scaricare il PDF adesso?</p>
     `,
@@ -132,9 +123,7 @@ export function refreshSuperadminWelcomeZone(due = dueNow()) {
 
 const row = (month: Month) => html`
   <li>
-    <span class="push">
-      Report Generale di <b>${monthName(month)}</b> ${hasMore(month) ? html`<br /><small>${MORE_CAME}</small>` : nothing}
-    </span>
+    <span class="push">Report Generale di <b>${monthName(month)}</b></span>
     <button type="button" class="btn btn-quiet" title="Segna come già scaricato in passato"
       @click=${({ currentTarget }: Event) => markReportAsDownloaded(month.key, currentTarget as HTMLButtonElement)}>
       ✔️ Già Fatto
@@ -152,11 +141,8 @@ const row = (month: Month) => html`
 /** Notes that a month was archived before. */
 export async function markReportAsDownloaded(key: string, button?: HTMLButtonElement) {
   const [year, month] = key.split('_').map(Number) as [number, number];
-  const prepare = async () => {
-    makeSureIsOver({ year, month: month - 1 });
-    return countRecords(key).catch(() => undefined);
-  };
-  if (await save({ button, prepare, write: (records) => markArchived(key, records) })) noteArchived(key);
+  const prepare = async () => makeSureIsOver({ year, month: month - 1 });
+  if (await save({ button, prepare, write: () => markArchived(key) })) noteArchived(key);
 }
 
 function noteArchived(key: string) {
@@ -175,12 +161,7 @@ export async function executeForcedMonthlyDownload(key: string, year: number, mo
   if (!stores.querySelector('[value=ALL]'))
     refill('print-sa-locale', [['ALL', '📍 TUTTI GLI STORE (Globale)']]);
   stores.value = 'ALL';
-  let records = 0;
-  const report = printReport(async () => {
-    await recordLastMissed({ year, month });
-    // What arrives while the others are read may be missing.
-    records = await countRecords(key);
-  });
+  const report = printReport(() => recordLastMissed({ year, month }));
   showPassingAlert(
     html`⏳ Generazione del maxi-report mensile in corso... Verrà avviata la stampa di sistema.`,
     'Elaborazione',
@@ -189,7 +170,7 @@ export async function executeForcedMonthlyDownload(key: string, year: number, mo
   );
   if ((await report) === 'stopped') return;
   const failed = (error: Error) => showFailure("Impossibile convalidare l'archiviazione: ", error, 'Errore');
-  if (!(await save({ write: () => markArchived(key, records), failed }))) return;
+  if (!(await save({ write: () => markArchived(key), failed }))) return;
   await pause(TIME_TO_PRINT);
   noteArchived(key);
 }

@@ -10,9 +10,8 @@ export interface Month {
   month: number;
 }
 
-/** The months that are in the archive, by their keys: `true`, or that more has been recorded of them since. */
+/** The months that are in the archive, by their keys. */
 export type ArchivedMonths = Record<string, unknown>;
-export const HAS_MORE = 'has more';
 
 const FIRST_YEAR = 2026;
 
