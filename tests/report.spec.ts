@@ -345,7 +345,9 @@ test('photos that lie inside the records keep nobody from printing them, nor fro
   // A hundred megabytes take a busy machine its time.
   await expect(paper(page)).toHaveAttribute('data-printed', { timeout: 90_000 });
   const words = await printed(page);
-  expect(new Set(words.match(/Cappa \d+\. SI/g)).size).toBe(count);
+  // Records of one moment stay in the order of their names.
+  const names = Array.from({ length: count }, (_, place) => String(place)).sort();
+  expect(words.match(/Cappa \d+\. SI/g)).toEqual(names.map((name) => `Cappa ${name}. SI`));
 });
 
 test('a month is archived when its report was handed over, and not when it has failed', async ({

@@ -127,7 +127,8 @@ async function readRecords({ store, from, to }: Wanted, progress: Progress): Pro
       done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
       progress(done.reduce((sum, share) => sum + share, 0) / AT_ONCE);
     }
-    return records.reverse();
+    // Those of one moment keep the order in which they were found.
+    return records.sort((one, other) => one.timestamp - other.timestamp);
   };
   const parts = await Promise.all(done.map((_, part) => readPart(part)));
   progress(1);
