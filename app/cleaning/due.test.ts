@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { dayAfter } from '../ground/clock';
 import { DEFAULT_SCHEDULE } from '../workflow/schedule-record';
 import type { Workplace } from '../workflow/working-day';
@@ -110,26 +110,53 @@ describe('on the board', () => {
   });
 });
 
-test('the head office counts as the board does, and what was done today', () => {
-  vi.useFakeTimers({ now: at('2026-03-25', '00:40') });
-  const tasks = [
-    { ...task('settimanale', '1'), id: 'late' },
-    { ...task('settimanale', '5', '2026-03-24'), id: 'new' },
-    { ...task('giornaliera'), id: 'due' },
-    { ...task('giornaliera'), id: 'done' },
-    { ...task('settimanale', '3'), id: 'done ahead' },
-  ];
-  const records = [
-    { taskId: 'due', timestamp: +at('2026-03-23') },
-    { taskId: 'done', timestamp: +at('2026-03-25', '00:20') },
-    { taskId: 'done ahead', timestamp: +at('2026-03-24', '22:00') },
-  ] as CleaningRecord[];
-  const counted = (workplace: Workplace) =>
-    Object.values(evaluateMcsTasksGlobal(tasks, records, workplace)).map((found) =>
-      found.map(({ id }) => id),
-    );
-  expect(counted(trattoria)).toEqual([['late'], ['due'], ['done', 'done ahead']]);
-  // A van keeps the calendar day.
-  expect(counted({ type: 'mobile', schedule: {} })).toEqual([['late'], ['due', 'done ahead'], ['done']]);
-  vi.useRealTimers();
+describe('for the head office', () => {
+  afterEach(() => void vi.useRealTimers());
+
+  const GROUP_SIGNS = { late: '!', today: 'o', done: 'x' };
+
+  function inGroup(task: CleaningTask, records: Date[], first: string, days: number, time = '12:00'): Signs {
+    return Array.from({ length: days }, (_, passed) => {
+      const now = at(dayAfter(first, passed), time);
+      vi.useFakeTimers({ now });
+      const known = records.filter((record) => record <= now).map(asRecord);
+      const found = Object.entries(evaluateMcsTasksGlobal([task], known, trattoria));
+      const status = found.find(([, tasks]) => tasks.length)?.[0];
+      return status ? GROUP_SIGNS[status as keyof typeof GROUP_SIGNS] : '.';
+    }).join('');
+  }
+
+  test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
+    ['daily', task('giornaliera'), [at('2026-03-03')], '2026-03-02', 'oxo'],
+    ['every Wednesday', task('settimanale', '3'), [], '2026-03-02', '..o!!!!..o'],
+    ['every Wednesday, done ahead', task('settimanale', '3'), [at('2026-03-02')], '2026-03-02', 'x........o'],
+    ['every Sunday', task('settimanale', '0'), [], '2026-03-02', '......o.'],
+    ['weekly, without a day', task('settimanale'), [], '2026-03-02', '.......'],
+    ['fortnightly, never done', task('quindicinale', null, '2026-01-01'), [], '2026-03-02', 'oo'],
+    ['fortnightly', task('quindicinale'), [at('2026-03-01')], '2026-03-01', `x${'.'.repeat(14)}o!!`],
+    ['monthly on the 15th', task('mensile', '15'), [], '2026-03-13', '..o!!'],
+    [
+      'monthly on the 15th, done before that',
+      task('mensile', '15'),
+      [at('2026-03-13')],
+      '2026-03-13',
+      'x....',
+    ],
+    ['monthly on the last day', task('mensile', 'L'), [], '2026-02-27', '.o.'],
+    ['monthly on the 31st, which April lacks', task('mensile', '31'), [], '2026-04-28', '....'],
+    ['whatever else it says', task('annuale'), [at('2026-03-02')], '2026-03-02', '.'],
+  ])('%s', (_, duty, records, first, signs) => {
+    expect(inGroup(duty, records, first, signs.length)).toBe(signs);
+    expect(inGroup(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
+  });
+
+  test('what is done after midnight belongs to the evening, but not in a van', () => {
+    vi.useFakeTimers({ now: at('2026-03-25', '00:40') });
+    const done = (moment: Date, workplace: Workplace) =>
+      evaluateMcsTasksGlobal([task('giornaliera')], [asRecord(moment)], workplace).done.length;
+    const van: Workplace = { type: 'mobile', schedule: {} };
+    const [evening, night] = [at('2026-03-24', '22:00'), at('2026-03-25', '00:20')];
+    expect([done(evening, trattoria), done(night, trattoria)]).toEqual([1, 1]);
+    expect([done(evening, van), done(night, van)]).toEqual([0, 1]);
+  });
 });

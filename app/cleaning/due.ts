@@ -5,10 +5,13 @@ import { byFrequency, type CleaningTask, FIRST } from './plan-record';
 type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
 
 /** The working days that decide how a task stands, `YYYY-MM-DD`. */
-export interface Days {
+interface Known {
   today: string;
   /** On which it was recorded last, if ever. */
   last?: string;
+}
+
+export interface Days extends Known {
   /** On which it came into the plan. */
   added: string;
 }
@@ -27,7 +30,7 @@ const AHEAD = 3;
 /** After so many days a fortnightly task is due again. */
 const FORTNIGHT = 15;
 
-/** How a task stands, for whoever has to do it and for the head office; `null` while it is nobody's concern. */
+/** How a task stands for whoever has to do it; `null` while it is nobody's concern. */
 export const standingOf = (task: Duty, days: Days): Standing | null =>
   byFrequency(RULES, task)?.(task, days) ?? null;
 
@@ -63,6 +66,38 @@ function comingUp(date: string, today: string): Standing | null {
   );
   return days ? { status: 'upcoming', days, date } : null;
 }
+
+export type GroupStatus = 'late' | 'today' | 'done';
+
+/** How a task stands for the head office, which counts by the weeks and months of the calendar; `null` while there is nothing to report. */
+export function statusInGroup(task: Duty, days: Known): GroupStatus | null {
+  const rule = byFrequency(GROUP_RULES, task);
+  return rule && days.last === days.today ? 'done' : (rule?.(task, days) ?? null);
+}
+
+const GROUP_RULES = {
+  giornaliera: (): GroupStatus => 'today',
+  quindicinale: (_: Duty, { last, today }: Known) =>
+    last ? whenDue(dayAfter(last, FORTNIGHT), today) : 'today',
+  settimanale(task: Duty, { last = '', today }: Known) {
+    const weekday = weekdayOf(today) || SUNDAY;
+    if (last >= dayAfter(today, 1 - weekday)) return null;
+    return whenDue(dayWanted(task) === 0 ? SUNDAY : dayWanted(task), weekday);
+  },
+  mensile(task: Duty, { last = '', today }: Known) {
+    const [month, day] = [today.slice(0, 7), Number(today.slice(8))];
+    if (last >= month) return null;
+    if (task.dettaglioGiorno !== 'L') return whenDue(dayWanted(task), day);
+    return dayAfter(today).endsWith('-01') ? 'today' : null;
+  },
+};
+
+/** In a week that begins on Monday. */
+const SUNDAY = 7;
+
+/** A day that the plan does not name never comes. */
+const whenDue = <Day extends string | number>(due: Day, today: Day): GroupStatus | null =>
+  due === today ? 'today' : due < today ? 'late' : null;
 
 /** Counted as the plan does: Sunday is 0. */
 export const weekdayOf = (day: string) => new Date(day).getUTCDay();

@@ -11,8 +11,9 @@ import { storeRecords } from '../stores/store-record';
 import { readAllSchedules } from '../workflow/schedule-record';
 import { companyAtWork } from '../workflow/working-day';
 import { type CleaningRecord, readOfTasks } from './cleaning-record';
+import type { GroupStatus } from './due';
 import { type CleaningTask, type Frequency, readAllPlans } from './plan-record';
-import { evaluateMcsTasksGlobal, type GroupStatus } from './standings';
+import { evaluateMcsTasksGlobal } from './standings';
 import './cleaning.css';
 
 interface Box {
@@ -88,7 +89,7 @@ export async function loadSaMcsDashboard() {
 }
 
 /** So many days before today a task may have been done last, for that to decide whether it is due. A daily one is due anew each day. */
-const DAYS_THAT_COUNT = { settimanale: 6, quindicinale: 15, mensile: 30 } satisfies Partial<
+const DAYS_THAT_COUNT = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
   Record<Frequency, number>
 >;
 

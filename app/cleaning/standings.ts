@@ -1,7 +1,7 @@
 import { storeNow } from '../ground/clock';
 import { type Workplace, workingDay, workingHours } from '../workflow/working-day';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
-import { type Standing, standingOf } from './due';
+import { type GroupStatus, type Standing, standingOf, statusInGroup } from './due';
 import type { CleaningTask } from './plan-record';
 
 /** A task of the plan, how it stands, and who has recorded it last. */
@@ -28,20 +28,19 @@ export function standingsOf<Task extends CleaningTask>(
   });
 }
 
-export type GroupStatus = 'late' | 'today' | 'done';
-
 /** The tasks of one store that are late, due today and done today, in the order of its plan. */
 export function evaluateMcsTasksGlobal<Task extends CleaningTask>(
   tasks: Task[],
   logs: CleaningRecord[],
   workplace?: Workplace,
 ): Record<GroupStatus, Task[]> {
-  const judged = standingsOf(tasks, logs, storeNow(), workplace);
-  const which = (belongs: (one: JudgedTask<Task>) => boolean) =>
-    judged.filter(belongs).map(({ task }) => task);
-  return {
-    late: which(({ status }) => status === 'late'),
-    today: which(({ status }) => status === 'todo'),
-    done: which(({ isDoneToday }) => isDoneToday),
-  };
+  const today = workingDay(storeNow(), workplace);
+  const lastRecords = lastOfEach(logs, workingHours(today, workplace)[1]);
+  const which = (status: GroupStatus) =>
+    tasks.filter((task) => {
+      const record = lastRecords.get(task.id);
+      const last = record && workingDay(record.timestamp, workplace);
+      return statusInGroup(task, { today, last }) === status;
+    });
+  return { late: which('late'), today: which('today'), done: which('done') };
 }
