@@ -37,7 +37,6 @@ test('folders import what lies beside or below them', () => {
 const STOPWATCHES = [
   'ground/clock.ts',
   'ground/server-answer.ts',
-  'ground/unanswered.ts',
   'chat/start.ts',
   'headoffice/register/group-register.ts',
   'readings/reading-form.ts',

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, STORE } from './fixture';
 import { type Network, test } from './network';
-import { answer, enterStore, told } from './steps';
+import { answer, COMMITS, press, told } from './steps';
 
 // The server has saved something, and its answer is lost: nobody enters it twice, and nothing that is meant is swallowed.
 
@@ -20,16 +20,17 @@ async function pour(page: Page, litres: string) {
 
 const heading = (page: Page) => page.locator('#sys-modal-title');
 
-/** Presses something whose answer is lost once the server has saved it. */
+/** Presses something whose answer is lost once the server has saved it. Until the network is mended, nobody knows of it. */
 const losingAnswers = (page: Page, network: Network) => async (press: () => Promise<void>) => {
   network.loseAnswers('documents:commit');
   await press();
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
   await answer(page);
-  network.mend();
 };
 
-test('a transfer without an answer counts once when it is pressed again, and is asked about when it is entered again', async ({
+const ARRIVED = 'La registrazione è arrivata';
+
+test('a transfer without an answer counts once when it is pressed again, and is another one after it was told as arrived', async ({
   backstage,
   network,
   workIn,
@@ -43,39 +44,27 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   const losingAnswer = losingAnswers(page, network);
   await losingAnswer(() => pour(page, '5'));
   await page.locator('#btn-olio-travaso').click();
+  network.mend();
   await expect(told(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 5 });
 
-  // Once more the same, which is meant, and whose answer is lost; then the page is started anew.
   await losingAnswer(() => pour(page, '5'));
-  expect(await level()).toMatchObject({ litri_attuali: 10 });
-  await page.reload();
-  await enterStore(page, 'Trattoria');
-  await page.locator('#tab-smaltimento').click();
-  const question = "La registrazione precedente è arrivata. Vuoi registrarne un'altra?";
+  network.mend();
+  await expect(told(page)).toContainText(ARRIVED);
+  await expect(page.locator('#olio-litri')).toHaveValue('');
   await pour(page, '5');
-  await expect(told(page)).toHaveText(question);
-  // Whoever reads slowly is told nothing else meanwhile, nor afterwards.
-  await page.waitForTimeout(2500);
-  await answer(page, 'Annulla');
-  await expect(told(page)).toContainText('Non è stato registrato niente di nuovo');
-  await answer(page);
-  await expect(page.locator('#sys-modal')).toBeHidden();
-  await expect(page.locator('#olio-litri')).toHaveValue('5');
-  expect(await level()).toMatchObject({ litri_attuali: 10 });
-  await page.locator('#btn-olio-travaso').click();
-  await expect(told(page)).toHaveText(question);
-  await answer(page, 'Conferma');
   await expect(told(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 15 });
 
-  // What never arrived is stored without a question.
-  await page.route(/documents:commit/, (request) => request.abort());
+  // What never arrived is told as failed, and can be pressed again.
+  await page.route(COMMITS, (request) => request.abort());
   await pour(page, '7');
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
   await answer(page);
-  await page.unroute(/documents:commit/);
-  await pour(page, '7');
+  await expect(heading(page)).toHaveText('Errore');
+  await answer(page);
+  await page.unroute(COMMITS);
+  await page.locator('#btn-olio-travaso').click();
   await expect(told(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 22 });
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
@@ -101,41 +90,36 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
     },
   });
   const losingAnswer = losingAnswers(page, network);
-  const question = 'La registrazione precedente è arrivata.';
-  const refuse = async () => {
-    await expect(told(page)).toContainText(question);
-    await answer(page, 'Annulla');
-    await expect(told(page)).toContainText('Non è stato registrato niente di nuovo');
-    await answer(page);
-  };
 
   await page.locator('#tab-gas').click();
   const reply = async (words: string) => {
     await page.locator('#sys-modal-input').fill(words);
     await answer(page);
   };
-  const refill = async (kilograms: string) => {
+  const refill = async () => {
     await page.getByRole('button', { name: 'Rifornimento' }).click();
     await reply('L. 9');
-    await reply(kilograms);
+    await reply('30');
   };
-  await losingAnswer(() => refill('30'));
-  await expect(page.locator('#gas-stock')).toContainText('90 / 100 Kg');
-  await refill('30');
+  await losingAnswer(refill);
+  await refill();
+  network.mend();
+  await expect(told(page)).toContainText('30');
   await answer(page);
-  await refuse();
+  await expect(page.locator('#gas-stock')).toContainText('90 / 100 Kg');
 
   await page.locator('#gas-tab-sostituzioni').click();
-  await expect(page.locator('#gas-sost-bombola')).toContainText('Mat: A');
+  const next = page.locator('#gas-sost-bombola');
+  await expect(next).toContainText('Mat: A');
   await page.getByRole('button', { name: 'Spina' }).click();
   const connect = async () => {
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
     await answer(page, 'Conferma');
   };
   await losingAnswer(connect);
-  // The next one stands ready by now.
-  await expect(page.locator('#gas-sost-bombola')).toHaveValue(/"B"/);
+  await next.selectOption({ index: 2 });
   await connect();
+  network.mend();
   await expect(told(page)).toContainText('eseguiti con successo');
   await answer(page);
   expect(await backstage.read(`${STORE}/gas_config/giacenze`)).toMatchObject({
@@ -144,28 +128,40 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
 
-  // Who has looked in place of pressing again is asked nothing when that cylinder is empty, a week later.
-  const spina = page.getByRole('button', { name: 'Spina' });
-  await spina.click();
-  await losingAnswer(connect);
-  await page.clock.setFixedTime(Date.now() + 7 * 86_400_000);
-  await expect(page.locator('#gas-sost-bombola')).toHaveValue(/"C"/);
-  await connect();
-  await expect(told(page)).toContainText('eseguiti con successo');
-  await answer(page);
-  await page.clock.setFixedTime(Date.now());
-
   await page.locator('#tab-smaltimento').click();
   await page.locator('#olio-ritiro-fusto').selectOption('Fusto');
   await page.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await page.locator('#olio-fir').fill('XR 1/26');
   const collect = () => page.locator('#btn-olio-ritiro').click();
   await losingAnswer(collect);
-  await expect(page.locator('#olio-tanks')).toContainText('0 / 100');
   await page.locator('#olio-ritiro-litri').fill('78');
   await collect();
-  await refuse();
+  network.mend();
+  await expect(page.locator('#olio-tanks')).toContainText('0 / 100');
+  await expect(page.locator('#olio-fir')).toHaveValue('');
   expect(await backstage.list(`${STORE}/olio_log`)).toMatchObject([{ fir: 'XR 1/26', litri: 80 }]);
+});
+
+test('a room of tables whose answer was lost is told as arrived, and leaves its form', async ({
+  backstage,
+  network,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(['comande'], {}, { role: 'admin' });
+  await page.locator('#tab-comande').click();
+  await page.locator('#btn-comande-opzioni').click();
+  await press(page, 'Sale');
+  const name = page.getByPlaceholder('Nome (es. Veranda)');
+  await name.fill('Veranda');
+  await page.getByPlaceholder('N. Tavoli').fill('2');
+  await losingAnswers(page, network)(() => press(page, 'Aggiungi'));
+  network.mend();
+  await expect(told(page)).toContainText(ARRIVED);
+  await expect(name).toHaveValue('');
+  expect(await backstage.read(`${STORE}/config/comande_sale`)).toEqual({
+    sale: [{ nome: 'Veranda', tavoli: ['1', '2'] }],
+  });
 });
 
 /** Ends when the server has answered to all that was saved here, and what there is to say of it has been told. */

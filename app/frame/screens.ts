@@ -3,7 +3,6 @@ import { operations } from '../ground/operations';
 import { element, goOnAt, hide, isDisplayed, show } from '../ground/page';
 import { may } from '../ground/rights';
 import { isInsideOperationalUnit, openStore, state } from '../ground/state';
-import { leaveForms } from '../ground/unanswered';
 import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
 import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
@@ -23,7 +22,6 @@ export function setMode(mode: string) {
   document.querySelector('.app-workspace')?.scrollTo(0, 0);
   document.body.classList.toggle('lock-tabs', !isInsideOperationalUnit());
   hideAllScreens();
-  leaveForms();
   entryActions.get(mode)?.();
   show(`mode-${mode}`);
   markTabOf(`tab-${mode}`);

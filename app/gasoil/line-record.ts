@@ -16,7 +16,7 @@ import {
 } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
-import { calendarDay, dateText } from '../shell/dates';
+import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import type { GasStore } from './gas-store';
@@ -161,8 +161,8 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
         azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
       });
     },
-    // Whatever stands ready for a tap by now, it gets one cylinder. That of another day is meant.
-    ['replace', store.name, replacement.point, calendarDay()],
+    // Whatever stands ready for a tap by now, it gets one cylinder.
+    ['replace', store.name, replacement.point],
   );
 
 /** What is connected to a point since a replacement. */

@@ -69,9 +69,6 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
-  // What got no answer and is asked for again has arrived: whether somebody wants it once more.
-  wantsAnother(): Promise<boolean>;
-
   // What a delivery changes in the control room.
   loadParkDashboard(): void;
 

@@ -62,9 +62,6 @@ export class NoAnswer extends Error {
 /** This device could not keep a write, as a rule because it is full: so it was never sent. */
 export const isNotKept = ({ message }: Error) => message.startsWith('Failed to persist write');
 
-/** Somebody has asked for the same as before, learnt that it had arrived, and does not want it once more. */
-export class NotRepeated extends Error {}
-
 /** How long a question may take to which only the server has the answer, and a change that was sent to it. */
 const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };
 

@@ -13,23 +13,13 @@ import {
   type Transaction,
   waitForPendingWrites,
 } from 'firebase/firestore';
-import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arrival';
+import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered, untilKnown } from './arrival';
 import { db } from './database';
 import { forgetKept, keptSince, noteKept } from './kept-here';
-import { operations } from './operations';
 import { divided } from './portions';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, NoAnswer, NotRepeated, pause, soon } from './silence';
-import {
-  type Change,
-  forgetUnanswered,
-  keepPressed,
-  keepUnanswered,
-  noLongerOnItsWay,
-  pressedAgain,
-  unansweredLike,
-} from './unanswered';
+import { inTime, NoAnswer, pause, soon } from './silence';
 
 /**
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
@@ -96,6 +86,9 @@ export const MOST_TOGETHER = 18;
  */
 export const inPortions = <T>(things: T[], read = 0): T[][] => divided(things, MOST_TOGETHER - read);
 
+/** After so long without an answer, the server is asked whether a change has arrived. */
+const ONCE_MORE = 3000;
+
 /** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
 const MANY_AT_ONCE = 15;
 
@@ -110,20 +103,23 @@ export async function arrivedTry(mark: string): Promise<number | undefined> {
   return arrived?.prova;
 }
 
-/** What has arrived without an answer is asked for again. */
-class ArrivedBefore extends Error {}
+/** A change, and what came of each try. A mark (idempotency key) stored with it says which of them has arrived. */
+interface Change<T> {
+  /** Whoever has not signed in has no place for one. */
+  mark?: DocumentReference;
+  isMarked: boolean;
+  outcomes: T[];
+}
 
-function changeFor<T>(wish: unknown, isNumbered: boolean): Change<T> {
-  const asked = JSON.stringify(wish);
-  const again = asked && pressedAgain<T>(asked);
-  if (again) return again;
+/** Changes that got no answer, by what was asked for: until it is known that one has arrived, the same means the same one. */
+const undecided = new Map<string, Change<unknown>>();
+
+function changeFor<T>(asked: string): Change<T> {
   const user = auth.currentUser?.uid;
-  return {
-    asked,
-    mark: user ? doc(collection(db, 'users', user, 'modifiche')) : undefined,
-    earlier: user && asked && !isNumbered ? unansweredLike(asked) : [],
-    outcomes: [],
-  };
+  const mark = user ? doc(collection(db, 'users', user, 'modifiche')) : undefined;
+  const wanted = { mark, isMarked: false, outcomes: [], ...undecided.get(asked) } as Change<T>;
+  if (wanted.isMarked) undecided.set(asked, wanted);
+  return wanted;
 }
 
 /**
@@ -131,73 +127,58 @@ function changeFor<T>(wish: unknown, isNumbered: boolean): Change<T> {
  * a network: without one, and with a silent server, it fails within seconds. (Transaction, conflict, retry)
  *
  * It counts once, also where its answer is lost and the client tries again by itself. `asked` says what somebody wants:
- * pressed again after a silence in a form that nobody has touched, it is still the same change, and has the outcome of the
- * try that arrived. Asked for later, on whatever day, it is another one, which may have been entered by mistake: where the
- * first has arrived, somebody is asked. Under the same number of a form that numbers what it sends it stays the same.
+ * asked for again before anybody knows whether it has arrived, it is still the same change, and has the outcome of the try
+ * that did. Under the same number of a form that numbers what it sends it always is.
  */
 export const changeOnServer = <T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   asked?: unknown,
   isNumbered = false,
-): Promise<T> => untilAnswered(changeAsAsked(change, asked, isNumbered));
+): Promise<T> => untilAnswered(sendChange(change, asked, isNumbered));
 
-async function changeAsAsked<T>(
+async function sendChange<T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
-  asked: unknown,
+  wish: unknown,
   isNumbered: boolean,
 ): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const wanted = changeFor<T>(asked, isNumbered);
-  try {
-    return await sendChange(change, wanted, isNumbered);
-  } catch (error) {
-    if (!(error instanceof ArrivedBefore)) throw error;
-    if (!(await operations.wantsAnother())) throw new NotRepeated();
-    forgetAll(wanted.earlier);
-    return sendChange(change, { ...wanted, earlier: [] }, isNumbered);
-  }
-}
-
-/** Somebody knows by now that they have arrived. */
-function forgetAll(marks: string[]) {
-  for (const mark of marks) deleteDoc(doc(db, mark)).catch(console.warn);
-  forgetUnanswered(marks);
-}
-
-/** Sends a change, and remembers it for as long as nobody knows whether it has arrived. */
-async function sendChange<T>(
-  change: (transaction: Transaction, mark?: string) => Promise<T>,
-  wanted: Change<T>,
-  isNumbered: boolean,
-): Promise<T> {
+  const asked = wish ? JSON.stringify([auth.currentUser?.uid, wish]) : '';
+  const wanted = changeFor<T>(asked);
   const client = await sideClient();
-  const ownAndEarlier = wanted.asked && wanted.mark ? [...wanted.earlier, wanted.mark.path] : [];
   let isGivenUp = false;
   const attempt = async (transaction: Transaction) => {
     const outcome = await changeOnce(client, transaction, change, wanted);
     // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
     if (isGivenUp) throw new NoAnswer('nothing changed');
-    if (wanted.isMarked && wanted.asked && !isNumbered) keepUnanswered(wanted.mark!.path, wanted.asked);
     return outcome;
   };
   try {
     const outcome = await inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown');
     if (wanted.isMarked) deleteDoc(wanted.mark!).catch(console.warn);
-    forgetUnanswered(ownAndEarlier);
+    undecided.delete(asked);
     return outcome;
   } catch (error) {
     isGivenUp = true;
     if (error instanceof NoAnswer) leaveSideClient();
-    if (error instanceof ArrivedBefore || !wanted.isMarked) throw error;
-    if (isSilence(error as Error)) {
-      keepPressed(wanted, isNumbered);
-      throw new NoAnswer('unknown');
-    }
-    forgetUnanswered(ownAndEarlier);
-    throw error;
-  } finally {
-    if (wanted.mark) noLongerOnItsWay(wanted.mark.path);
+    if (!wanted.isMarked || !isSilence(error as Error)) throw error;
+    if (!asked) throw new NoAnswer('unknown');
+    undecided.set(asked, wanted);
+    const later = isNumbered ? undefined : arrival(asked, wanted);
+    // Not everybody waits for it.
+    later?.catch(() => {});
+    throw new NoAnswer('unknown', later);
   }
+}
+
+/** Ends when the server says that a change has arrived, and fails where it has not. Asked for again, it is told of there. */
+async function arrival(asked: string, wanted: Change<unknown>) {
+  await pause(ONCE_MORE);
+  const found = await untilKnown(async () => (await inTime(getDocFromServer(wanted.mark!))).exists());
+  if (undecided.get(asked) !== wanted) await new Promise(() => {});
+  // It may still be on its way: asked for again, it stays the same one.
+  if (!found) throw new NoAnswer('nothing changed');
+  undecided.delete(asked);
+  deleteDoc(wanted.mark!).catch(console.warn);
 }
 
 async function changeOnce<T>(
@@ -206,16 +187,13 @@ async function changeOnce<T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   wanted: Change<T>,
 ): Promise<T> {
-  const { mark, outcomes, isMarked, earlier } = wanted;
+  const { mark, outcomes, isMarked } = wanted;
   let writes = false;
   const own = throughClient(client, transaction, () => {
     writes = true;
   });
   const arrived = isMarked ? (await own.get(mark!)).data() : undefined;
   if (arrived) return outcomes[arrived.prova]!;
-  // Read within the change: what is still on its way cannot arrive beside it.
-  const equal = await Promise.all(earlier.map((path) => own.get(doc(db, path))));
-  if (equal.some((found) => found.exists())) throw new ArrivedBefore();
   const outcome = await change(own, mark?.path);
   if (mark && writes) {
     own.set(mark, { prova: outcomes.push(outcome) - 1 });

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
-import { isNotKept, NoAnswer, NotRepeated } from '../ground/silence';
+import { isNotKept, NoAnswer } from '../ground/silence';
 import { Unreadable } from '../ground/stored';
 import { spoken, type Text, text } from './dictionary';
 import { focused } from './focus';
@@ -101,7 +101,6 @@ function isGoodNews(message: Message, title: string, icon: string) {
 /** Tells what could not be done, and why. What may have been done after all is no failure. */
 export function showFailure(what: string, error: unknown, title: string = text('js_errore'), icon?: string) {
   const reason = reasonOf(error as Error);
-  if (error instanceof NotRepeated) return showCustomAlert(html`${reason}`, text('js_info'), 'ℹ️');
   if (isUndecided(error))
     return showCustomAlert(html`${reason}`, spoken('Non si sa ancora', 'Not known yet'), '⏳');
   return showCustomAlert(html`${what}${reason}`, title, icon);
@@ -116,11 +115,6 @@ const WITHOUT_NETWORK = ['unavailable', 'auth/network-request-failed'];
 
 /** A missing network is told in plain words, all else in the failure's own. */
 export function reasonOf(error: Error) {
-  if (error instanceof NotRepeated)
-    return spoken(
-      'Non è stato registrato niente di nuovo: resta la registrazione precedente.',
-      'Nothing new has been recorded: the previous record stays.',
-    );
   if (isUndecided(error))
     return spoken(
       'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',

@@ -2,10 +2,9 @@ import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { endRest } from '../ground/rest';
-import { NotRepeated } from '../ground/silence';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
-import { isUndecided, showCustomConfirm, showFailure, showPassingAlert } from './dialogs';
+import { isUndecided, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 import { locked } from './locked';
 import { forgetTyped, fromNowOn } from './unsaved';
@@ -52,8 +51,8 @@ export async function save<Prepared = void>({
     empty?.(form);
   };
   const tell = (error: Error) => {
-    if (!isUndecided(error) && !(error instanceof NotRepeated)) return failed(error);
-    if (isUndecided(error)) error.later?.then(leaveForm).then(tellArrived, failed);
+    if (!isUndecided(error)) return failed(error);
+    error.later?.then(leaveForm).then(tellArrived, failed);
     return showFailure('', error);
   };
   const work = async (progress?: Progress) => {
@@ -88,13 +87,4 @@ const tellArrived = () =>
     spoken(html`La registrazione è arrivata: è salvata.`, html`The record has arrived: it is saved.`),
     text('js_successo'),
     '✅',
-  );
-
-/** What got no answer is asked for again, and has arrived. */
-export const wantsAnother = () =>
-  showCustomConfirm(
-    spoken(
-      html`La registrazione precedente è arrivata. Vuoi registrarne un'altra?`,
-      html`The previous record has arrived. Do you want to record another one?`,
-    ),
   );

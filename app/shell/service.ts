@@ -2,7 +2,6 @@ import type { Subsystem } from '../frame/subsystem';
 import { checkSystemConfig } from './broadcasts';
 import { processOfflinePhotoQueue } from './offline-photos';
 import { messaging, requestPushNotificationPermission } from './push';
-import { wantsAnother } from './saving';
 import {
   handleSystemStatus,
   initSystemControl,
@@ -15,7 +14,6 @@ import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from '.
 /** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
 export const service = {
   ready: initSystemControl,
-  operations: { wantsAnother },
   outside: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,

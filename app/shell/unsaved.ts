@@ -1,5 +1,3 @@
-import { leaveForms } from '../ground/unanswered';
-
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 /** What somebody has typed, chosen or ticked and not saved yet (dirty fields), and what each field held before. */
@@ -41,7 +39,6 @@ export function watchTyping() {
   });
   document.addEventListener('input', ({ target }) => {
     touched.set(target!, ++touches);
-    leaveForms();
     const field = target as Field;
     if (entered.has(field) || !field.matches('input, textarea, select') || field.closest(NO_LOSS)) return;
     if (field.closest(FORMS) && (isText(field) || field.closest(CHOICES)))

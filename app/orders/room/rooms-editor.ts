@@ -9,6 +9,7 @@ import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } fro
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { isMistypedCount } from '../../shell/mistyped';
+import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { fromNowOn } from '../../shell/unsaved';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
@@ -157,9 +158,9 @@ export async function addSalaComande() {
     );
   // Pressed twice, it would be two rooms of one name, which share the orders of their tables.
   const isTypedOn = fromNowOn();
+  const empty = () => isTypedOn(name.form!) || name.form!.reset();
   await whileButtonWorks('btn-add-room', '⏳...', async () => {
-    const isSaved = await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count]);
-    if (isSaved && !isTypedOn(name.form!)) name.form!.reset();
+    await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count], empty);
   });
 }
 
@@ -239,25 +240,23 @@ const pressedTable = (room: number, position: number): Pressed => ({
 /** Whoever presses an arrow three times means three steps: one is saved after the other. */
 let saving: Promise<unknown> = Promise.resolve();
 
-/** Saves a change of the rooms, and says whether it has arrived. */
-export function saveSaleConfigToDB(change: (rooms: Room[]) => Room[], asked?: unknown): Promise<boolean> {
+/** Saves a change of the rooms, and says whether it has arrived. `empty` is called once it has, however late. */
+export function saveSaleConfigToDB(
+  change: (rooms: Room[]) => Room[],
+  asked?: unknown,
+  empty?: () => void,
+): Promise<boolean> {
   const store = openStore();
-  const mine = saving.then(async () => {
-    if (!store) return false;
-    try {
-      // The page hears of it from the server, in turn: shown before, an earlier change would take its place for a moment.
-      await changeRooms(store, change, asked);
-      return true;
-    } catch (error) {
-      console.warn('Errore salvataggio sale:', error);
-      showFailure(
-        spoken('Errore di salvataggio. ', 'It could not be saved. '),
-        error,
-        spoken('Errore', 'Error'),
-      );
-      return false;
-    }
-  });
+  const failed = (error: Error) =>
+    showFailure(
+      spoken('Errore di salvataggio. ', 'It could not be saved. '),
+      error,
+      spoken('Errore', 'Error'),
+    );
+  // The page hears of it from the server, in turn: shown before, an earlier change would take its place for a moment.
+  const mine = saving.then(
+    () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
+  );
   saving = mine;
   return mine;
 }
