@@ -170,7 +170,7 @@ export const roundUnderWay = (
 
 /**
  * The formulas of which a waiter takes the last dish out, while none has come to the table: sent by mistake, they would leave seats
- * to pay that nobody could take off the bill.
+ * to pay that nobody could take off the bill. Where more seats were sold than dishes are taken out, somebody has taken them, and will eat.
  */
 export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {
@@ -178,8 +178,9 @@ export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaSta
     const before = order.carrello.filter(isOf);
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
+    const sold = order.formula_ayce[nome]?.posti ?? 0;
     // Seats that are added at the same time are meant.
-    return isOver && postiEffettivi <= (order.formula_ayce[nome]?.posti ?? 0) ? nome : [];
+    return isOver && sold <= portionsOf(before, isOf) && postiEffettivi <= sold ? nome : [];
   });
 
 const seatsOf = (formulas: FormulaState[]) =>

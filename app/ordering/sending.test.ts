@@ -323,10 +323,11 @@ test('What is called for a guest alone is called no more once a waiter takes it 
 test('Seats go with the last dish of a formula that is taken back, unless one has come to the table', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const pasta = dish('pasta', 1);
-  const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2) => {
+  const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2, sold = 2) => {
     const formulas = (order?: Order, chosen = 2) =>
       formulasAt({ menu: MENU, order, covers: 4, chosen: { Sushi: chosen }, holdsUp: () => false });
-    const first = sent(sending({ coperti: 4, carrello: [pasta, roll], formulas: formulas() }), MENU, 5).order;
+    const sale = sending({ coperti: 4, carrello: [pasta, roll], formulas: formulas(undefined, sold) });
+    const first = sent(sale, MENU, 5).order;
     const stored = orderFrom({ ...first, ...change });
     const opened = { carrello: stored.carrello, coperti: 4 };
     const next = sending({ coperti: 4, carrello, opened, formulas: formulas(stored, seats) });
@@ -336,6 +337,7 @@ test('Seats go with the last dish of a formula that is taken back, unless one ha
   expect(takeOut([pasta])).toEqual([10, 10, 0]);
   expect(takeOut([pasta, { ...roll, qty: 1 }])).toEqual([60, 60, 0]);
   expect(takeOut([pasta], {}, 3)).toEqual([85, 85, 0]);
+  expect(takeOut([pasta], {}, 4, 4)).toEqual([110, 110, 0]);
   expect(takeOut([pasta], { carrello: [pasta, { ...roll, stato_kds: 'consegnato' }] })).toEqual([60, 60, 0]);
   expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
 });
