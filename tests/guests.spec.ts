@@ -244,18 +244,21 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
-test('two who choose a formula on their own phones both pay for it', async ({ backstage, sitDown }) => {
+test('how many take a formula is a number of the table, whoever says it, and the next guests choose their own', async ({
+  backstage,
+  sitDown,
+}) => {
   const [first, second] = [await sitDown(), await sitDown()];
   for (const page of [first, second]) {
     await page.getByRole('button', { name: '⭐ Seleziona Formula' }).first().click();
+    await page.getByRole('group', { name: 'Persone per Sushi' }).getByLabel('Uno in più').click();
     await choose(page, 'Nigiri');
     await page.locator('#btn-open-cart').click();
+    await expect(page.locator('#cart-modal-body .sum-total')).toContainText('€ 54.00');
   }
   await send(first);
   expect(await read(first)).toBe('Ordine Inviato!');
-  // The covers are on the bill by now, and the own seat is still to pay.
-  await expect(second.locator('#cart-modal-body')).toContainText('Tavolo attivo');
-  await expect(second.locator('#cart-modal-body .sum-total')).toContainText('€ 25.00');
+  await expect(second.locator('#cart-modal-body .sum-total')).toContainText('€ 0.00');
   await send(second);
   expect(await read(second)).toBe('Ordine Inviato!');
   expect(await orders(backstage)).toMatchObject([{ totale: 54, formula_ayce: { Sushi: { posti: 2 } } }]);
@@ -263,26 +266,8 @@ test('two who choose a formula on their own phones both pay for it', async ({ ba
   // Once it is sold, nobody pays for it again in the next round.
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
-  for (const page of [first, second]) {
-    await choose(page, 'Nigiri');
-    await expect(page.locator('#md-cart-total')).toHaveText('€ 0.00');
-  }
-});
-
-test('who chooses a formula while the others eat pays for it, and the next guests choose their own', async ({
-  backstage,
-  sitDown,
-}) => {
-  const [first, second] = [await sitDown(), await sitDown()];
-  for (const page of [first, second])
-    await page.getByRole('button', { name: '⭐ Seleziona Formula' }).first().click();
-  await choose(first, 'Nigiri');
-  await send(first);
-  expect(await read(first)).toBe('Ordine Inviato!');
-  const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
-  await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
   await choose(second, 'Nigiri');
-  await expect(second.locator('#md-cart-total')).toHaveText('€ 25.00');
+  await expect(second.locator('#md-cart-total')).toHaveText('€ 0.00');
 
   // A tablet that lies on the table is there for whoever comes next.
   await backstage.remove(`${STORE}/comande_attive/${comanda}`);

@@ -58,24 +58,13 @@ export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsat
 const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
-/**
- * The order of the table as it is now. What was chosen here comes beside the seats that others buy: of two who choose a formula on
- * their own phones, the second would eat for nothing. And it has nothing of those that have left.
- */
+/** The order of the table as it is now. When another begins, those who had chosen their seats have left: the next ones choose theirs. */
 export function knowOrder(order: OpenOrder | null) {
-  const { list } = getStatoAyceTavolo();
+  const before = page.COMANDA_TAVOLO_ESISTENTE;
   page.COMANDA_TAVOLO_ESISTENTE = order;
-  for (const { nome, postiEffettivi, postiDb } of list) {
-    const sold = order?.formula_ayce[nome]?.posti ?? 0;
-    const needed = Math.max(foodInCart(nome), drinksInCart(nome));
-    page.AYCE_POSTI_SCELTI[nome] = Math.max(needed, sold + postiEffettivi - postiDb);
-  }
-}
-
-/** Seats that came to the order from here are no longer chosen, but sold. */
-export function areSold(seats: Record<string, number>) {
-  for (const [nome, posti] of Object.entries(seats))
-    page.AYCE_POSTI_SCELTI[nome] = (page.AYCE_POSTI_SCELTI[nome] ?? 0) - posti;
+  if (!before || before.id === order?.id) return;
+  for (const nome of Object.keys(page.AYCE_POSTI_SCELTI))
+    page.AYCE_POSTI_SCELTI[nome] = Math.max(foodInCart(nome), drinksInCart(nome));
 }
 
 /** What the cart costs, as it is paid for. */

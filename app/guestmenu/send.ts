@@ -12,7 +12,7 @@ import { drawMenuWithNextOrder, takeOrder } from './bill-sheet';
 import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
 import { drawWith, redraw } from './drawing';
-import { areSold, cartCost, getStatoAyceTavolo } from './formulas';
+import { cartCost, getStatoAyceTavolo } from './formulas';
 import { withoutSent } from './guest-order';
 import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { canOrder } from './offer';
@@ -91,7 +91,6 @@ drawWith('rest of the order', () => {
 function take({ cart, stored }: Attempt) {
   page.SELF_CART = withoutSent(page.SELF_CART, cart);
   page.ARRIVED = [...page.ARRIVED, stored!];
-  areSold(stored!.seats);
   drawMenuWithNextOrder();
   redraw('cart bar', 'menu');
 }
