@@ -725,15 +725,24 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // It joins guests who have paid their covers by phone, at the charge with which they began.
+  // It joins guests who have paid their covers by phone, at the charge of before.
   const now = Date.now();
-  const past = { costo: 2, fino: now - 60_000 };
-  await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1, coperti_precedenti: [past] });
+  await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {
     ...order,
     timestamp_invio: now - 3_600_000,
     carrello: [{ ...sent('Pasta', 10), pagato_online: true }],
-    pagamenti: [{ quando: now - 600_000, importo: 12, righe: [0], formule: {}, coperti: 2, credito: 0 }],
+    pagamenti: [
+      {
+        quando: now - 600_000,
+        importo: 12,
+        righe: [0],
+        formule: {},
+        coperti: 2,
+        costo_coperto: 2,
+        credito: 0,
+      },
+    ],
   });
   await backstage.write(`${STORE}/tavoli_aperti/Sala%7CUno`, { comanda: 'due' });
   await pressAtTill(page, 'INVIA');

@@ -289,7 +289,7 @@ test('Of two guests who pay online at once, one pays the covers, and each sees b
   for (const page of [first, second]) await page.context().close();
 });
 
-test('A formula with another name and a new cover charge change no bill of an open table', async ({
+test('A formula with another name is paid once, and a new cover charge by whoever has not paid', async ({
   workIn,
 }) => {
   const boss = await workIn(['comande'], RECORDS, { role: 'admin' });
@@ -321,16 +321,20 @@ test('A formula with another name and a new cover charge change no bill of an op
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
   await pressAtTill(boss, 'Annulla Esci');
 
-  // Whoever sits there was shown the charge of before, and may have paid it.
+  const charge = async (euros: string) => {
+    await boss.locator('#btn-comande-opzioni').click();
+    await boss.locator('#option-costo_coperto').fill(euros);
+    await boss.locator('#btn-save-options').click();
+    await answer(boss);
+  };
+  await charge('3');
+  await expect(told(boss)).toContainText('€ 28.00');
   await badge(boss).click();
   await answer(boss);
-  await boss.locator('#btn-comande-opzioni').click();
-  await boss.locator('#option-costo_coperto').fill('3');
-  await boss.locator('#btn-save-options').click();
-  await answer(boss);
+  await charge('4');
   await expect(badge(boss)).toContainText('✅ PAGATO');
   await openTable(boss);
-  await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
+  await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 28\.00/);
 });
 
 test('The till shows what a table will owe before it is sent, also where a guest has begun the same formula', async ({

@@ -10,6 +10,7 @@ import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
 import { givenBackAsSeen, settledAtTill } from './payments';
 import { ChangedTwice, sent } from './sending';
+import { coverCharge } from './service-options';
 
 const PER_COVER = 2;
 const MINUTE = 60_000;
@@ -41,6 +42,7 @@ class Evening {
   /** Whether something was taken away, or paid in two places at once: only then there is money to give back. */
   mayBeTooMuch = false;
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
+  charge = PER_COVER;
   /** All that the formula has been called so far. */
   names = ['Sushi'];
   /** Whether new guests can have it. */
@@ -94,6 +96,10 @@ class Evening {
     return this.stored && orderFrom(this.stored);
   }
 
+  get perCover() {
+    return coverCharge({ costo_coperto: this.charge }, this.order);
+  }
+
   /** The database gives back a copy. */
   store(fields: object) {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
@@ -135,7 +141,7 @@ class Evening {
     const seats = Object.fromEntries(formulas.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
     const isOrdered = ({ nome }: FormulaState) => cart.some(({ ayce_formula }) => ayce_formula === nome);
     const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
-    const table = { sala: 'Sala', covers: 2, perCover: PER_COVER };
+    const table = { sala: 'Sala', covers: 2, perCover: this.perCover };
     const sold = formulas
       .map((formula) => ({ formula, posti: formula.postiEffettivi - formula.postiDb }))
       .filter(({ formula, posti }) => posti > 0 && isOrdered(formula));
@@ -153,7 +159,7 @@ class Evening {
   }
 
   sendsFromPhone(cart: OrderLine[], seats: Record<string, number>, method: 'cassa' | 'stripe' = 'cassa') {
-    const sending = { sala: 'Sala', tavolo: '1', cart, covers: 2, perCover: PER_COVER, method, seats };
+    const sending = { sala: 'Sala', tavolo: '1', cart, covers: 2, perCover: this.perCover, method, seats };
     const sent = guestOrder(sending, this.menu, this.now, this.stored as Record<string, unknown>);
     this.store(sent.fields);
     return sent;
@@ -165,8 +171,8 @@ class Evening {
     const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const one of this.asking) one.isLeft ||= own.includes(one.quando);
     const order = this.order!;
-    const checkout = checkoutOf(order, PER_COVER, this.now, wish, own);
-    expect(checkout.importo).toBeLessThanOrEqual(accountOf(order, PER_COVER).due);
+    const checkout = checkoutOf(order, this.perCover, this.now, wish, own);
+    expect(checkout.importo).toBeLessThanOrEqual(accountOf(order, this.perCover).due);
     if (shown !== undefined) expect(checkout.importo, 'asked as shown').toBe(shown);
     if (checkout.importo < 0.5) return;
     this.store({ pagamenti: [...(order.pagamenti ?? []), checkout] });
@@ -267,11 +273,11 @@ class Evening {
       operatore: 'anna',
       opened: { carrello: opened, coperti: covers },
       formulas,
-      perCover: PER_COVER,
+      perCover: this.perCover,
       customer: isPaid ? ({ stato_pagamento: 'pagato' } as const) : {},
     };
     this.store(sent(sending, this.menu, this.now, this.order).order);
-    if (isPaid) this.cash = accountOf(this.order!, PER_COVER).total;
+    if (isPaid) this.cash = accountOf(this.order!, this.perCover).total;
   }
 
   kitchenCooks() {
@@ -280,20 +286,20 @@ class Evening {
 
   tillSettles() {
     const order = this.order!;
-    const { due, cassa } = accountOf(order, PER_COVER);
+    const { due, cassa } = accountOf(order, this.perCover);
     const isPaid = order.stato_pagamento !== 'pagato';
     this.cash = isPaid ? exact(this.cash + due) : 0;
     if (!isPaid) this.counting = undefined;
     if (!isPaid && !cassa) return;
     if (this.asking.length) this.mayBeTooMuch = true;
     this.store({
-      ...settledAtTill(order, isPaid, PER_COVER),
+      ...settledAtTill(order, isPaid, this.perCover),
       stato_pagamento: isPaid ? 'pagato' : 'da_pagare',
     });
   }
 
   tillGivesBack() {
-    const now = accountOf(this.order!, PER_COVER);
+    const now = accountOf(this.order!, this.perCover);
     const seen = this.counting ?? now;
     const { surplus } = seen;
     if (!surplus) return;
@@ -302,12 +308,12 @@ class Evening {
       this.counting = seen;
       return;
     }
-    this.store(givenBackAsSeen(this.order!, seen, PER_COVER)!);
+    this.store(givenBackAsSeen(this.order!, seen, this.perCover)!);
     // A colleague has had the same question open.
-    if (!this.counting) expect(givenBackAsSeen(this.order!, seen, PER_COVER)).toBeUndefined();
+    if (!this.counting) expect(givenBackAsSeen(this.order!, seen, this.perCover)).toBeUndefined();
     this.counting = undefined;
     // What is owed takes of either purse first: the rest of both is what is given back.
-    const fromOnline = exact(now.online - accountOf(this.order!, PER_COVER).online);
+    const fromOnline = exact(now.online - accountOf(this.order!, this.perCover).online);
     expect(fromOnline).toBeGreaterThanOrEqual(0);
     expect(fromOnline).toBeLessThanOrEqual(surplus);
     this.online = exact(this.online - fromOnline);
@@ -316,6 +322,10 @@ class Evening {
 
   pricesChange() {
     this.prices = { pasta: 7 + this.random.below(3), pizza: 10.5, Sushi: 24 + this.random.below(3) };
+  }
+
+  chargeChanges() {
+    if (!this.asking.length) this.charge = this.random.below(4);
   }
 
   /** The boss gives the formula another name. */
@@ -345,11 +355,12 @@ class Evening {
       'tillSettles',
       'tillGivesBack',
       'pricesChange',
+      'chargeChanges',
       'formulaIsRenamed',
       'formulaIsSwitched',
       'guestPaysAll',
     ] as const);
-    if (!this.stored && !/guestOrders|waiter|pricesChange|formulaIs/i.test(what)) return;
+    if (!this.stored && !/guestOrders|waiter|pricesChange|chargeChanges|formulaIs/i.test(what)) return;
     if (this.isTakeaway && /guest|payment/.test(what)) return;
     this.story.push(what);
     const { seats } = this;
@@ -369,10 +380,10 @@ class Evening {
     if (!order) return;
     const { carrello, formula_ayce, coperti } = order;
     const seats = Object.values(formula_ayce).reduce((sum, one) => sum + one.posti * one.prezzo_unitario, 0);
-    const atTable = this.isTakeaway ? 0 : seats + coperti * PER_COVER;
+    const atTable = this.isTakeaway ? 0 : seats + coperti * this.perCover;
     const had = carrello.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, atTable);
     const paid = this.online + this.cash;
-    const { total, online, cassa, due, surplus } = accountOf(order, PER_COVER);
+    const { total, online, cassa, due, surplus } = accountOf(order, this.perCover);
     expect({ total, paid: exact(online + cassa), due, surplus }).toEqual({
       total: exact(had),
       paid: exact(paid),
@@ -392,7 +403,7 @@ class Evening {
 
   /** What is printed adds up to the same. */
   checkPaper(order: Order) {
-    const account = accountOf(order, PER_COVER);
+    const account = accountOf(order, this.perCover);
     const table = { sala: this.sala, tavolo: '1', company: '', lines: order.carrello, account };
     const note = billNote(table);
     const covers = note.copertiQuantita! * note.copertoCostoUnitario!;
@@ -544,6 +555,25 @@ test('What was paid online is not due again, nor are the covers that were paid w
     const { total, online, due } = accountOf(orderFrom({ coperti: 3, ...order }), 2);
     expect([total, online, due], JSON.stringify(order)).toEqual(expected);
   }
+});
+
+test('A new cover charge holds at once, but for covers that are paid', () => {
+  const table = orderFrom({ sala: 'Sala', coperti: 2, carrello: [{ id: 'pasta', prezzo: 10 }] });
+  const atTill = { ...settledAtTill(table, true, PER_COVER), stato_pagamento: 'pagato' };
+  const online = {
+    pagamenti: [checkoutOf(table, PER_COVER, 1)],
+    pagamenti_ricevuti: [{ pagamento: '1', importo: 14 }],
+  };
+  for (const costo_coperto of [1, 3])
+    for (const [payment, owed] of [
+      [{}, 10 + 2 * costo_coperto],
+      [atTill, 0],
+      [online, 0],
+    ] as const) {
+      const order = orderFrom({ ...table, ...payment });
+      const { due, surplus } = accountOf(order, coverCharge({ costo_coperto }, order));
+      expect([due, surplus], JSON.stringify([costo_coperto, payment])).toEqual([owed, 0]);
+    }
 });
 
 test('A payment arrives also where its dish has been replaced or taken away meanwhile', () => {

@@ -88,6 +88,8 @@ export interface Takings {
   coperti: Money;
   /** For what was taken away since. */
   credito: Money;
+  /** What a cover cost, where covers are paid. */
+  costo_coperto?: number;
   /** The checkouts whose money is among it. */
   contati?: string[];
 }
@@ -110,6 +112,8 @@ export interface Checkout {
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
+  /** What one of them cost. Older checkouts do not say. */
+  costo_coperto?: number;
   /** What was left of an earlier payment, and was taken off. */
   credito: number;
 }
@@ -286,11 +290,17 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
   );
 };
 
+const paidCharge = (stored: unknown) => {
+  const costo_coperto = asPrice(stored);
+  return costo_coperto !== undefined && costo_coperto >= 0 ? { costo_coperto } : undefined;
+};
+
 const amountIn = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
 
 const checkoutsFrom = (stored: unknown): Checkout[] =>
   asList(stored).map((checkout) => {
-    const { quando, importo, righe, formule, coperti, credito } = asMap<Checkout>(checkout) ?? {};
+    const { quando, importo, righe, formule, coperti, costo_coperto, credito } =
+      asMap<Checkout>(checkout) ?? {};
     return {
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
@@ -300,6 +310,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
         return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
       }),
       coperti: amountIn(coperti),
+      ...paidCharge(costo_coperto),
       credito: asNumber(credito) ?? 0,
     };
   });
@@ -319,11 +330,12 @@ const receivedFrom = (stored: unknown): Received => {
   };
 };
 
-const takingsFrom = ({ righe, formule, coperti, credito, contati }: Takings): Takings => ({
+const takingsFrom = ({ righe, formule, coperti, credito, costo_coperto, contati }: Takings): Takings => ({
   righe: asList(righe).map(receivedFrom),
   formule: asMapOf(formule, receivedFrom),
   coperti: receivedFrom(coperti),
   credito: receivedFrom(credito),
+  ...paidCharge(costo_coperto),
   ...(contati && { contati: asEntries(contati, (id) => String(id)) }),
 });
 

@@ -103,7 +103,11 @@ export function withPayments(
   ];
   const takings: Takings | null =
     isAnyPaid || contati.length
-      ? { righe, formule, coperti, credito: left, ...(contati.length && { contati }) }
+      ? {
+          ...{ righe, formule, coperti, credito: left },
+          ...((coperti.online + coperti.cassa > 0 || !cost.covers.cost) && { costo_coperto: perCover }),
+          ...(contati.length && { contati }),
+        }
       : null;
   const payments = {
     carrello,

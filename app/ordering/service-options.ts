@@ -1,16 +1,5 @@
-import { isToCome } from '../ground/clock';
-import {
-  asEntries,
-  asLine,
-  asMap,
-  asMoment,
-  asNumber,
-  asPrice,
-  asText,
-  asTruth,
-  isUnknown,
-  settle,
-} from '../ground/stored';
+import { asLine, asNumber, asPrice, asText, asTruth, isUnknown, settle } from '../ground/stored';
+import { arrivedCheckouts, type Billed } from './account';
 import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
@@ -21,8 +10,6 @@ export interface ServiceOptions {
   timeout: number;
   /** Euros for each guest at a table. */
   costo_coperto: number;
-  /** What it was before, and until when, the latest last. */
-  coperti_precedenti?: { costo: number; fino: number }[];
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
@@ -70,7 +57,6 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
     timeout: asNumber,
     costo_coperto: asPrice,
-    coperti_precedenti: chargesFrom,
     menu_digitale_attivo: asTruth,
     self_order_attivo: asTruth,
     richiedi_apertura_tavolo: asTruth,
@@ -83,47 +69,16 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));
 }
 
-const chargesFrom = (stored: unknown) =>
-  asEntries(stored, (entry) => {
-    const { costo, fino } = asMap<{ costo: number; fino: number }>(entry) ?? {};
-    return { costo: Math.max(0, asNumber(costo) ?? 0), fino: asMoment(fino) ?? 0 };
-  });
-
 /**
- * What a cover adds to a bill. An open table keeps the charge with which it began: its guests were shown that one, and may have
- * paid it. Where nobody can read the charge, the screens say so: no order waits for it.
+ * What a cover adds to a bill. At a table that has paid its covers they cost what they did then: a new charge would be owed beside it,
+ * or give money back. Where nobody can read the charge, the screens say so: no order waits for it.
  */
-export function coverCharge(
-  { costo_coperto = 0, coperti_precedenti = [] }: Partial<ServiceOptions>,
-  order?: Pick<Order, 'timestamp_invio'> | null,
-): number {
-  const began = order?.timestamp_invio;
-  const before = began && past(coperti_precedenti).find(({ fino }) => began < fino);
-  if (before) return before.costo;
-  return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
-}
-
-/** A change at an hour to come tells of a clock that was wrong: until then, every table would be charged what it was before. */
-const past = (charges: { costo: number; fino: number }[]) => charges.filter(({ fino }) => !isToCome(fino));
-
-/** Nobody is at table for longer than so many changes. */
-const KEPT_CHARGES = 10;
-
-/** What is put right so soon was a slip, and no price for anybody. */
-const SLIP = 10 * 60_000;
-
-/** New options, with the cover charge of the tables that are open now. One that nobody could read was charged to nobody. */
-export function withEarlierCharge(
-  options: ServiceOptions,
-  before: ServiceOptions,
-  now: number,
-): ServiceOptions {
-  const { costo_coperto: costo } = before;
-  const earlier = past(before.coperti_precedenti ?? []);
-  const since = now - (earlier.at(-1)?.fino ?? 0);
-  const isChanged = !isUnknown(costo) && costo !== options.costo_coperto && since > SLIP;
-  const charges = [...earlier, ...(isChanged ? [{ costo: Math.max(0, costo), fino: now }] : [])];
-  return charges.length ? { ...options, coperti_precedenti: charges.slice(-KEPT_CHARGES) } : options;
+export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, order?: Billed | null): number {
+  const paid =
+    order &&
+    (order.incassato?.costo_coperto ??
+      arrivedCheckouts(order).find(({ coperti }) => coperti > 0)?.costo_coperto);
+  return paid ?? (isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto));
 }
 
 /** Whether guests can pay online. */

@@ -50,7 +50,7 @@ export function archiveOrder(store: string, id: string, seen?: Order) {
         id,
         stato: 'chiuso',
         timestamp_chiusura: +storeNow(),
-        costo_coperto: perCover(stored.data()),
+        costo_coperto: perCover(now),
       });
       transaction.delete(record);
       return { id };

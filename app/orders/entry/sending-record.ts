@@ -59,7 +59,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // What was left of a closed order joins guests who may have sat down before the charge was changed.
+      // What was left of a closed order joins guests who may have paid their covers at another charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = sent(charged, menu, now, stored?.data());
       const left = sell(before, portionsByDish(news.added));

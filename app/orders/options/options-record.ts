@@ -25,8 +25,7 @@ const DEFAULTS: ServiceOptions = {
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
 /** What each guest of a table pays for the cover; of one without an order, what they will. */
-export const perCover = (order: Pick<Order, 'timestamp_invio'> | undefined) =>
-  coverCharge(CONFIG_COMANDE_PREFS.value, order);
+export const perCover = (order: Order | undefined) => coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
 /** Before they have been read, the defaults stand there: saved, they would take the place of what was set. */
 export const areOptionsRead = perStore(() => false);

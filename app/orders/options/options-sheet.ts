@@ -1,10 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
-import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { field, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { changesOf } from '../../ground/stored';
-import { type ServiceOptions, withEarlierCharge } from '../../ordering/service-options';
+import type { ServiceOptions } from '../../ordering/service-options';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { isMistyped, isMistypedPrice } from '../../shell/mistyped';
@@ -278,7 +277,7 @@ export async function salvaOpzioniComande() {
 
   const known = CONFIG_COMANDE_PREFS.value;
   const changes = changesOf(optionsToStore(entered), shown);
-  const options = withEarlierCharge({ ...known, ...changes }, known, +storeNow());
+  const options = { ...known, ...changes };
   const isTypedOn = fromNowOn();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;
