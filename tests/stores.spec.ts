@@ -163,7 +163,11 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await manager.locator('#feat-switch-comande').uncheck();
   await expect.poll(() => modules('Alfa')).toMatchObject({ comande: false, pos_only: false });
   await expect(tillOnly).toBeHidden();
-  await expect.poll(() => backstage.read(options)).toEqual({ self_order_attivo: false, costo_coperto: 2 });
+  const set = { self_order_attivo: true, costo_coperto: 2 };
+  await expect.poll(() => backstage.read(options)).toEqual({ ...set, comande_spento: true });
+  await manager.locator('#feat-switch-comande').check();
+  await answer(manager, 'Annulla');
+  await expect.poll(() => backstage.read(options)).toEqual(set);
 
   const pin = manager.locator('#loc-config-pin');
   for (const [typed, outcome] of [

@@ -32,7 +32,7 @@ export interface Operations {
   loadLocaleFeaturesUI(modules: import('./state').ModuleMap): void;
   startMcsBadgeListener(): void;
   closeOrderDialogs(): void;
-  endGuestOrders(store: string): void;
+  markOrders(store: string, areOn: boolean): void;
 
   // The order that is being taken: what its dialog sets off. Positions are those of `CARRELLO_COMANDA`.
   apriCompositorePiattoPOS(dish: import('../ordering/composed').DishToCompose, position?: number): void;

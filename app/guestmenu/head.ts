@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { field, show, write } from '../ground/page';
 import { isUnknown } from '../ground/stored';
-import { coverCharge } from '../ordering/service-options';
+import { coverCharge, takesGuestOrders } from '../ordering/service-options';
 import { euro } from '../shell/prices';
 import { isModalitaTavoloQR, SALA_QR, TAVOLO_QR } from './address';
 import { draw, drawWith } from './drawing';
@@ -11,7 +11,7 @@ export function aggiornaBadgeTavoloUI() {
   const isAtTable = isModalitaTavoloQR();
   write('md-badge-tavolo', `🍽️ ${SALA_QR ? `${SALA_QR} • ` : ''}Tavolo ${TAVOLO_QR}`);
   show('md-badge-tavolo', isAtTable);
-  show('md-btn-chiama-servizio', isAtTable && Boolean(page.MD_PREFS.self_order_attivo));
+  show('md-btn-chiama-servizio', isAtTable && takesGuestOrders(page.MD_PREFS));
 }
 
 export function aggiornaBottoneTornaSitoUI() {

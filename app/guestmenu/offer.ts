@@ -1,10 +1,11 @@
 import { type Category, isOffered } from '../ordering/menu';
+import { takesGuestOrders } from '../ordering/service-options';
 import { isModalitaTavoloQR } from './address';
 import { excludedOf, NO_SHEET } from './allergens';
 import { page } from './state';
 
 /** Whether the guest can order here, from the own phone. */
-export const canOrder = () => isModalitaTavoloQR() && Boolean(page.MD_PREFS.self_order_attivo);
+export const canOrder = () => isModalitaTavoloQR() && takesGuestOrders(page.MD_PREFS);
 
 export const isSelfOrdered = ({ abilitato_self_order }: Category) =>
   canOrder() && isOffered(abilitato_self_order);

@@ -13,6 +13,8 @@ export interface ServiceOptions {
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
+  /** The orders of the store are switched off: nobody would see what guests go on ordering. */
+  comande_spento?: boolean;
   /** Guests order only once a waiter has opened their table. */
   richiedi_apertura_tavolo: boolean;
   pay_cassa: boolean;
@@ -59,6 +61,7 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     costo_coperto: asPrice,
     menu_digitale_attivo: asTruth,
     self_order_attivo: asTruth,
+    comande_spento: asTruth,
     richiedi_apertura_tavolo: asTruth,
     pay_cassa: asTruth,
     pay_stripe: asTruth,
@@ -80,6 +83,10 @@ export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, orde
       arrivedCheckouts(order).find(({ coperti }) => coperti > 0)?.costo_coperto);
   return paid ?? (isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto));
 }
+
+/** Whether guests can order from their phones now. */
+export const takesGuestOrders = ({ self_order_attivo, comande_spento }: Partial<ServiceOptions>) =>
+  Boolean(self_order_attivo) && !comande_spento;
 
 /** Whether guests can pay online. */
 export const takesOnlinePayment = ({ pay_stripe, stripe_pk }: Partial<ServiceOptions>) =>

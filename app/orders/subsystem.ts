@@ -3,7 +3,7 @@ import { element, hide } from '../ground/page';
 import { whenStoreIsLeft } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { CURRENT_COMANDA_TAB } from './current-tab';
-import { CONFIG_COMANDE_PREFS, endGuestOrders, loadComandeConfig } from './options/options-record';
+import { CONFIG_COMANDE_PREFS, loadComandeConfig, markOrders } from './options/options-record';
 import {
   apriOpzioniComande,
   optionsSheet,
@@ -69,7 +69,7 @@ export const orders = {
     },
   ],
   sheets,
-  operations: { endGuestOrders },
+  operations: { markOrders },
   storeValues: {
     CURRENT_COMANDA_TAB,
     COMANDE_ATTIVE_MAP,

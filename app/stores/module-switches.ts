@@ -132,7 +132,7 @@ export async function saveLocaleFeatures() {
   storedModules.value = { ...stored, ...changes };
   const write = changeModules(store, changes);
   write.then(() => completeModules(store)).catch((error) => console.warn('Modules:', error.message));
-  if (changes.comande === false) operations.endGuestOrders(store);
+  if (changes.comande !== undefined) operations.markOrders(store, changes.comande);
   await save({
     write: () => write,
     failed: (error) =>

@@ -41,7 +41,7 @@ const database = new Map<string, Fields>([
   ['ruoli_utenti/norole@example.com', {}],
   ['chat_private/a_b', { participants: list('utente@example.com', 'lettore@example.com') }],
   [`${store}/config/stampanti`, { lista: list(map({ name: text('Da installare') }), printer('10.0.0.7')) }],
-  ...[store, 'anagrafica_locali/Con cameriere', 'anagrafica_locali/Vecchio'].map(
+  ...[store, 'anagrafica_locali/Con cameriere', 'anagrafica_locali/Vecchio', 'anagrafica_locali/Spento'].map(
     (place): [string, Fields] => [`${place}/comande_attive/open`, {}],
   ),
   ...['Bar Centrale', 'Grande'].map((name): [string, Fields] => [
@@ -52,6 +52,10 @@ const database = new Map<string, Fields>([
   [
     'anagrafica_locali/Con cameriere/config/comande_prefs',
     { self_order_attivo: { booleanValue: true }, richiedi_apertura_tavolo: { booleanValue: true } },
+  ],
+  [
+    'anagrafica_locali/Spento/config/comande_prefs',
+    { self_order_attivo: { booleanValue: true }, comande_spento: { booleanValue: true } },
   ],
   ['anagrafica_locali/Vecchio/config/stampanti', { printers: list(printer('10.0.0.8')) }],
   [
@@ -714,6 +718,8 @@ describe('a guest', () => {
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
+    // These change nothing by themselves.
+    ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
   ])('orders in %s only as its options say: %s', (name, expected) => {
     const at = `anagrafica_locali/${name}`;

@@ -43,9 +43,9 @@ export const changeOptions = (store: string, options: ServiceOptions) =>
     ...Object.fromEntries(GONE.map((field) => [field, deleteField()])),
   });
 
-/** Where the staff have no orders any more, nobody would see what guests go on ordering: the codes still stand on the tables. */
-export function endGuestOrders(store: string) {
-  updateDoc(optionsOf(store), { self_order_attivo: false }).catch(console.info);
+/** While the staff have no orders, nobody would see what guests go on ordering: the codes still stand on the tables. */
+export function markOrders(store: string, areOn: boolean) {
+  updateDoc(optionsOf(store), { comande_spento: areOn ? deleteField() : true }).catch(console.info);
 }
 
 /** Follows how the open store serves its tables. */

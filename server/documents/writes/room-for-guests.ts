@@ -120,7 +120,7 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   const takesGuestOrders = (store: string) =>
     isDeepStrictEqual(find(`${store}/config/comande_prefs`)?.fields.self_order_attivo, {
       booleanValue: true,
-    });
+    }) && !find(`${store}/config/comande_prefs`)?.fields.comande_spento;
 
   function hasPlace(store: string, { groups }: Tally, order: StoredDocument): boolean {
     const table = groupOf(order);
