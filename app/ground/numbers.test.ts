@@ -5,6 +5,7 @@ import {
   typedCost,
   typedCount,
   typedHeat,
+  typedLeading,
   typedNumber,
   typedPrice,
   typedTemperature,
@@ -41,6 +42,22 @@ test.each([
 test('a barcode that was read into a counter is no number of pieces, and a thousand is not one', () => {
   const typed = ['12', '1,2', '8001234567890', '1.000', '1.000,00'];
   expect(typed.map(typedCount)).toEqual([12, null, null, null, null]);
+});
+
+test('covers, a course and a stock are the whole number with which the text begins', () => {
+  const typed = [
+    '12',
+    '12.5',
+    '12 persone',
+    '3,5',
+    '-1',
+    'dodici',
+    '',
+    '8001234567890',
+    '1.000',
+    '12.000,00',
+  ];
+  expect(typed.map(typedLeading)).toEqual([12, 12, 12, 3, -1, null, null, null, null, null]);
 });
 
 test('what lacks its point is no temperature', () => {

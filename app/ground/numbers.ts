@@ -21,6 +21,15 @@ export function typedCount(typed: string): number | null {
   return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
+/** The whole number with which it begins: "12 persone", "2.7". "1.000" is none here either. */
+export function typedLeading(typed: string): number | null {
+  const number = signed(typed, (figures) => {
+    const [whole] = /^\d+(?!\d|[.,\s]\d{3}(?!\d))/.exec(figures) ?? [];
+    return whole === undefined ? null : Number(whole);
+  });
+  return Math.abs(number ?? 0) <= MOST_COUNTED ? number : null;
+}
+
 /** Between these lies all that a kitchen, a freezer or a boiler has, in °C; an oven for pizza is hotter. */
 const COLDEST = -100;
 const HOTTEST = 300;

@@ -1,7 +1,7 @@
 import { html, noChange, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { typedCount } from '../ground/numbers';
+import { typedLeading } from '../ground/numbers';
 import { field, isDisplayed } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isUnknown } from '../ground/stored';
@@ -95,7 +95,7 @@ function stockRow(dish: Dish, category: number, position: number) {
             if (isBeingTyped(target as HTMLInputElement)) return;
             type(false);
             const { value } = target as HTMLInputElement;
-            if (value.trim() && typedCount(value) === null) tellMistyped(value).then(drawStock);
+            if (value.trim() && typedLeading(value) === null) tellMistyped(value).then(drawStock);
             else impostaScortaKDS(category, position, value);
           }}
         />

@@ -1,4 +1,4 @@
-import { typedWhole } from '../ground/numbers';
+import { typedLeading } from '../ground/numbers';
 import type { Category, Dish } from '../ordering/menu';
 
 /**
@@ -13,6 +13,6 @@ export function withStock(menu: Category[], dish: string, stock: number | null):
 
 /** Portions as typed: whole ones. Without a number, or below zero, there is no limit. */
 export function typedStock(typed: string): number | null {
-  const portions = typedWhole(typed);
+  const portions = typedLeading(typed);
   return portions !== null && portions >= 0 ? portions : null;
 }

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { storeNow } from '../../ground/clock';
-import { typedCount } from '../../ground/numbers';
+import { typedLeading } from '../../ground/numbers';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
@@ -51,7 +51,7 @@ export async function assegnaUscitaManuale(position: number) {
     spoken('Portata Speciale', 'Another course'),
   );
   if (!typed?.trim()) return;
-  const course = typedCount(typed);
+  const course = typedLeading(typed);
   if (course === null) return tellMistyped(typed);
   if (line && course > 0) assegnaUscitaRiga(entry.CARRELLO_COMANDA.indexOf(line), course);
 }

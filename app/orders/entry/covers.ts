@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { typedCount } from '../../ground/numbers';
+import { typedLeading } from '../../ground/numbers';
 import { write } from '../../ground/page';
 import { showNumberPrompt } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -45,7 +45,7 @@ export async function impostaCopertiManuale() {
     spoken('Gestione Coperti', 'Covers'),
   );
   if (!typed?.trim()) return;
-  const covers = typedCount(typed);
+  const covers = typedLeading(typed);
   if (covers === null) await tellMistyped(typed);
   else if (covers >= 0) impostaCoperti(covers);
 }
