@@ -1,17 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import {
-  answer,
-  COMMITS,
-  enterStore,
-  loseAnswer,
-  meetsNextQuestion,
-  press,
-  pressAtTill,
-  sendOrder,
-  till,
-  told,
-} from './steps';
+import { answer, COMMITS, enterStore, loseAnswer, press, pressAtTill, sendOrder, till, told } from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -641,12 +630,12 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await tap(page, 'Tagliata');
   await line(page, 'Tagliata').last().getByRole('button', { name: '2', exact: true }).click();
   await backstage.write(place, { uscite_smarcate: { cucina: [1, 2] }, uscite_consegnate: { cucina: [1] } });
-  // The question comes up by itself, over the next table that the waiter is about to tap.
-  const isMet = meetsNextQuestion(page);
   await pressAtTill(page, 'AGGIORNA');
-  await expect(told(page)).toContainText('1x Tagliata');
-  expect(await isMet).toBe(false);
-  await answer(page, '🔔 CHIAMA PORTATA 3');
+  await expect(told(page)).toContainText('1x Tagliata esce con la portata 3, che aspetta "🔔 CHIAMA".');
+  await answer(page);
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'CHIAMA');
+  await page.getByRole('button', { name: 'CHIAMA PORTATA 3' }).click();
   await expect(told(page)).toContainText('Hai chiamato la Portata 3');
   await answer(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });

@@ -87,16 +87,12 @@ export function chiamaUscitaKDS() {
   openSheet(DIALOG);
 }
 
-/** Tells the kitchen to start a course of the open table. */
+/** Tells the kitchen to start a course of the open table, with the dishes that it knows. */
 export async function confermaChiamataUscita(course: number) {
   closeSheet(DIALOG);
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
-  if (store && id) await callCourse(store, id, course);
-}
-
-/** Tells the kitchen to start a course, with the dishes that it knows. */
-export async function callCourse(store: string, id: string, course: number) {
+  if (!store || !id) return;
   const print = (called: Order) => {
     // The round of a formula that has been eaten may stand in the same course as the one that is wanted now.
     const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);

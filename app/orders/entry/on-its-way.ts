@@ -3,7 +3,6 @@ import type { Slip } from '../../ordering/sending';
 
 /** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
-  id: string;
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
   /** What comes with a later course than it was ordered for. */
@@ -22,7 +21,7 @@ const KEPT_AS = 'comanda_senza_risposta';
 
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 
-export function keepOnItsWay(store: string, mark: string, { id, order, unprinted, moved }: Printout) {
+export function keepOnItsWay(store: string, mark: string, { order, unprinted, moved }: Printout) {
   const { sala, tavolo, operatore, carrello, ultima_chiamata, chiamate_uscite } = order;
   const before = onItsWay();
   const tries = before?.mark === mark ? before.tries : [];
@@ -32,7 +31,6 @@ export function keepOnItsWay(store: string, mark: string, { id, order, unprinted
     tries: [
       ...tries,
       {
-        id,
         order: { sala, tavolo, operatore, carrello, ultima_chiamata, chiamate_uscite },
         unprinted,
         moved,

@@ -15,6 +15,7 @@ import { keepOnItsWay, type Printout } from './on-its-way';
 
 /** What has been stored: of a try that arrived without an answer, what that one sent. */
 export interface Sent extends Printout {
+  id: string;
   order: OpenOrder;
   sending: Sending;
 }
@@ -80,7 +81,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
       // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
       const unprinted = arePrinted ? [] : slips;
-      if (mark) keepOnItsWay(store, mark, { id: record.id, order: whole, unprinted, moved });
+      if (mark) keepOnItsWay(store, mark, { order: whole, unprinted, moved });
       return { id: record.id, order: whole, unprinted, sending, moved };
     },
     ['comanda', number],

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element, field } from '../../ground/page';
+import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
@@ -9,10 +9,8 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { takeNoTapYet } from '../../shell/stray-taps';
 import { arrivedInTheEnd, OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
-import { callCourse } from './courses';
 import { entered } from './draft';
 import {
   beginAnew,
@@ -71,29 +69,21 @@ const isMeantForNewGuests = () =>
     spoken('No, aspetta', 'No, wait'),
   );
 
-/** A station has finished a course while dishes were added to it: they come with the next one, which nobody has called. */
-async function tellOfNextCourse(store: string, { id, order, moved }: Printout) {
+/** A station has finished a course while dishes were added to it: they come with the next one. */
+function tellOfNextCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
   // What customers fetch is made in one go.
   if (!first || isTakeaway(order) || store !== openStore()) return;
   const course = courseOf(first);
   const isCalled = isCourseCalled(order, course);
-  const said = spoken(
-    html`La cucina aveva appena finito la portata: <b>${namesOf(moved)}</b> esce con la portata ${course}.`,
-    html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}.`,
-  );
-  const title = `${order.tavolo} - ${order.sala}`;
-  if (isCalled) return showCustomAlert(said, title, '🍳');
-  const answer = showCustomConfirm(
-    said,
-    title,
+  return showCustomAlert(
+    spoken(
+      html`La cucina aveva appena finito la portata: <b>${namesOf(moved)}</b> esce con la portata ${course}${isCalled ? '' : ', che aspetta "🔔 CHIAMA"'}.`,
+      html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}${isCalled ? '' : ', which waits for "🔔 CALL"'}.`,
+    ),
+    `${order.tavolo} - ${order.sala}`,
     '🍳',
-    `🔔 ${spoken('CHIAMA PORTATA', 'CALL COURSE')} ${course}`,
-    spoken('Più tardi', 'Later'),
   );
-  // The waiter is at the next table by now, and no call is taken back.
-  takeNoTapYet(element('sys-modal')!);
-  if (await answer) await callCourse(store, id, course);
 }
 
 let lookingFor: string | undefined;
