@@ -694,6 +694,13 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(told(page)).toContainText('Hai cambiato i coperti');
   await answer(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
+  // Those of a free table belong to nobody yet.
+  await openTable(page, 'Due');
+  await page.locator('#comanda-coperti').click();
+  await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
+  await pressAtTill(page, 'Annulla Esci');
+  await expect(till(page)).toBeHidden();
+
 
   // A guest orders while the question stands there.
   await openTable(page, 'Uno');

@@ -78,7 +78,9 @@ export function unsentHere(): Unsent {
   };
 }
 
+/** What somebody may leave only when asked. At a table without an order that is its dishes alone: covers and seats belong to nobody yet. */
 export function isToBeSent() {
+  if (!entry.ID_COMANDA_ATTUALE) return entry.CARRELLO_COMANDA.length > 0;
   const { added, dropped } = unsentHere();
   return hasUnsentLines() || added.length + dropped.length > 0;
 }
