@@ -617,7 +617,6 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(unsent).toHaveCount(1);
   await pressAtTill(page, 'Pre-Conto');
   await expect(page.locator('#preconto-note')).toContainText('Non ancora inviati: 1x Pasta');
-  await expect(page.locator('#preconto-note')).not.toContainText('non stampa');
   await page.locator('#modal-preconto').getByRole('button', { name: 'Annulla' }).click();
   await pressAtTill(page, 'Libera Tavolo');
   await expect(told(page)).toContainText('Non ancora inviati: 1x Pasta');
@@ -694,13 +693,13 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(told(page)).toContainText('Hai cambiato i coperti');
   await answer(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
+
   // Those of a free table belong to nobody yet.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
   await pressAtTill(page, 'Annulla Esci');
   await expect(till(page)).toBeHidden();
-
 
   // A guest orders while the question stands there.
   await openTable(page, 'Uno');

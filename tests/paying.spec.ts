@@ -183,7 +183,6 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await openTable(waiter);
   await expect(sums(waiter)).toContainText(/Già Pagato:\s*€ 16\.00\s*🔴 DA SALDARE:\s*€ 1\.50/);
   await pressAtTill(waiter, 'Pre-Conto');
-  await expect(waiter.locator('#preconto-note')).toContainText('Questo dispositivo non stampa');
   await expect(waiter.locator('#preconto-print-area')).toContainText(
     /GIÀ PAGATO: € 16\.00\s*DA SALDARE: € 1\.50/,
   );
@@ -328,8 +327,8 @@ test('A formula with another name is paid once, and a new cover charge by whoeve
     await answer(boss);
   };
   await charge('3');
-  await expect(told(boss)).toContainText('€ 28.00');
   await badge(boss).click();
+  await expect(told(boss)).toContainText('€ 28.00');
   await answer(boss);
   await charge('4');
   await expect(badge(boss)).toContainText('✅ PAGATO');

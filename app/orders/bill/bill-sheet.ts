@@ -2,7 +2,6 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { element } from '../../ground/page';
 import type { OrderLine } from '../../ordering/order';
 import type { TicketKind } from '../../printing/print-job';
-import { wayToPrint } from '../../printing/print-mode';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -42,21 +41,10 @@ export const billSheet: Sheet = {
 /** Shows what a customer gets, and what is to be said to the waiter alone. Without a job it is printed already, or by somebody else. */
 export function showBill(preview: TemplateResult, job: PendingJob | null = null, note: unknown = nothing) {
   pending.PENDING_PRINT_JOB = job;
-  render(html`${wayToPrint() ? nothing : notPrinted()} ${note}`, element('preconto-note')!);
+  render(note, element('preconto-note')!);
   render(preview, element('preconto-print-area')!);
   openSheet(DIALOG);
 }
-
-/** Each device begins like this, and its waiter would go and look for the paper. */
-const notPrinted = () => html`
-  <p class="notice">
-    🖨️
-    ${spoken(
-      'Questo dispositivo non stampa. Si cambia con 🖨️ in Comande & KDS.',
-      'This device does not print. Change it under 🖨️ in Comande & KDS.',
-    )}
-  </p>
-`;
 
 export function chiudiModalePreconto() {
   pending.PENDING_PRINT_JOB = null;
