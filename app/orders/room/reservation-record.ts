@@ -10,8 +10,6 @@ import { openStore, perStore } from '../../ground/state';
 import { asCount, asDeadline, asName, asWhen, asWords, settled } from '../../ground/stored';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
-import { sellingDay } from '../../workflow/working-day';
-import { isOfLaterDay } from '../expected';
 
 /** Who is coming, when, how many, and to which table. */
 interface Reservation {
@@ -74,8 +72,7 @@ const reservationsOf = (store: string) =>
 export function avviaAscoltoPrenotazioni() {
   const store = openStore();
   if (!store) return;
-  // The page may have begun after midnight, while the evening is still at work.
-  const since = sellingDay();
+  const since = getOggiLocaleIso();
   const coming = select({ from: reservationsOf(store), where: [['data_prenotazione', '>=', since]] });
   follow(
     'unsubscribePrenotazioni',
@@ -108,20 +105,12 @@ export async function readEarlierReservations() {
 /** The day of a reservation that is for today. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/**
- * Who comes today or in the night after it, the earliest first: a table may be booked twice in one evening. The evening that is
- * still at work after midnight waits for its late guests as before.
- */
+/** Who comes today, the earliest first: a table may be booked twice. */
 export function reservationsOfToday() {
-  const [today, atWork] = [getOggiLocaleIso(), sellingDay()];
-  const moment = ({ data_prenotazione, ora_prenotazione }: Reservation) =>
-    `${data_prenotazione} ${ora_prenotazione}`;
+  const today = getOggiLocaleIso();
   return Object.values(PRENOTAZIONI_MAP.value)
-    .filter(
-      ({ data_prenotazione: day, ora_prenotazione: time }) =>
-        day >= atWork && !isOfLaterDay(day, time, today, atWork),
-    )
-    .sort((one, other) => inOrder(moment(one), moment(other)));
+    .filter(({ data_prenotazione }) => data_prenotazione === today)
+    .sort((one, other) => inOrder(one.ora_prenotazione, other.ora_prenotazione));
 }
 
 /** What somebody enters of a reservation. */

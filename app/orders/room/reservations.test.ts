@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ListedReservation } from './reservation-record';
-import { byHour, expectedAtTables, peopleOf } from './reservations';
+import { byHour, peopleOf } from './reservations';
 
 const TODAY = '2026-03-07';
 const at = (ora_prenotazione: string, data_prenotazione = TODAY, coperti = 2) =>
@@ -18,11 +18,6 @@ test('the book of today goes by the hour, and inside it by the minute', () => {
     ['12:00', '12:15'],
     ['20:00', '20:05', '20:30'],
   ]);
-  // After midnight it still has the guests of the evening before.
-  expect(listed([at('20:00', '2026-03-06'), at('20:30')], 'oggi')).toEqual([
-    ['📅 06/03 - 20:00', '20:00'],
-    ['20:00', '20:30'],
-  ]);
 });
 
 test('the whole book goes by the day', () => {
@@ -33,15 +28,4 @@ test('the whole book goes by the day', () => {
     ['📅 01/04 - 19:00', '19:00'],
   ]);
   expect(peopleOf(book)).toBe(8);
-});
-
-test.each([
-  ['11:00', '13:00'],
-  ['13:50', '13:00'],
-  ['14:10', '20:00'],
-  ['20:50', '20:00'],
-  ['23:50', '20:00'],
-])('a table that is booked for lunch and for dinner expects at %s the guests of %s', (hour, expected) => {
-  const booked = [at('13:00'), at('20:00')].map((one) => ({ ...one, tavolo_assegnato: 'Sala|1' }));
-  expect(expectedAtTables(booked, Date.parse(`${TODAY}T${hour}`)).get('Sala|1')?.id).toBe(expected);
 });

@@ -1,4 +1,3 @@
-import { companyMoment, storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
@@ -12,10 +11,7 @@ export interface HourGroup {
   reservations: ListedReservation[];
 }
 
-/**
- * The reservations by day and hour, the earliest first. One without a day counts as today's. Around midnight an evening has two days:
- * '20:00' alone would be yesterday's as well as tonight's.
- */
+/** The reservations by day and hour, the earliest first. One without a day counts as today's. */
 export function byHour(
   reservations: ListedReservation[],
   filter: ReservationFilter,
@@ -26,7 +22,7 @@ export function byHour(
     .map((reservation) => ({ reservation, ...hourOf(reservation, today) }))
     .sort((one, other) => inOrder(one.day + one.time, other.day + other.time));
   for (const { reservation, day, hour } of sorted) {
-    const label = filter === 'oggi' && day === today ? hour : `📅 ${dayName(day, today)} - ${hour}`;
+    const label = filter === 'oggi' ? hour : `📅 ${dayName(day, today)} - ${hour}`;
     groups.set(`${day}|${label}`, [...(groups.get(`${day}|${label}`) ?? []), reservation]);
   }
   return [...groups].map(([key, reservations]) => {
@@ -47,22 +43,9 @@ const dayName = (day: string, today: string) =>
 export const peopleOf = (reservations: ListedReservation[]) =>
   reservations.reduce((sum, { coperti }) => sum + coperti, 0);
 
-/** Guests may be so late (milliseconds). */
-const LATEST = 60 * 60_000;
-
-/**
- * Who is expected at each table. The reservations are those of one day, the earliest first: once the guests of lunch have
- * been there, it waits for those of dinner. The last ones stay.
- */
-export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
-  const expected = new Map<string, ListedReservation>();
-  const isOver = ({ data_prenotazione, ora_prenotazione }: ListedReservation) =>
-    +companyMoment(data_prenotazione, ora_prenotazione) < now - LATEST;
-  for (const reservation of reservations.toReversed())
-    if (!expected.has(reservation.tavolo_assegnato) || !isOver(reservation))
-      expected.set(reservation.tavolo_assegnato, reservation);
-  return expected;
-}
+/** Who is expected at each table. The reservations are those of one day, the earliest first: that one counts. */
+export const expectedAtTables = (reservations: ListedReservation[]) =>
+  new Map(reservations.toReversed().map((reservation) => [reservation.tavolo_assegnato, reservation]));
 
 /** The tables of such keys. Who has none yet is not among them. */
 export const reservedTables = (keys: Iterable<string>) =>
