@@ -176,11 +176,8 @@ test('the last dish finishes the course of its station, and nothing else', () =>
   };
   expect(withBrought(isOnItsWay, MENU)).toEqual({});
 
-  // Picked up and put back, it has to be picked up once more.
-  const collected = { ...order, ...finished, uscite_consegnate: { pizzeria: [1, 3], cucina: [1] } };
-  expect(restoreCourse(collected, { station: 'pizzeria', course: 1 })).toEqual({
+  expect(restoreCourse({ ...order, ...finished }, { station: 'pizzeria', course: 1 })).toEqual({
     uscite_smarcate: { pizzeria: [3], cucina: [1] },
-    uscite_consegnate: { pizzeria: [3], cucina: [1] },
     uscite_ripristinate: { pizzeria: [1] },
   });
 });

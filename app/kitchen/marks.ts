@@ -37,11 +37,6 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
   [station]: [...new Set([...(courses[station] ?? []), course])],
 });
 
-const withoutCourse = (courses: CourseMap, { station, course }: StationCourse): CourseMap => ({
-  ...courses,
-  [station]: (courses[station] ?? []).filter((one) => one !== course),
-});
-
 /** The courses that are picked up, with those of which a waiter has brought each dish: they call nobody any more. */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
   const isBrought = (its: StationCourse) => {
@@ -103,9 +98,11 @@ export function finishCourse(
   return isAsSeen ? finished(order, its, menu) : undefined;
 }
 
-/** Puts a finished course back on the list of its station. Whoever has picked it up already is called once more. */
+/** Puts a finished course back on the list of its station. */
 export const restoreCourse = (order: Order, its: StationCourse): Marks => ({
-  uscite_smarcate: withoutCourse(order.uscite_smarcate, its),
-  uscite_consegnate: withoutCourse(order.uscite_consegnate, its),
+  uscite_smarcate: {
+    ...order.uscite_smarcate,
+    [its.station]: (order.uscite_smarcate[its.station] ?? []).filter((course) => course !== its.course),
+  },
   uscite_ripristinate: withCourse(order.uscite_ripristinate, its),
 });
