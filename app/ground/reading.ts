@@ -12,7 +12,7 @@ import {
   type QuerySnapshot,
 } from 'firebase/firestore';
 import { askTheHour } from './connection';
-import { inTime, NoAnswer, soon } from './silence';
+import { inTime, NoAnswer, showSoon, soon } from './silence';
 
 /*
  * All ways to read. What is done with the answer decides:
@@ -23,7 +23,8 @@ import { inTime, NoAnswer, soon } from './silence';
  *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and the rest when asked for.
  *     a list with hundreds of rows   `followList` (whole-list.ts) of a store, `groupList` (group-list.ts) of the company.
  *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows;
- *                                    `readKnown` where that may be nothing, `isKnown` for whether there is a document.
+ *                                    `readKnown` where that may be nothing, `isKnown` for whether there is a document;
+ *                                    `showKnown` where a later answer takes the place of the first.
  *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing;
  *                                    `countOnServer` where only their number counts.
  *   It is one beside thousands       `readPast` (bulk.ts)
@@ -48,6 +49,10 @@ export function readSoon<T>(source: DocumentReference<T> | Query<T>) {
 /** The same for a query where nothing is an answer too: what waits for it cannot wait for a slow server. */
 export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
   soon(getDocs(source), () => getDocsFromCache(source));
+
+/** Shows what `readKnown` finds, and the server's answer as well when it comes later than that. */
+export const showKnown = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
+  showSoon(getDocs(source), () => getDocsFromCache(source), show);
 
 /** A lost server has found nothing, says the package. */
 async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {

@@ -1,6 +1,6 @@
 import { doc } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
-import { isAnswer, readKnown } from '../ground/reading';
+import { isAnswer, showKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { NoAnswer } from '../ground/silence';
 import { asMoment, readAs } from '../ground/stored';
@@ -64,9 +64,14 @@ const archivedFrom = (stored: object) =>
     timestamp_chiusura: asMoment((stored as ArchivedOrder).timestamp_chiusura) ?? 0,
   }) as ArchivedOrder;
 
-/** The takeaway orders that were closed since a moment, the latest first. */
-export async function closedTakeaways(store: string, since: number): Promise<ArchivedOrder[]> {
-  const found = await readKnown(
+/** Shows the takeaway orders that were closed since a moment, the latest first. Fails where nobody knows any. */
+export async function showClosedTakeaways(
+  store: string,
+  since: number,
+  show: (orders: ArchivedOrder[]) => void,
+) {
+  let isKnown = false;
+  await showKnown(
     select({
       from: archiveOf(store).withConverter(readAs(archivedFrom)),
       where: [
@@ -75,7 +80,11 @@ export async function closedTakeaways(store: string, since: number): Promise<Arc
       ],
       orderBy: [['timestamp_chiusura', 'desc']],
     }),
+    (found) => {
+      if (!isAnswer(found)) return;
+      isKnown = true;
+      show(found.docs.map((order) => order.data()));
+    },
   );
-  if (!isAnswer(found)) throw new NoAnswer('nothing changed');
-  return found.docs.map((order) => order.data());
+  if (!isKnown) throw new NoAnswer('nothing changed');
 }

@@ -1,6 +1,6 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
 import { companyDay, storeNow } from '../../ground/clock';
-import { readKnown } from '../../ground/reading';
+import { showKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
@@ -66,12 +66,24 @@ export async function readBooking(room: string): Promise<RoomBooking> {
   return bookingOf(record);
 }
 
-export async function isCleanedToday(room: string) {
+/** Tells whether a room was cleaned today, and once more when a slow server knows it otherwise. */
+export async function tellCleanedToday(room: string, tell: (isCleaned: boolean) => void) {
   const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
-  const [phases, record = {}] = await Promise.all([readKnown(today), readRoom(room)]);
-  return phases.docs
-    .map((phase) => phase.data())
-    .some((phase) => makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, record));
+  let record: RoomRecord | undefined;
+  let phases: Parameters<typeof makesReady>[0][] | undefined;
+  const answer = () => record && phases && tell(phases.some((phase) => makesReady(phase, record!)));
+  await Promise.all([
+    readRoom(room).then((stored = {}) => {
+      record = stored;
+      answer();
+    }),
+    showKnown(today, ({ docs }) => {
+      phases = docs
+        .map((phase) => phase.data())
+        .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }));
+      answer();
+    }),
+  ]);
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */

@@ -16,10 +16,10 @@ import {
   ChangedMeanwhile,
   cancelBooking,
   checkOut,
-  isCleanedToday,
   type RoomBooking,
   readBooking,
   saveBooking,
+  tellCleanedToday,
 } from './booking-record';
 import { roomCard } from './room-card';
 
@@ -44,9 +44,10 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
   if (!room) return;
   const isLatest = nextDraw();
   if (shown?.room !== room) put(html`<p class="empty">⏳ ${text('js_caricamento_camera')}</p>`);
-  try {
-    const [booking, isCleaned] = await Promise.all([readBooking(room), isCleanedToday(room)]);
-    if (!isLatest() || isTypedOn(element(ROOM_VIEW)!)) return;
+  let booking: RoomBooking | undefined;
+  let isCleaned: boolean | undefined;
+  const draw = () => {
+    if (!booking || isCleaned === undefined || !isLatest() || isTypedOn(element(ROOM_VIEW)!)) return;
     shown = { room, booking };
     const card = roomCard(booking, isCleaned, {
       save: () => saveRoomBooking(room),
@@ -55,7 +56,20 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
       cancel: () => clearRoomBooking(room),
     });
     // Drawn anew, its fields hold what is stored and not what was typed before.
-    put(keyed(isLatest, card));
+    put(keyed(card, card));
+  };
+  try {
+    await Promise.all([
+      readBooking(room).then((read) => {
+        booking = read;
+        draw();
+      }),
+      tellCleanedToday(room, (known) => {
+        if (known === isCleaned) return;
+        isCleaned = known;
+        draw();
+      }),
+    ]);
   } catch (error) {
     console.warn(error);
     if (!isLatest()) return;

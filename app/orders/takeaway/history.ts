@@ -5,7 +5,7 @@ import { accountOf } from '../../ordering/account';
 import { timeText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
-import { type ArchivedOrder, closedTakeaways } from '../archive-record';
+import { type ArchivedOrder, showClosedTakeaways } from '../archive-record';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
 import { panes } from './panes';
 
@@ -31,7 +31,7 @@ export async function loadStoricoAsporto(filter = panes.FILTRO_STORICO_ASPORTO) 
   };
   show('awaited');
   try {
-    show(await closedTakeaways(store, +storeNow() - DAY));
+    await showClosedTakeaways(store, +storeNow() - DAY, show);
   } catch (error) {
     console.warn(error);
     show('failed');
