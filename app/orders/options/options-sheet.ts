@@ -53,8 +53,8 @@ const guests = html`
       'self_order_attivo',
       spokenLabel('🛒 Abilita Ordine dal Tavolo (Self-Order)', '🛒 Orders from the table (self-order)'),
       spokenLabel(
-        "Il cliente può inviare l'ordine direttamente dallo smartphone. In cucina arriva sul KDS; su carta, solo con il programma di stampa alla cassa.",
-        'Guests can send their order from their phones. The kitchen sees it on its display; on paper, only with the printing program at the till.',
+        "Il cliente può inviare l'ordine direttamente dallo smartphone.",
+        'Guests can send their order from their phones.',
       ),
     )}
     ${toggle(
