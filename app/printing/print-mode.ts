@@ -43,8 +43,8 @@ const MODES: [mode: PrintMode, tag: string, name: unknown, purpose: unknown][] =
     'WEB',
     html`🌐 ${spokenLabel('Stampa tramite Web Server', 'Printing through the web server')}`,
     spokenLabel(
-      "Da usare su iPhone, iPad o PC. Invia l'ordine al server centrale che lo smisterà alle stampanti. (Funziona solo con il programma di stampa alla cassa).",
-      'For iPhone, iPad or PC. Sends the order to the central server, which passes it on to the printers. (Only with the printing program at the till).',
+      "Da usare su iPhone, iPad o PC. Invia l'ordine al server centrale che lo smisterà alle stampanti.",
+      'For iPhone, iPad or PC. Sends the order to the central server, which passes it on to the printers.',
     ),
   ],
   [

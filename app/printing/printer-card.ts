@@ -54,12 +54,6 @@ export const printerCard = html`
   <h4>${spokenLabel('Stampanti Configurate', 'Printers of this store')}</h4>
   <div id="printers-list"></div>
   <h4>${spokenLabel('Coda del Web Server', 'Queue of the web server')}</h4>
-  <p class="muted small">
-    ${spokenLabel(
-      "Le comande dei dispositivi impostati su 'Web Server' e dei telefoni dei clienti aspettano qui. Le stampa un programma in funzione alla cassa: chi gestisce il server trova come avviarlo nel README.",
-      "Orders from devices set to 'web server' and from guests' phones wait here. A program that runs at the till prints them: whoever looks after the server finds in the README how to start it.",
-    )}
-  </p>
   <p id="print-queue" role="status"></p>
 `;
 
