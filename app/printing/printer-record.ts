@@ -55,13 +55,17 @@ export async function knownPrinters(): Promise<Printer[]> {
 export const printersWithin = async (transaction: Transaction, store: string): Promise<Printer[]> =>
   printersFrom((await transaction.get(tableOf(store))).data());
 
-/** Changes the table as the server has it now: two people may set up printers at once. */
-export const changePrinters = (store: string, change: (printers: Printer[]) => Printer[]) =>
-  changeOnServer(async (transaction) => {
+/** Changes the table as the server has it now: two people may set up printers at once. The screen shows it with the answer. */
+export async function changePrinters(store: string, change: (printers: Printer[]) => Printer[]) {
+  const changed = await changeOnServer(async (transaction) => {
     const stored = tableIn((await transaction.get(tableOf(store))).data());
     const { entries, storedAs } = changeable(stored, (entry) => {
       const printer = printerFrom(entry);
       return isPrinter(printer) ? printer : undefined;
     });
-    transaction.set(tableOf(store), { lista: storedAs(change(entries)) }, { merge: true });
+    const after = change(entries);
+    transaction.set(tableOf(store), { lista: storedAs(after) }, { merge: true });
+    return after;
   });
+  if (store === openStore()) CONFIG_PRINTERS.value = changed;
+}
