@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { offeredSheets, sheets } from '../allergens/catalogue';
 import { isRawMaterial } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
-import { element, field, isDisplayed, refill, show } from '../ground/page';
+import { element, field, isDisplayed, refill } from '../ground/page';
 import type { Listed } from '../ground/reading';
-import { spoken, spokenLabel } from '../shell/dictionary';
+import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
@@ -38,7 +38,6 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
 
   function draw() {
     const says = texts();
-    show(`${id}-source`, sheets.isRead && !sheets.records.some(says.offers));
     if (!sheets.isRead) return only(sheets.hasFailed ? readingFailed() : says.loading);
     if (!sheets.records.length) return only(says.none);
     if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
@@ -69,12 +68,6 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
         }}
       />
       <select id=${id} aria-label=${caption} data-english-aria-label=${english}></select>
-      <p id="${id}-source" class="muted small hidden">
-        ${spokenLabel(
-          'Le schede si creano in GESTIONE TOTALE → Catalogo Allergeni Globale, riservata al Superadmin.',
-          'Its sheets are made in FULL MANAGEMENT → Global Allergen Catalogue, which only a Superadmin has.',
-        )}
-      </p>
     `,
     /** Begins anew, with the catalogue as it is now. */
     open() {
