@@ -121,9 +121,12 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await rooms.getByRole('button', { name: "L'ANGOLO ✏️" }).click();
   await boss.locator('#sys-modal-input').fill('box');
   await answer(boss);
-  await expect(told(boss)).toContainText(`Il QR Code su questo tavolo dice ancora "L'ANGOLO"`);
-  await answer(boss);
   await expect(tile(boss, 'BOX')).toContainText('21:15');
+  await boss.keyboard.press('Escape');
+  await expect(told(boss)).toContainText(`I QR Code sui tavoli rinominati dicono ancora "L'ANGOLO"`);
+  await answer(boss);
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByRole('button', { name: 'Sale' }).click();
   await rooms.getByRole('button', { name: 'BOX ✏️' }).click();
   await answer(boss);
   await expect(rooms).not.toContainText('BOX');

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed } from '../../ground/page';
 import { may } from '../../ground/rights';
-import { openStore } from '../../ground/state';
+import { openStore, perStore } from '../../ground/state';
 import { tableKey } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
@@ -33,6 +33,7 @@ const EDITOR = 'modal-config-sale';
 export const roomsEditor: Sheet = {
   id: EDITOR,
   heading: html`⚙️ ${spokenLabel('Configura Sale e Tavoli', 'Rooms and tables')}`,
+  close: closeEditor,
   content: html`
     <p class="muted small">
       ${spokenLabel(
@@ -63,7 +64,7 @@ export const roomsEditor: Sheet = {
     </form>
     <div id="rooms-list" class="stack"></div>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>
+      <button type="button" class="btn btn-quiet" @click=${closeEditor}>
         ${spokenLabel('Chiudi', 'Close')}
       </button>
     </div>
@@ -192,21 +193,32 @@ export async function rinominaTavolo(room: number, table: number) {
     withTables(rooms, inRoom, (tables) => withTableNamed(tables, pressed, wanted)),
   );
   const keyOf = (tavolo: string) => tableKey({ sala: inRoom.name, tavolo });
-  if (!isSaved || !wanted || wanted === pressed.name || !store || store !== openStore()) return;
+  if (!isSaved || wanted === pressed.name || !store || store !== openStore()) return;
+  const onCode = codes.value.get(keyOf(pressed.name)) ?? pressed.name;
+  codes.value.delete(keyOf(pressed.name));
+  if (!wanted) return;
+  if (onCode !== wanted) codes.value.set(keyOf(wanted), onCode);
   moveReservations(store, keyOf(pressed.name), keyOf(wanted));
-  if (CONFIG_COMANDE_PREFS.value.self_order_attivo) await tellOfCode(pressed.name);
 }
 
+/** What the QR codes on renamed tables still say. */
+const codes = perStore(() => new Map<string, string>());
+
 /** By its code a phone knows the table: nobody would look for the dishes at one that is no longer there, nor open it for its guests. */
-const tellOfCode = (before: string) =>
-  showCustomAlert(
-    spoken(
-      html`Il QR Code su questo tavolo dice ancora "${before}": ristampalo in ⚙️ OPZIONI. Con quello vecchio gli ordini dal telefono arrivano al tavolo "${before}".`,
-      html`The QR code on this table still says "${before}": print it again in ⚙️ OPTIONS. With the old one, orders by phone come to table "${before}".`,
-    ),
-    'QR Code',
-    '📱',
-  );
+function closeEditor() {
+  closeSheet(EDITOR);
+  const before = [...codes.value.values()].map((name) => `"${name}"`).join(', ');
+  codes.value.clear();
+  if (before && CONFIG_COMANDE_PREFS.value.self_order_attivo)
+    showCustomAlert(
+      spoken(
+        html`I QR Code sui tavoli rinominati dicono ancora ${before}: ristampali in ⚙️ OPZIONI. Con quelli vecchi gli ordini dal telefono arrivano ai nomi di prima.`,
+        html`The QR codes on renamed tables still say ${before}: print them again in ⚙️ OPTIONS. With the old ones, orders by phone come under the names of before.`,
+      ),
+      'QR Code',
+      '📱',
+    );
+}
 
 export function spostaSala(room: number, by: number) {
   const pressed = pressedRoom(room);
