@@ -110,6 +110,20 @@ describe('a write', () => {
     await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
+  test('that changes nothing leaves the version as it was, and nobody hears of it', async () => {
+    const { writeResults: first } = await write(set('a/1', { n: 1, list: ['x'] }));
+    const told = vi.fn();
+    documents.follow(told);
+    const append = { fieldPath: 'list', appendMissingElements: { values: [value('x')] } };
+    for (const again of [
+      set('a/1', { list: ['x'], n: 1 }),
+      set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n', 'missing'] } }),
+      set('a/1', {}, { updateMask: {}, updateTransforms: [append] }),
+    ])
+      expect((await write(again)).writeResults[0]?.updateTime).toBe(first[0]?.updateTime);
+    expect(told).not.toHaveBeenCalled();
+  });
+
   const nested = (depth: number): object =>
     depth ? { mapValue: { fields: { a: nested(depth - 1) } } } : value(1);
   test.each([
@@ -286,10 +300,10 @@ describe('a commit', () => {
     await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
     await takesOrders(true);
     await write(ticket);
+    await documents.commit('server', [remove(`${tickets}/mine`)]);
     await takesOrders(false);
     await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
     await takesOrders(true);
-    await documents.commit('server', [remove(`${tickets}/mine`)]);
     for (let id = 0; id < 53; id++)
       await documents.commit('server', [set(`${tickets}/${id}`, { payload_base64: 'x'.repeat(1_000_000) })]);
     await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
@@ -435,7 +449,7 @@ describe('a commit', () => {
   test('carries a later time than every commit and answer before it, whatever the clock says and after a crash', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
     const times: number[] = [];
-    const store = async () => times.push((await write(set('a/1', {}))).time);
+    const store = async () => times.push((await write(set('a/1', { n: times.length }))).time);
     const answer = () => times.push(documents.timeOfAnswer());
     const clocks = ['2030-01-01T00:00', '2030-01-01T00:02', '2031-01-01', '2029-01-01', '2029-01-01T00:02'];
     for (const clock of clocks) {

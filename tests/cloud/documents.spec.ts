@@ -156,12 +156,22 @@ test('a refused write is taken back alone: those before and after it arrive', as
       updateDoc(doc(records('letture'), 'missing'), { value: 1 }),
       setDoc(doc(records('letture'), 'large'), { text: 'x'.repeat(1_100_000) }),
       ...Array.from({ length: 5 }, () => updateDoc(sum, { value: increment(1) })),
+      // Of what changes nothing the listeners hear no more.
+      updateDoc(sum, { value: increment(0) }),
     ];
     const settled = await Promise.allSettled(writes);
     return settled.map((one) => (one.status === 'fulfilled' ? 'done' : one.reason.code));
   });
   const done = Array(5).fill('done');
-  expect(outcomes).toEqual(['done', ...done, 'permission-denied', 'not-found', 'invalid-argument', ...done]);
+  expect(outcomes).toEqual([
+    'done',
+    ...done,
+    'permission-denied',
+    'not-found',
+    'invalid-argument',
+    ...done,
+    'done',
+  ]);
   await expectHeard(ben, 'all', { sum: { value: 10 } });
 });
 

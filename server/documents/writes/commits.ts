@@ -155,7 +155,7 @@ export function openCommits(
     const objection = steps.at(-1)?.objection;
     if (objection) throw objection;
 
-    const changed = [...changes.values()].filter(({ before, after }) => before || after);
+    const changed = [...changes.values()].filter(({ before, after }) => before !== after);
     room.take(changed, isStranger, time);
     for (const change of changed) save(change, time);
     const writeResults = steps.map(({ change: { after }, transformResults }) => ({

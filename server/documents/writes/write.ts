@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { Refusal } from '../../refusal';
 import type { Fields, Micros, StoredDocument, Value } from '../model';
 import { copyToChange, parseFieldPath, readField } from '../values/field-paths';
@@ -70,7 +71,10 @@ const BYTES_PER_VALUE = 250;
 
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
-/** What a write makes of a document. The time of its commit tells new from old; a field is given the real one, `now`. */
+/**
+ * What a write makes of a document. The time of its commit tells new from old; a field is given the real one, `now`. A write that
+ * changes nothing leaves the very document that was there: whoever has read it need not read it again.
+ */
 export function applyWrite(
   { path, action }: Write,
   before: StoredDocument | undefined,
@@ -88,7 +92,10 @@ export function applyWrite(
     return isList ? { nullValue: null } : value;
   });
 
-  const after = { path, fields, createTime: before?.createTime ?? time, updateTime: time };
+  const after =
+    before && isDeepStrictEqual(fields, before.fields)
+      ? before
+      : { path, fields, createTime: before?.createTime ?? time, updateTime: time };
   return { after, ...(transformResults.length > 0 && { transformResults }) };
 }
 
