@@ -325,7 +325,9 @@ class Evening {
   }
 
   chargeChanges() {
-    if (!this.asking.length) this.charge = this.random.below(4);
+    // A table that is said to be paid, and cost nothing, stays so.
+    const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
+    if (!this.asking.length && !isFree) this.charge = this.random.below(4);
   }
 
   /** The boss gives the formula another name. */
