@@ -216,6 +216,11 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();
   await expect(page.locator('#reservation-day')).toHaveValue('2027-01-01');
+  // The year that somebody types is meant.
+  await page.locator('#reservation-day').focus();
+  await page.keyboard.type('12312027');
+  await page.locator('#reservation-name').focus();
+  await expect(page.locator('#reservation-day')).toHaveValue('2027-12-31');
   await page.keyboard.press('Escape');
 
   await page.locator('#tab-comande-asporto').click();

@@ -86,11 +86,10 @@ export function calendarDay(moment: Moment = storeNow()) {
 const LONG_OVER = 120;
 
 /**
- * The day for which somebody is booked, where day and month were typed over those of another one: its year stays, so that "2/1"
- * would lie a year ago in December, and after that "31/12" a year ahead. Another year was chosen.
+ * The day for which somebody is booked, where day and month alone were typed over those of another one: its year stays, so that "2/1"
+ * would lie a year ago in December, and after that "31/12" a year ahead.
  */
 export function dayAhead(typed: string, before: string, today = calendarDay()) {
-  if (before && before.slice(0, 4) !== typed.slice(0, 4)) return typed;
   const inYear = (later: number) => `${Number(typed.slice(0, 4)) + later}${typed.slice(4)}`;
   const oldest = dayAfter(today, -LONG_OVER);
   if (typed < oldest) return inYear(1) < oldest ? typed : inYear(1);

@@ -86,22 +86,40 @@ export function openPicker(field: HTMLInputElement) {
 
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
- * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January.
+ * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January: a day that
+ * was typed with its year, or chosen in the calendar, stays.
  */
 export function completeYears() {
   let before = '';
+  let [isKeyDown, isYearMeant] = [false, false];
   const complete = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
     if (!target.value || target.value === before) return;
     const typed = target.value.replace(/^00/, '20');
-    const day = 'ahead' in target.dataset ? dayAhead(typed, before) : typed;
+    const day = 'ahead' in target.dataset && !isYearMeant ? dayAhead(typed, before) : typed;
     if (day !== target.value) changeField(target, day);
   };
   document.addEventListener('focusin', ({ target }) => {
     if (target instanceof HTMLInputElement) before = target.value;
+    isYearMeant = false;
+  });
+  document.addEventListener('input', ({ target }) => {
+    if (!(target instanceof HTMLInputElement)) return;
+    // With its first figure a year is another one.
+    isYearMeant ||= !isKeyDown || (target.value !== '' && target.value.slice(0, 4) !== before.slice(0, 4));
   });
   document.addEventListener('focusout', complete);
-  document.addEventListener('keydown', (event) => event.key === 'Enter' && complete(event), true);
+  document.addEventListener('keyup', () => {
+    isKeyDown = false;
+  });
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      isKeyDown = true;
+      if (event.key === 'Enter') complete(event);
+    },
+    true,
+  );
 }
 
 export const withoutLast = (value: string) => [...value].slice(0, -1).join('');
