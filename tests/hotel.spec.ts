@@ -304,6 +304,7 @@ test('a guest who is at the desk before his room was cleaned gets fresh beds, an
     },
     { store: 'Camera 101', type: 'rooms', at: at(24, 13) },
   );
+  await expect(maid.getByText('🟡 OCCUPATA (In Fermata)')).toBeVisible();
   await maid.getByRole('button', { name: 'PREPARA CAMERA' }).click();
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
   await maid.locator('#btn-save-workflow').click();

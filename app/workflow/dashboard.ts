@@ -68,8 +68,7 @@ async function drawRoom() {
   const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
   if (!room || here !== stay) return;
   const done = (COMPLETED_TODAY.value ?? []).filter((phase) => countsInRoom(phase, room));
-  // A guest who is at the desk already still waits for his room: a tidying would leave him the used beds.
-  draw(homeOfRoom(isStillAsLeft(room) ? { ...room, isCheckedIn: false } : room, done, storeNow()));
+  draw(homeOfRoom(room, isStillAsLeft(room), done, storeNow()));
 }
 
 function draw({ card, list }: Home) {

@@ -63,18 +63,23 @@ const READY: Partial<Record<RoomState, Partial<Work>>> = {
 
 const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
-/** The day of a hotel room: what its booking asks for. */
-export function homeOfRoom(room: StoreRecord, completed: string[], now: Date): Home {
-  const booking = roomState(room, companyDay(now));
+/**
+ * The day of a hotel room: what its booking asks for. A guest who is at the desk before anybody has seen to the room still waits for
+ * it: a tidying would leave him the used beds.
+ */
+export function homeOfRoom(room: StoreRecord, isAsLeft: boolean, completed: string[], now: Date): Home {
+  const today = companyDay(now);
   const isClean = CLEANINGS.some((phase) => completed.includes(phase));
-  const work: Work = { ...WORK[booking], ...(isClean && READY[booking]) };
+  const workIn = (booking: RoomState): Work => ({ ...WORK[booking], ...(isClean && READY[booking]) });
+  const { status, tone } = workIn(roomState(room, today));
+  const work = workIn(roomState(isAsLeft ? { ...room, isCheckedIn: false } : room, today));
   const start = begin(work.phase ?? 'APERTURA');
   return {
     card: homeCard({
       title: '🛏️ HOUSEKEEPING',
-      tone: work.tone,
+      tone,
       content: html`
-        <p class="room-status">${spoken(...work.status)}</p>
+        <p class="room-status">${spoken(...status)}</p>
         ${room.guest ? html`<p>${spoken('Ospite:', 'Guest:')} <strong>${room.guest}</strong></p>` : nothing}
         ${
           isClean

@@ -4,7 +4,7 @@ import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord, phasesOf } from './phases';
-import { hasCome, makesReady } from './room-state';
+import { makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
 /** What the open store has recorded of its phases lately, by identifier, as far as it is known here. */
@@ -48,17 +48,16 @@ export function countsInRoom(fase: string, room: StoreRecord) {
 }
 
 /**
- * Whether a room is as its last guest has left it: nobody has seen to it since, and the next one has not slept there. He may be
- * there by his booking alone, come at the desk today, or typed over the last one before his day. What is missing was taken by the
- * last one.
+ * Whether the guest of a room finds it as the last one has left it: he has come today, or was typed over the last one before his
+ * day, and nobody has seen to it since. What is missing was taken by the last one.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
   const [today, left] = [companyDay(moment), companyDay(partito_il)];
-  const comesToday = partito_il <= arrivato_il && (companyDay(arrivato_il) === today || checkIn >= today);
   return (
     partito_il > 0 &&
-    (!hasCome(room, today) || comesToday) &&
+    partito_il <= arrivato_il &&
+    (companyDay(arrivato_il) === today || checkIn >= today) &&
     ![...records.values()]
       .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
       .some(

@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { companyDay, storeNow } from '../../ground/clock';
+import { storeNow } from '../../ground/clock';
 import { showKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -14,7 +14,7 @@ import {
   readRoom,
   roomRecord,
 } from '../../workflow/minibar/minibar-record';
-import { hasCome, makesReady } from '../../workflow/room-state';
+import { makesReady } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -119,30 +119,33 @@ async function change(
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
     const now = +storeNow();
-    // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
-    const left = isNextGuest(seen, entered) && { ultimo_ospite: seen.guest, partito_il: now - 1 };
-    const isNew = left || !hasCome(seen, companyDay());
+    const isNext = isNextGuest(seen, entered);
+    const arrives = isCheckedIn && (isNext || !seen.isCheckedIn);
     return {
       ...entered,
-      ...left,
       ...(isCheckedIn && { isCheckedIn }),
-      ...(isNew && hasCome({ ...entered, isCheckedIn }, companyDay()) && { arrivato_il: now }),
-      ...(isNew && billLeftBehind({ ...stored, ...left }, entered.guest)),
+      // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
+      ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
+      ...(arrives && { arrivato_il: now }),
+      ...((isNext || !isBooked(seen)) && billLeftBehind(stored, entered.guest)),
     };
   });
 
-/** Somebody else on another day is no correction: the guest who was here has left without being checked out. */
+const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
+
+/** Somebody else who arrives once the guest was to leave is no correction: that one has left without being checked out. */
 const isNextGuest = (seen: RoomBooking, { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>) =>
-  hasCome(seen, companyDay()) &&
   seen.guest !== '' &&
   guest !== '' &&
   guest !== seen.guest &&
-  checkIn !== seen.checkIn;
+  seen.checkOut !== '' &&
+  checkIn >= seen.checkOut;
 
-/** A bill that is there before its guest is somebody else's, whose booking was cancelled: it stays under that name. */
-function billLeftBehind(room: RoomRecord, guest: string): object {
-  const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti, ultimo_ospite: ospite = '' } = room;
-  if (!consumo || !Object.keys(billOf(room)).length || (ospite && ospite === guest)) return {};
+/** A bill that is there before its guest is somebody else's, who was not checked out: it stays under that name. */
+function billLeftBehind(room: RoomRecord, next: string): object {
+  const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti } = room;
+  const ospite = room.guest || room.ultimo_ospite || '';
+  if (!consumo || !Object.keys(billOf(room)).length || (ospite && ospite === next)) return {};
   return {
     minibar_consumo_attuale: deleteField(),
     minibar_ospiti_partiti: [...(asList(minibar_ospiti_partiti) as Departed[]), { ospite, consumo }],
@@ -184,6 +187,6 @@ const A_MISTAKE = 15 * 60_000;
 export const cancelBooking = (room: string, seen: RoomBooking) =>
   change(room, seen, NOBODY, (_, { arrivato_il = 0 }) => {
     const now = +storeNow();
-    const hasStayed = hasCome(seen, companyDay()) && now - arrivato_il > A_MISTAKE;
+    const hasStayed = seen.isCheckedIn && now - arrivato_il > A_MISTAKE;
     return { ...nobody(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
   });

@@ -19,12 +19,7 @@ import { billOf, billsAfter, fridgeOf, quantityOf, type RoomRecord } from './min
 const lot = (lotto: string, scadenza = '2027-01-31') => ({ lotto, scadenza });
 const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
-const fridge = (inventory: Inventory, bill: Bill = {}, arrival = '2026-03-23', guest = 'Rossi') => ({
-  inventory,
-  bill,
-  arrival,
-  guest,
-});
+const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
 /** Somebody opens the fridge, takes and refills by lot, and signs over what the room's record holds by then. */
 function see(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
@@ -140,7 +135,7 @@ test.each<[string, Partial<RoomRecord>]>([
   ['taken since by who has slept in another one', came('Bianchi', '2026-03-22', SEEN + 1)],
   ['taken by him before anybody has cleaned it', came('Bianchi', '2026-03-22', SEEN - 1)],
 ])('what is found in a room that is %s belongs to who left last, and is charged once', (_, next) => {
-  const before = fridge(opened, {}, '', '');
+  const before = fridge(opened);
   const sign = (now: Fridge) => {
     const minibar = minibarOf([water], opened);
     minibar.Acqua!.lots[0]!.consumed = true;
@@ -161,16 +156,6 @@ test('what is found after a guest has left takes none of his bills away', () => 
   minibar.Acqua!.lots[0]!.consumed = true;
   const { departed } = chargedBills(settle(minibar, before, now), now);
   expect(departed.map(({ consumo }) => consumo.Acqua!.qty).sort()).toEqual([2, 2]);
-});
-
-test.each([
-  ['day of arrival', fridge(opened, {}, '2026-03-22')],
-  ['name', fridge(opened, {}, undefined, 'Rossi Anna')],
-])('a guest whose %s was corrected meanwhile still pays', (_, now) => {
-  const minibar = minibarOf([water], opened);
-  minibar.Acqua!.lots[0]!.consumed = true;
-  const before = fridge(opened);
-  expect(chargedBills(settle(minibar, before, now), now).bill.Acqua?.qty).toBe(1);
 });
 
 test('a charge that nobody can read stays on the bill, also when more is taken', () => {

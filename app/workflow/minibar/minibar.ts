@@ -53,8 +53,6 @@ export interface Charge {
 export interface Fridge {
   inventory: Inventory;
   bill: Bill;
-  arrival: string;
-  guest: string;
   /** When somebody looks at it, in epoch milliseconds; not said by what was begun long ago. */
   seenAt?: number;
   /** Who pays for what is missing, if he has left. Else it is the guest who stays, and has the current bill. */
@@ -70,13 +68,9 @@ export interface Departed {
   consumo: Bill;
 }
 
-/**
- * Whether it is still the same guest's. The reception may correct the day of arrival or the name during a stay; whoever
- * leaves takes the bill along.
- */
+/** Whether nobody has left since: whoever leaves takes the bill along. */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
   before.leftAt === now.leftAt &&
-  (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
 /** Whether nobody has entered anything of a fridge since somebody has seen it. Refilled from the same lot, it looks the same. */

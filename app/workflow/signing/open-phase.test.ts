@@ -127,11 +127,11 @@ it('begins anew with a minibar that has another guest, or that a colleague has s
   const lot = { lotto: 'A', scadenza: '2027-01-31' };
   const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
-  const fridgeBefore = { inventory: { Acqua: [lot] }, bill: {}, arrival: '2026-03-20', guest: '' };
+  const fridgeBefore = { inventory: { Acqua: [lot] }, bill: {} };
   const consumo = { Acqua: { code: 'ACQUA', qty: 1 } };
   const changes: Partial<Fridge>[] = [
     {},
-    { arrival: '2026-03-24' },
+    { leftAt: 5 },
     { inventory: { Acqua: [{ ...lot, lotto: 'B' }] } },
     // Refilled from the same lot.
     { bill: consumo },
@@ -152,14 +152,14 @@ it('begins anew with a minibar that has another guest, or that a colleague has s
 });
 
 it('knows when a minibar was looked at also by a draft that says only when its phase was opened', () => {
-  const fridge = { inventory: {}, bill: {}, arrival: '2026-03-20', guest: '', seenAt: 3 };
+  const fridge = { inventory: {}, bill: {}, seenAt: 3 };
   const seenAt = (before: object) => {
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
     // As it is kept on the device.
     const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
     return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
   };
-  expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ arrival: '2026-03-24' })]).toEqual([1, 2, 3]);
+  expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
 it('knows what has just left a category of its list, also where nobody can read when that was', () => {
@@ -181,7 +181,7 @@ it('knows what has just left a category of its list, also where nobody can read 
 it('finds the lots of a minibar also where a renamed product was put on its list anew', () => {
   const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
   const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
-  const fridge = { inventory, bill: {}, arrival: '', guest: '' };
+  const fridge = { inventory, bill: {} };
   const { minibar } = assemble(opening, sources({ products: { random: false, items }, fridge }), {}, 'a');
   expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
 });
