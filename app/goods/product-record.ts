@@ -70,20 +70,20 @@ export const catalogue = groupList(productRecords, byName);
 export const productOf = (code: string) => catalogue.records.findLast((product) => product.code === code);
 
 /** The categories in use, as they are offered for a choice. */
-export const categoriesOf = (products: readonly Product[]) =>
+export const categoriesOf = (products: readonly Sorted[]) =>
   [...new Set(products.map(({ category }) => category))].filter(Boolean).sort();
 
 type Sorted = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * The products of a category. A category is renamed product by product: once none has its name any more, it is those that
- * had it before.
+ * The products of a category. A category is renamed product by product: once none has its name any more, it is the one whose
+ * products have all had that name. What was moved to another one alone has left it.
  */
 export function productsIn<T extends Sorted>(category: string, products: readonly T[]): T[] {
-  const now = products.filter((product) => product.category === category);
-  return now.length
-    ? now
-    : products.filter(({ categorie_precedenti }) => categorie_precedenti?.includes(category));
+  const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
+  const now = of([category]);
+  if (now.length) return now;
+  return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
 /** The earlier names of a category: those that all of its products have had. Whatever joins it takes them over. */

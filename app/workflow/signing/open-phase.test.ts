@@ -54,7 +54,7 @@ describe('what a phase asks for', () => {
     ]);
   });
 
-  it('is a whole category also once all of its products are in others', () => {
+  it('is a whole category also once it has another name, and not what was moved out of it', () => {
     const asked = { random: false, items: [{ isCategory: true, name: 'Latticini' }] };
     const moved = (name: string, category: string) => ({
       ...product(name, category),
@@ -67,7 +67,7 @@ describe('what a phase asks for', () => {
       moved('Latte', 'Bar'),
       product('Uova', 'Bar'),
     ];
-    expect(codes([butter, milk, eggs])).toEqual(['Burro', 'Latte']);
+    expect(codes([butter, milk, eggs])).toEqual(['Burro']);
     expect(codes([butter, milk, eggs, product('Panna')])).toEqual(['Panna']);
     expect(earlierNamesOf('Latte e derivati', [butter, milk, eggs])).toEqual(['Latticini']);
     expect(earlierNamesOf('Bar', [butter, milk, eggs])).toEqual([]);
