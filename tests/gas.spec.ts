@@ -19,14 +19,15 @@ async function reply(page: Page, words: string) {
 
 const card = (page: Page, gas: string) => page.locator('#gas-stock article', { hasText: gas });
 
-/** Connects a cylinder as a barman does: the tap, the button, and yes. */
+/** Connects a cylinder as a barman does: the tap, the full one, the button, and yes. */
 async function changeCylinder(page: Page, point: string) {
   await page.getByRole('button', { name: point }).click();
+  await page.locator('#gas-sost-bombola').selectOption({ index: 1 });
   await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
   await answer(page, 'Conferma');
 }
 
-test('a cylinder comes from the supplier, is changed in three taps, given back by mistake and by lorry', async ({
+test('a cylinder comes from the supplier, is changed, given back by mistake and by lorry', async ({
   backstage,
   workIn,
 }) => {
@@ -93,10 +94,7 @@ test('a cylinder comes from the supplier, is changed in three taps, given back b
   await answer(boss, 'Conferma');
   const receipt = boss.locator('#print-content');
   await expect(receipt).toContainText('GAS SRL');
-  await expect(receipt.locator('tbody tr')).toHaveText([
-    /L. 77.*2\/3\/2026.* gg.*Trattoria/s,
-    /Firma Mittente/,
-  ]);
+  await expect(receipt.locator('tbody tr')).toHaveText([/N\/D \(Storico\).*Trattoria/s, /Firma Mittente/]);
   await expect(card(boss, GAS).locator('summary')).toContainText(['2', '0']);
   const records = await backstage.list('registri_haccp');
   expect(records.map(({ esito }) => esito).sort()).toEqual([
@@ -154,6 +152,8 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
     await page.locator('#gas-tab-sostituzioni').click();
     await expect(page.locator('#gas-sost-bombola')).toContainText('Lotto: A');
     await page.getByRole('button', { name: point }).click();
+    await expect(page.locator('#gas-sost-bombola')).toHaveValue('');
+    await page.locator('#gas-sost-bombola').selectOption({ index: 1 });
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
     await expect(told(page)).toContainText(WAREHOUSE);
   }
@@ -230,7 +230,7 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
     await cook.locator('#olio-litri').fill(litres);
     await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
   };
-  // Somebody has begun with the wrong form, and nobody looks at it until the firm comes.
+  // Somebody has begun with the wrong form, and nobody goes on with it until the firm comes.
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   for (const [litres, level] of [
     ['97.4', '97.4'],
@@ -243,7 +243,8 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await pour('5');
   await expect(told(cook)).toContainText('0 Lt');
   await answer(cook);
-  // Opened again before it has come to rest, the screen keeps what was chosen.
+  // While it stands open, nothing that is filled in changes. Opened again before it has come to rest, the screen keeps what was chosen.
+  await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
     return Promise.all([open(), open()]);

@@ -27,6 +27,7 @@ import {
   levelOf,
   roomIn,
   type StockEntry,
+  UNKNOWN_LOT,
   withEmpty,
   withFull,
   withoutEmptyOf,
@@ -121,11 +122,9 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       await changeStock(transaction, store.source, (stock) => {
         const rest = { ...stock, [gas]: orChanged(withoutFull(stock[gas], cylinder)) };
         if (!leavesEmpty) return rest;
-        // Where nobody knows what hung there, the new cylinder stands for it until it is empty itself.
-        const gone = before && rest[before.tipo_gas] ? before : { ...cylinder, tipo_gas: gas };
-        const standIn = before?.precedente_noto ? undefined : before?.timestamp;
+        const gone = before && rest[before.tipo_gas] ? before : { tipo_gas: gas, lotto: UNKNOWN_LOT };
         const empty = emptied(gone, store.name, timestamp);
-        return { ...rest, [gone.tipo_gas]: withEmpty(rest[gone.tipo_gas]!, empty, store.source, standIn) };
+        return { ...rest, [gone.tipo_gas]: withEmpty(rest[gone.tipo_gas]!, empty, store.source) };
       });
       transaction.set(doc(operationsOf(store.name)), {
         tipo_gas: gas,
@@ -142,12 +141,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       });
       transaction.set(
         connectedOf(store.name),
-        {
-          [point]: {
-            ...connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }),
-            ...(before && { precedente_noto: true }),
-          },
-        },
+        { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
         // As a whole: the expiry of the cylinder before is not that of one without any.
         { mergeFields: [new FieldPath(point)] },
       );

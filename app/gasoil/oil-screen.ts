@@ -85,11 +85,11 @@ export async function initSmaltimentoUI() {
   if (!Object.keys(OPERATOR_OLIO_FUSTI.value).length)
     showLoading('olio-tanks', 'smaltimento_caricamento_cisterne');
   if (!LOCAL_OLIO_LOGS_DATA.value.length) showLoading('olio-movements', 'smaltimento_caricamento_movimenti');
+  // Chosen days ago, it has more in it by now.
+  if (field('olio-ritiro-litri').value === offeredLitres) updateRitiroMaxLitri();
   followDrums('unsubOlioTanksOp', store, (drums) => {
     OPERATOR_OLIO_FUSTI.value = drums;
     offerDrums(drums);
-    // Chosen days ago, it has more in it by now.
-    if (field('olio-ritiro-litri').value === offeredLitres) updateRitiroMaxLitri();
     renderOlioTanks(drums);
   });
   if (!field('olio-ritiro-ditta').value)
@@ -210,5 +210,5 @@ export async function saveOlioRitiro() {
     failed: (error) => showFailure(text('js_olio_err_fir'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
-  await showPassingAlert(text('js_olio_ritiro_ok'), text('js_olio_titolo_ritiro_ok'), '🚚');
+  await showPassingAlert(html`✅ ${richText('js_olio_ritiro_ok')}`, text('js_olio_titolo_ritiro_ok'), '🚚');
 }

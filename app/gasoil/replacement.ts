@@ -15,17 +15,14 @@ import type { ConnectedCylinder } from './stock-record';
 export const dispensingPoints = perStore<string[] | null>(() => null);
 export const connectedCylinders = perStore<Record<string, ConnectedCylinder>>(() => ({}));
 
-/**
- * Where a cylinder is changed, in three taps: the dispensing point, which brings the next cylinder of the gas that it
- * had before, the button, and the answer that all is right.
- */
+/** Where a cylinder is changed: the dispensing point, the full one that it gets, and the answer that all is right. */
 export const replacementForm = html`
   <form id="gas-replacement" class="card stack" novalidate @submit=${saveGasSostituzione}>
     <h2>🔄 ${label('gas_titolo_cambio_testo')}</h2>
     <div id="gas-points" class="gas-points"></div>
     <label class="field">
       ${label('gas_lbl_postazione')}
-      <select id="gas-sost-impianto" @change=${pointChosen}></select>
+      <select id="gas-sost-impianto" @change=${showTiles}></select>
     </label>
     <label class="field">
       ${label('gas_lbl_sel_bombola')}
@@ -47,8 +44,7 @@ export function showDispensingPoints() {
     ['', text(points?.length ? 'js_gas_seleziona_impianto' : none)],
     ...(points ?? []).map((name) => [name, `🔌 ${name}`] as const),
   ]);
-  // Somebody may have tapped a point before it was known what it is connected to.
-  pointChosen();
+  showTiles();
 }
 
 function showTiles() {
@@ -74,26 +70,8 @@ function choosePoint(name: string) {
   select.value = name;
   // As if it were chosen from the list: what is chosen while the last change is being saved stays.
   select.dispatchEvent(new Event('input', { bubbles: true }));
-  pointChosen();
-  element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-}
-
-/** The cylinder that stands ready for a dispensing point. */
-let offered = '';
-
-/**
- * The next cylinder is as a rule of the same gas as the last one: that which has been in stock longest. One that
- * somebody has chosen stays, whatever the point.
- */
-function pointChosen() {
-  const choice = field('gas-sost-bombola');
-  if (['', offered].includes(choice.value)) {
-    const gas = connectedCylinders.value[field('gas-sost-impianto').value]?.tipo_gas;
-    const next = gas === undefined ? undefined : cylindersInStock().find(([name]) => name === gas)?.[1][0];
-    offered = next ? choiceOf(gas!, next) : '';
-    choice.value = offered;
-  }
   showTiles();
+  element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
 const cylindersInStock = (): [gas: string, full: Cylinder[]][] =>
@@ -116,7 +94,6 @@ export function renderGasSostituzioniUI() {
   );
   select.value = chosen;
   if (select.selectedIndex < 0) select.value = '';
-  if (!select.value && chosen === offered) pointChosen();
 }
 
 function group([gas, full]: [string, Cylinder[]]) {
@@ -160,7 +137,7 @@ export async function saveGasSostituzione() {
     empty(form) {
       // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
       emptyFields(form);
-      pointChosen();
+      showTiles();
     },
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });

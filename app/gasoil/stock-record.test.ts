@@ -124,7 +124,12 @@ test('cylinders that came with one serial number go back one by one, with their 
     await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
   const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
   // What hung there before the first of them nobody knows.
-  expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([{ lotto: 'N/D' }, of, of, of]);
+  expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([
+    { lotto: 'N/D (Storico)', matricola: null },
+    of,
+    of,
+    of,
+  ]);
 });
 
 test('who takes back an earlier change leaves the cylinder of the same delivery that is connected now', async () => {
@@ -200,7 +205,7 @@ test('what nobody can read of a stock stays in it when it is changed', async () 
   ]);
   await expect(refillTank('Edicola', 'Cisterna', 'L1', 80)).rejects.toThrow(Unreadable);
   expect(await stockIn('Edicola')).toMatchObject({
-    Azoto: { pieni: [], vuoti: 'circa 12', vuoti_list: [{ lotto: 'Z' }] },
+    Azoto: { pieni: [], vuoti: 'circa 12', vuoti_list: [{ lotto: 'N/D (Storico)' }] },
     Cisterna: stored.Cisterna,
     [GAS]: { pieni: [{ lotto: 'C' }, 'lotto B, vedi bolla'] },
     Elio: 'due bombole',

@@ -75,8 +75,6 @@ export interface ConnectedCylinder extends Cylinder {
   tipo_gas: string;
   timestamp: number;
   operatore: string;
-  /** It was known what hung there before: the empty of that moment is that one, and does not stand for it. */
-  precedente_noto?: boolean;
 }
 
 export const connectedOf = (store: string): DocumentReference<Record<string, ConnectedCylinder>> =>

@@ -57,17 +57,6 @@ test('empties of which only the number was kept are counted, and go back like th
   expect(withoutEmpties(old, [one])).toBeNull();
 });
 
-test('no cylinder is empty twice: where it stood for the one before, nobody knows which that was', () => {
-  const standIn = { ...A, matricola: 'S1', data_scarico: 5 };
-  const own = { ...standIn, data_scarico: 6 };
-  const { vuoti_list } = withEmpty({ vuoti_list: [standIn, B] }, own, 'Bar', 5);
-  expect(vuoti_list).toEqual([
-    { lotto: 'N/D', scadenza: null, matricola: null, data_consegna: null, data_scarico: 5 },
-    B,
-    own,
-  ]);
-});
-
 test('a cylinder that was connected by mistake leaves no empty, whatever had hung there', () => {
   const first = { ...A, data_scarico: 5 };
   const second = { ...B, data_scarico: 6 };

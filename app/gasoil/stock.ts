@@ -91,23 +91,13 @@ export const emptied = (
   data_scarico: number,
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
-/**
- * The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. What it
- * has stood for since a moment is one of which nobody knows anything. Only the moment tells: a whole delivery may have been
- * entered with one serial number.
- */
-export const withEmpty = (
-  entry: StockEntry,
-  empty: EmptyCylinder,
-  store: string,
-  standIn?: number,
-): StockEntry =>
+/** The lot of an empty of which nobody knows anything. */
+export const UNKNOWN_LOT = 'N/D (Storico)';
+
+/** The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. */
+export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
-    ...emptiesOf(entry, { lotto: 'N/D (Storico)', locale_origine: store, data_consegna: null }).map((one) =>
-      one.matricola && one.matricola === empty.matricola && one.data_scarico === standIn
-        ? { ...one, lotto: 'N/D', scadenza: null, matricola: null, data_consegna: null }
-        : one,
-    ),
+    ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),
     empty,
   ]);
 
