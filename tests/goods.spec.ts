@@ -44,6 +44,7 @@ test('the next delivery begins with an empty form, also in fields that the form 
   await page.getByLabel('Porta', { exact: true }).selectOption('Sud');
   await page.locator('#cart-supplier').selectOption('MARR');
   await page.locator('#cart-type').selectOption('SECCHI');
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
   await page.locator('#merci-ddt').fill('111');
   // The driver has a second note, and the first is still on its way.
   server.freeze();
@@ -98,21 +99,15 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.locator('#cart-add-lot').fill('L22');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
-  // Nothing judges the lorry's frozen cell, which has lost its minus here.
-  await page.locator('#vehicle-temp-frozen').fill('18');
-  await page.locator('#btn-save-merci').click();
-  await expect(told(page)).toContainText('Cella Gelo: 18°C');
-  await answer(page, 'Annulla');
-  // The keypad stands open at the field.
-  for (const _ of '18') await page.locator('#virtual-keypad [data-key="DEL"]').click();
   await page.locator('#btn-save-merci').click();
   await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(page.locator('#cart-supplier')).toBeInViewport();
   await expect(page.locator('#merci-list-today')).toContainText('MARR (2 prodotti)');
 
   await page.context().setOffline(true);
   await page.locator('#cart-supplier').selectOption('METRO');
   await addOnPhone(page, 'FRESCHI', '3');
-  // A look at another screen costs nothing, and the last product counts although nobody has pressed "Aggiungi".
+  // A look at another screen costs nothing, and a product that was typed counts although nobody has pressed "Aggiungi".
   await openScreen(page, 'registro');
   await page.locator('#tab-merci').click();
   await expect(page.locator('#cart-list')).toBeVisible();
@@ -120,6 +115,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await expect(told(page)).toContainText('non è ancora salvato');
   await answer(page, 'Resta');
   await page.locator('#cart-type').selectOption('SECCHI');
+  await page.locator('#cart-add-lot').fill('L23');
   await page.locator('#btn-save-merci').click();
   await expect(page.locator('#merci-list-today li')).toHaveCount(2);
   await expect(page.locator('#merci-list-today')).toContainText('METRO (2 prodotti)');

@@ -35,15 +35,9 @@ export function typeChosen() {
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** The type of the product that was added last. It stays chosen for the next one. */
-let addedType = '';
-
-/** Whether something stands in the fields of a product that has not been added. */
-export function isProductBegun() {
-  const type = field('cart-type').value;
-  const isChosen = type !== '' && type !== addedType;
-  return isChosen || Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
-}
+/** Whether something was typed of a product that has not been added. */
+export const isProductBegun = () =>
+  Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
 
 const DOUBLE_TAP = 500;
 let pressed = Number.NEGATIVE_INFINITY;
@@ -75,7 +69,6 @@ export function addToCart(): boolean {
   CART_ITEMS.value = [...CART_ITEMS.value, line];
   emptyFields(document.querySelector('.cart-entry')!, ['cart-type']);
   closeKeypad();
-  addedType = field('cart-type').value;
   return true;
 }
 
@@ -86,7 +79,6 @@ function ask(missing: string, question: Message, title: string) {
 
 /** Begins another delivery. */
 export function beginCart() {
-  addedType = '';
   CART_ITEMS.value = [];
 }
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { operations } from '../ground/operations';
-import { element } from '../ground/page';
+import { element, isDisplayed } from '../ground/page';
 import { stay } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -27,6 +27,8 @@ export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boole
   if (mine === stay) {
     emptyForm();
     loadMerciToday();
+    // The next delivery begins with its supplier, which on a phone lies far above.
+    if (isDisplayed('cart-supplier')) document.querySelector('.app-workspace')?.scrollTo(0, 0);
   }
   operations.loadParkDashboard();
   return true;

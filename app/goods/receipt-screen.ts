@@ -5,13 +5,13 @@ import { auth } from '../ground/cloud';
 import { field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { operatorName } from '../register/register-record';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
-import { label, spoken, text } from '../shell/dictionary';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
 import { isMistypedTemperature } from '../shell/mistyped';
 import { addPressed, addToCart, CART_ITEMS, isProductBegun, typeChosen } from './cart';
 import { outcomeOf } from './compliance';
 import { CELLS, resetMerciForm, toggleVehicleUI, vehicleCheck, visualChecks } from './receipt-form';
-import type { GoodsReceipt, VehicleCheck } from './receipt-record';
+import type { GoodsReceipt } from './receipt-record';
 import { executeFinalCartSave } from './receipt-saving';
 import { askForHandling } from './return-dialog';
 import { loadMerciToday } from './todays-receipts';
@@ -62,7 +62,7 @@ export const receiptScreen = html`
       </header>
       <label class="field">
         ${label('merci_label_fornitore')}
-        <select id="cart-supplier"></select>
+        <select id="cart-supplier" data-kept></select>
       </label>
       <div class="pair">
         <label class="field">
@@ -95,19 +95,6 @@ export const receiptScreen = html`
   </div>
 `;
 
-/** What lies above has most likely lost its minus or its point. */
-const isWarm = ({ temp_gelo, temp_fresco }: VehicleCheck) => (temp_gelo ?? 0) > 0 || (temp_fresco ?? 0) > 15;
-
-/** The cells of the lorry are only noted: a frozen one at 18 degrees would stand in the register without a word. */
-const isMeant = ({ temp_gelo, temp_fresco }: VehicleCheck) =>
-  showCustomConfirm(
-    html`
-      🚚 ${text('js_cella_gelo')} <b>${temp_gelo ?? '--'}°C</b><br />${text('js_cella_fresco')} <b>${temp_fresco ?? '--'}°C</b>
-      <br /><br />${spoken('Sono giuste?', 'Are they right?')}
-    `,
-    text('js_attenzione'),
-  );
-
 /** Records the delivery. One that is not in order first needs a word on what becomes of the goods. */
 export async function saveCartTotal() {
   const store = openStore();
@@ -121,9 +108,6 @@ export async function saveCartTotal() {
   const prodotti = CART_ITEMS.value;
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
   if (isMistypedTemperature(...CELLS)) return;
-  const info_mezzo = vehicleCheck();
-  if (isWarm(info_mezzo) && !(await isMeant(info_mezzo))) return field(CELLS[0]!).focus();
-  if (openStore() !== store) return;
 
   const moment = storeNow();
   const controlli_visivi = visualChecks();
@@ -141,7 +125,7 @@ export async function saveCartTotal() {
     bi: field('merci-bi').value.trim(),
     prodotti,
     controlli_visivi,
-    info_mezzo,
+    info_mezzo: vehicleCheck(),
     esito,
     esito_globale: esito,
   };

@@ -8,7 +8,10 @@ const FORMS = '.mode, .sheet';
 /** What is chosen or ticked elsewhere takes effect at once. */
 const CHOICES = 'form, .sheet';
 
-/** What only filters or leads somewhere is no loss, and `data-kept` marks what is kept on the device, or stored, at once. */
+/**
+ * What only filters or leads somewhere is no loss, and `data-kept` marks what is kept on the device or stored at once, or chosen again
+ * in one touch.
+ */
 const NO_LOSS = '.filters, [data-kept], [type="search"]';
 
 const isTicked = ({ type }: Field) => type === 'checkbox' || type === 'radio';
