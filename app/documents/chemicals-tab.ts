@@ -7,7 +7,7 @@ import { isAnswer, withId } from '../ground/reading';
 import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
-import { filledText, label, spoken, text } from '../shell/dictionary';
+import { filledText, label, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { chemicalForm } from './chemical-changes';
@@ -114,7 +114,7 @@ export async function loadSDSData() {
     supply.inert = false;
     if (isMaster) renderSDSCatalog(store, may('managePapers'));
     else if (served_by) renderSDSSelection(served_by);
-    else put(html`<p class="empty">🔗 ${may('managePapers') ? chooseWarehouse() : notChosen()}</p>`);
+    else put(html`<p class="empty">🔗 ${text('js_sel_magazzino_sds')}</p>`);
   } catch (error) {
     console.warn(error);
     if (isLeft()) return;
@@ -122,20 +122,6 @@ export async function loadSDSData() {
     putFailure(text('js_errore_caricamento'), error as Error);
   }
 }
-
-/** The first store of a company finds nobody in the menu: it keeps its own list. */
-const chooseWarehouse = () => html`
-  ${text('js_sel_magazzino_sds')}<br />
-  ${spoken('Se questo store tiene un elenco suo, scegli invece', 'If this store keeps a list of its own, choose instead')}
-  <b>${text('doc_sds_master')}</b> ${spoken('e salva.', 'and save.')}
-`;
-
-/** The staff have no menu to choose from. */
-const notChosen = () =>
-  spoken(
-    'Il responsabile non ha ancora scelto il magazzino dei prodotti chimici di questo store.',
-    'The manager has yet to choose where the chemicals of this store come from.',
-  );
 
 /** Offers the stores that serve others. */
 export async function populateMasterDropdown(chosen: string) {

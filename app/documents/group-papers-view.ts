@@ -23,9 +23,6 @@ export const groupPapersView: ManagementView = {
         "Carica qui DVR, Nomine RSPP, e documenti validi per l'intera azienda. Saranno visibili in automatico (in sola lettura) nel Fascicolo Sicurezza di tutti i locali.",
         'Upload here the risk assessment, safety appointments and documents that hold for the whole company. The Safety File of every store shows them by itself, to be read only.',
       )}
-      ${spokenLabel('Un locale ha questo fascicolo se il suo modulo è acceso:', 'A store has this file where its module is on:')}
-      <b>${label('opt_mod_sicurezza_testo')}</b>.
-      ${spokenLabel('Un mezzo non lo ha: caricali tra i suoi documenti.', 'A vehicle has none: upload them among its own papers.')}
     </p>
     ${listThenForm({
       list: html`<div id="list-global-docs-admin"></div>`,

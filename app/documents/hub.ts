@@ -57,13 +57,13 @@ export async function openDocumentiHub(store: string) {
   const visit = `${calendarDay()} ${store}`;
   if (visit !== lastVisit) for (const form of element(SCREEN)!.querySelectorAll('form')) form.reset();
   lastVisit = visit;
+  write('topbar-locale-title', `📁 ${store}`);
+  write('doc-store', `📍 ${store}`);
+  show('topbar-locale-title');
   hideContent();
   const record = await readSoon(storeRecord(store)).catch(console.warn);
   // Meanwhile somebody may have entered a store, or chosen the documents of another one.
   if (state.currentDocLocale !== store) return;
-  write('topbar-locale-title', `📁 ${store}`);
-  write('doc-store', `📍 ${store}`);
-  show('topbar-locale-title');
   hide('location-select-card', 'superadmin-menu-card', 'app-tabs');
   hideAllScreens();
   show(SCREEN);

@@ -23,10 +23,6 @@ export const supplierView: ManagementView = {
         'Gestisci i fornitori aziendali. I fornitori disattivati non saranno selezionabili nei locali.',
         'Manage the company suppliers. Those that are switched off are not offered to the stores.',
       )}
-      ${spokenLabel(
-        'Ogni locale sceglie i suoi nella propria configurazione (⚙️).',
-        'Each store chooses its own in its configuration (⚙️).',
-      )}
     </p>
     ${listThenForm({
       list: html`

@@ -36,12 +36,6 @@ export const linenCatalogueView: ManagementView = {
             "Choose which of your stores is the company's central laundry.",
           )}
         </p>
-        <p class="muted small">
-          ${spokenLabel(
-            'Se lava i capi da sé, aggiungi le sue lavatrici alle Destinazioni Esterne: lì spedisce lo sporco, da lì riceve il pulito.',
-            'If it washes the linen itself, add its washing machines to the External Destinations: it sends the dirty linen there, and receives it clean from there.',
-          )}
-        </p>
       </header>
       <select id=${HUB} data-i18n-label="opt_laundry_hub_testo" @change=${hubChosen}></select>
     </section>
