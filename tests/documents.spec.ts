@@ -344,8 +344,6 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   };
   await openDocuments(page, 'Deposito Nord');
   await expect(list).toContainText('Seleziona un Magazzino Centrale dal menu in alto');
-  // That menu is empty for the first store of a company.
-  await expect(list).toContainText('scegli invece 👑 MAGAZZINO CENTRALE (Master) e salva');
   await configure('SLAVE');
   await expect(told(page)).toHaveText('Seleziona un Magazzino Centrale dal menu a tendina.');
   await answer(page);

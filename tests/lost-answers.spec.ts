@@ -116,6 +116,7 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
     await answer(page, 'Conferma');
   };
+  await next.selectOption({ index: 1 });
   await losingAnswer(connect);
   await next.selectOption({ index: 2 });
   await connect();
