@@ -134,8 +134,12 @@ test('the head office sees how the company stands, and follows an alarm to its p
   });
   // Nobody has counted so many: the others still add up.
   await backstage.write('registri_haccp/11', { ...late, valore: 1e300 });
+  await backstage.write('anagrafica_locali/Bar/olio_config/fusti', {
+    'Fusto 2': { max_litri: 200, litri_attuali: 190 },
+  });
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
+  await expect(page.locator('#park-olio-allarmi')).toHaveText('2 Allarmi');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
   // Another device goes on from what this one has worked out.
   await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 3 });
@@ -160,6 +164,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' })).toContainText('9°C');
   await page.locator('#park-kpi-alarms-box').click();
   const alarm = page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' });
+  await expect(alarm).toHaveText(/🚨.*9°C.*MAN\./s);
   await alarm.getByRole('button', { name: 'Dettagli' }).click();
   await expect(told(page)).toContainText('Regolazione termostato');
   await answer(page, 'Chiudi');

@@ -68,8 +68,8 @@ function showAlarms(id: string, count: number) {
 
 function machineCard({ latest, isBadNow, alarm, family, measured }: MachineState, icon: string) {
   const { locale, macchinario, operatore, timestamp, azione, is_edited, is_iot, esito } = latest;
-  const sign = is_edited ? '🔧' : isBadNow ? '🚨' : '';
-  const tone = is_edited ? 'manual' : isBadNow ? 'bad' : 'ok';
+  const sign = isBadNow ? '🚨' : is_edited ? '🔧' : '';
+  const tone = isBadNow ? 'bad' : is_edited ? 'manual' : 'ok';
   return html`
     <article class="park-machine ${tone} ${alarm ? 'alarm' : ''}">
       <header>
