@@ -1,10 +1,11 @@
+import type { QuerySnapshot } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { dayAfter, isToCome } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { follow } from '../ground/listeners';
+import { follow, stopOf } from '../ground/listeners';
 import { divided, MOST_NAMES } from '../ground/portions';
-import { onceAnswered, readOnServer, withId } from '../ground/reading';
+import { isAnswer, onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { asName } from '../ground/stored';
@@ -56,24 +57,54 @@ const OF_ALL: Conditions = [['type', '==', 'pulizia']];
 const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_ALL];
 
 /**
- * As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. A working
- * day may reach into the next one. It moves on Mondays: each time a device gets all of them anew, with their photos, and
- * with many more days of them it would get none, because the server puts no more into an answer.
+ * When the weeks begin whose records decide whether a task is due, the latest first: two monthly ones are not further apart
+ * than 31 days. A working day may reach into the next one. The same weeks are asked for again later: a device that has them
+ * hears only what is new.
  */
-function cycleStart() {
+function weeksThatCount() {
   const today = calendarDay();
   const sinceMonday = (weekdayOf(today) + 6) % 7;
-  return startOfDay(dayAfter(today, -31 - sinceMonday)).getTime();
+  return [11, 4, -3, -10, -17, -24, -31].map((distance) =>
+    startOfDay(dayAfter(today, distance - sinceMonday)).getTime(),
+  );
 }
 
 /** The same for a whole stay in a store, so that all who follow its records share what has been read. */
-const since = perStore(cycleStart);
+const weeks = perStore(weeksThatCount);
 
 type Show = (newestFirst: ListedCleaning[]) => void;
 
-/** Follows the records that decide whether the tasks of a store are due. */
-export const followLatest = (slot: string, store: string, show: Show, failed?: () => void) =>
-  followSelected(slot, [...ofStore(store), ['timestamp', '>=', since.value]], show, failed);
+const doneDuring = (store: string, from: number, to: number) =>
+  select({
+    from: cleanings(),
+    where: [...ofStore(store), ...during(from, to)],
+    orderBy: [['timestamp', 'desc']],
+  });
+
+/**
+ * Follows the records that decide whether the tasks of a store are due, each week for itself: a month of them can have more
+ * photos than the server puts into one answer.
+ */
+export function followLatest(slot: string, store: string, show: Show, failed?: () => void) {
+  const found: (QuerySnapshot<CleaningRecord> | undefined)[] = weeks.value.map(() => undefined);
+  let isKnown = false;
+  weeks.value.forEach((from, week) => {
+    const next = weeks.value[week - 1] ?? Number.MAX_SAFE_INTEGER;
+    follow(
+      week ? `${slot} ${week}` : slot,
+      doneDuring(store, from, next - 1),
+      (answer) => {
+        found[week] = answer;
+        const answers = found.filter((one) => one !== undefined);
+        isKnown ||= answers.some(isAnswer);
+        if (isKnown && answers.length === found.length && mine === stopOf(slot))
+          show(answers.flatMap(({ docs }) => docs.map(withId)));
+      },
+      failed,
+    );
+  });
+  const mine = stopOf(slot);
+}
 
 /** Follows what was recorded in a period. */
 export const followPeriod = (
@@ -82,12 +113,10 @@ export const followPeriod = (
   { from, to }: { from: Date; to: Date },
   show: Show,
   failed: (error: Error) => void,
-) => followSelected(slot, [...ofStore(store), ...during(from.getTime(), to.getTime())], show, failed);
-
-const followSelected = (slot: string, where: Conditions, show: Show, failed?: (error: Error) => void) =>
+) =>
   follow(
     slot,
-    select({ from: cleanings(), where, orderBy: [['timestamp', 'desc']] }),
+    doneDuring(store, from.getTime(), to.getTime()),
     onceAnswered(({ docs }) => show(docs.map(withId))),
     failed,
   );
