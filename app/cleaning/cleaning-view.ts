@@ -44,7 +44,7 @@ function row(record: ListedCleaning) {
       <p class="record-name"><strong>${isDone ? '✅' : '❌'} ${taskNome}</strong></p>
       <p class="record-details">📍 ${text('js_mcs_lbl_zona')} <b>${zona}</b></p>
       <p class="record-outcome"><span class="chip ${tone}">${esito}</span></p>
-      ${recordOrigin(`📅 ${dateText(timestamp)} - ${timeText(timestamp)}`, operatore)}
+      ${recordOrigin(`📅 ${dateText(timestamp)} - ${timeText(timestamp)}`, `${text('js_mcs_lbl_esecutore')} ${operatore}`)}
       ${
         foto
           ? html`<button type="button" class="btn btn-quiet record-action" @click=${() => mostraFotoPulizia(foto)}>📸 ${text('js_mcs_vedi_foto')}</button>`
