@@ -229,7 +229,7 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
-test('a question about yesterday can wait, and two who are asked give one answer', async ({
+test('a question about yesterday keeps nobody from the work of today, and two who are asked give one answer', async ({
   backstage,
   workIn,
 }) => {
@@ -254,21 +254,18 @@ test('a question about yesterday can wait, and two who are asked give one answer
     return page;
   };
   const [cook, colleague] = [await open(), await open()];
-  // Who was not there yesterday leaves the question to others, and does today's work.
-  const question = colleague.locator('#modal-recupero-pulizie');
-  await question.getByRole('button', { name: 'più tardi' }).press('Enter');
-  await expect(colleague.locator('#heading-pulizie')).toBeFocused();
-  await expect.poll(() => board(colleague)).toMatchObject({ todo: ['Forno'] });
-  await colleague.locator('#tab-registro').click();
-  await colleague.locator('#tab-pulizie').click();
-  await expect(question).toBeVisible();
-  expect(await recorded(backstage, 'pulizia')).toEqual([]);
-  await cook.getByRole('button', { name: "Non l'ho pulito" }).click();
-  await expect.poll(() => recorded(backstage, 'pulizia')).toHaveLength(1);
+  await colleague.getByRole('button', { name: 'ESEGUI: Forno' }).click();
+  await answer(colleague, 'Conferma');
+  await expect.poll(() => board(colleague)).toMatchObject({ done: ['Forno'] });
+  await cook.getByRole('button', { name: "Non l'ho pulito" }).press('Enter');
+  await expect(cook.locator('#heading-pulizie')).toBeFocused();
+  const outcomes = async () => (await recorded(backstage, 'pulizia')).map(({ esito }) => esito).sort();
+  const answered = ['COMPLETATO', 'NON ESEGUITO (MANCATO)'];
+  await expect.poll(outcomes).toEqual(answered);
   await colleague.getByRole('button', { name: "L'ho pulito ieri" }).click();
   await expect(told(colleague)).toHaveText('Forno: ha già risposto anna.');
   await answer(colleague);
-  expect(await recorded(backstage, 'pulizia')).toMatchObject([{ esito: 'NON ESEGUITO (MANCATO)' }]);
+  expect(await outcomes()).toEqual(answered);
 });
 
 test('a tablet gets each record of the cleaning once, and not a month of photos every morning', async ({

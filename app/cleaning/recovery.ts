@@ -7,7 +7,7 @@ import { pause } from '../ground/silence';
 import { openStore, perStore, state, stay, whenStoreIsLeft } from '../ground/state';
 import { longDayText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
-import { label, spoken, spokenLabel, text } from '../shell/dictionary';
+import { label, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { beganAt, storeRecord } from '../stores/store-record';
 import { recordsOf } from '../workflow/recent-records';
@@ -78,10 +78,7 @@ async function findMissed(store: string, day: string) {
 
 const QUESTION = 'modal-recupero-pulizie';
 
-/**
- * The question stands in place of the board, beside the menu. Whoever was not there yesterday leaves it for a colleague: it
- * comes back whenever the board is opened, until the day ends.
- */
+/** The question stands above the board. Whoever was not there yesterday does today's work, and leaves it for a colleague. */
 export const missedQuestion = html`
   <div id=${QUESTION} class="hidden">
     <section class="card stack" aria-labelledby="recupero-titolo" tabindex="-1">
@@ -99,16 +96,13 @@ export const missedQuestion = html`
       <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
         <span class="sign">❌</span> ${label('pulizie_rec_btn_mancato_testo')}
       </button>
-      <button type="button" class="btn btn-quiet" @click=${putQuestionAway}>
-        ${spokenLabel('Non lo so: chiedilo più tardi', 'I do not know: ask later')}
-      </button>
     </section>
   </div>
 `;
 
 export const forgetQuestionWithStore = () => whenStoreIsLeft(() => hide(QUESTION));
 
-/** Shows the board again. Whoever has answered by keyboard goes on at its heading. */
+/** Whoever has answered by keyboard goes on at the heading of the board. */
 function putQuestionAway() {
   const isAnswering = element(QUESTION)!.contains(document.activeElement);
   hide(QUESTION);
