@@ -142,7 +142,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-olio-allarmi')).toHaveText('2 Allarmi');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
   // Another device goes on from what this one has worked out.
-  await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 3 });
+  await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 2 });
   const other = await openOffice('VISTA GENERALE');
   await expect(other.locator('#park-laundry-sporco')).toHaveText('15');
   await other.locator('#laundry-kpi-sporco-box').click();

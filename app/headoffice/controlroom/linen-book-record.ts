@@ -14,7 +14,7 @@ export interface ClosedBook {
 }
 
 /** Goes up when movements are booked in another way: what was worked out before counts no longer. */
-const RULES = 3;
+const RULES = 2;
 
 /** What movements had come to by then. Whoever has worked it out leaves it to the others: it takes years of records. */
 const place = () =>

@@ -55,6 +55,16 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     { Hotel: '0 0 0 0', HUB: '0 20 0 0', hub: '0 0 0 0', Sole: '0 5 0 25', Hub: '25 0 0 0' },
   ],
   [
+    'the own linen of a hub goes out dirty and comes back clean, and is none the more for it',
+    [
+      received('Sole', 'Hub', 40),
+      sent('Hotel', 'Hub', 10),
+      ...[sent('Hub', 'Sole', 50), received('Sole', 'Hub', 50)],
+      ...[sent('Hub', 'Sole', 30), received('Sole', 'Hub', 30)],
+    ],
+    { Hotel: '0 0 0 0', Hub: '50 0 0 0', Sole: '0 0 0 120' },
+  ],
+  [
     'what came back yesterday is in stock, and not among what came today',
     [received('Sole', 'Hub', 5, { timestamp: today.getTime() - 1 }), received('Hub', 'Hotel', 2)],
     { Sole: '0 0 0 0', Hub: '3 0 0 0', Hotel: '2 0 0 0' },

@@ -66,11 +66,27 @@ const ITEMS_OF = {
   scarti: 'dettaglioScarti',
 } as const;
 
-function change(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Movement, sign: 1 | -1) {
-  stock[pile] = Math.max(0, stock[pile] + sign * pieces);
+type Load = Pick<Movement, 'pieces' | 'items'>;
+
+function add(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Load) {
+  stock[pile] += pieces;
   const counts = stock[ITEMS_OF[pile]];
-  for (const { nome, quantita } of items)
-    counts.set(nome, Math.max(0, (counts.get(nome) ?? 0) + sign * quantita));
+  for (const { nome, quantita } of items) counts.set(nome, (counts.get(nome) ?? 0) + quantita);
+}
+
+/** Takes a load off a pile, and gives what the pile lacked. */
+function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Load): Load {
+  const counts = stock[ITEMS_OF[pile]];
+  const lacking = {
+    pieces: Math.max(0, pieces - stock[pile]),
+    items: items.map(({ nome, quantita }) => ({
+      nome,
+      quantita: Math.max(0, quantita - (counts.get(nome) ?? 0)),
+    })),
+  };
+  stock[pile] = Math.max(0, stock[pile] - pieces);
+  for (const { nome, quantita } of items) counts.set(nome, Math.max(0, (counts.get(nome) ?? 0) - quantita));
+  return lacking;
 }
 
 /** What the places of the records are. Names are compared without regard to case. */
@@ -111,14 +127,16 @@ export function linenStock(
   for (const movement of movements) {
     const { kind, from, to, pieces, isDirty, timestamp } = movement;
     if (kind === 'SCARTO/DANNI') {
-      change(stockOf(from), isDirty ? 'sporco' : 'pulito', movement, -1);
-      change(stockOf(from), 'scarti', movement, 1);
+      take(stockOf(from), isDirty ? 'sporco' : 'pulito', movement);
+      add(stockOf(from), 'scarti', movement);
     } else if (kind === 'SPORCO INVIATO') {
-      change(stockOf(from), isHub(from) ? 'sporco' : 'pulito', movement, -1);
-      change(stockOf(to), 'sporco', movement, 1);
+      // A hotel that is the company's laundry, too, has linen of its own, and sends more than had come to it.
+      const own = isHub(from) ? take(stockOf(from), 'sporco', movement) : movement;
+      take(stockOf(from), 'pulito', own);
+      add(stockOf(to), 'sporco', movement);
     } else if (kind === 'PULITO RICEVUTO') {
-      change(stockOf(to), 'pulito', movement, 1);
-      change(stockOf(from), isOutside(from) ? 'sporco' : 'pulito', movement, -1);
+      add(stockOf(to), 'pulito', movement);
+      take(stockOf(from), isOutside(from) ? 'sporco' : 'pulito', movement);
       if (isOutside(from) && timestamp >= today.getTime()) stockOf(from).entratoEsterno += pieces;
     }
   }
