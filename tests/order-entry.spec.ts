@@ -66,6 +66,10 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await pressAtTill(anna, 'Coperti');
   await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
   for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
+  // On a phone, a line shows its buttons once its name is touched.
+  const touch = (dish: string) => line(anna, dish).locator('header b').first().click();
+  await expect(line(anna, 'Tiramisù')).toHaveClass(/is-unfolded/);
+  await touch('Pasta');
   await line(anna, 'Pasta').getByTitle('Aggiungi Note').click();
   await anna.locator('li', { hasText: 'Aglio' }).getByRole('button', { name: 'Senza' }).click();
   await anna.getByRole('button', { name: 'Parmigiano' }).click();
@@ -73,9 +77,11 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   const course = (dish: string, number: string) =>
     line(anna, dish).getByRole('button', { name: number, exact: true });
+  await touch('Tagliata');
   // With the second tap the next dish is under the finger.
   await course('Tagliata', '2').dblclick();
   await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
+  await touch('Tiramisù');
   await course('Tiramisù', '3').click();
   await pressAtTill(anna, 'Sushi');
   for (const name of ['Roll', 'Roll', 'Tè']) await tap(anna, name);
@@ -111,6 +117,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
     ],
   });
   await expect(line(anna, 'Tagliata').getByRole('button', { name: 'RITIRA PIATTO' })).toBeVisible();
+  await touch('Pasta');
   await line(anna, 'Pasta').first().getByRole('button', { name: 'Uno in più' }).click();
   await tap(luca, 'Pasta');
   await sendOrder(anna);
@@ -127,9 +134,11 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
 
   // What the guest leaves out or adds stays so when a waiter adds something, and who only looks changes nothing.
   await openTable(anna, 'Uno');
+  await touch('senza sale');
   await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
   await expect(anna.locator('#variazioni-ingredienti li')).toHaveText([/^\s*Aglio/, /Olio/, /Peperoncino/]);
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
+  await touch('Acqua');
   await line(anna, 'Acqua').getByTitle('Aggiungi Note').click();
   await anna.getByRole('button', { name: 'Arancia' }).click();
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();

@@ -9,6 +9,7 @@ import { doubtsAbout } from '../../ordering/price-check';
 import { spoken } from '../../shell/dictionary';
 import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
+import { drawUnderFingers } from '../../shell/stray-taps';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { missingOrders } from '../orders-missing';
 import { cartFooter } from './cart-footer';
@@ -19,6 +20,14 @@ import { lineStates } from './line-states';
 
 /** More lines than are in sight: each is two rows high, and the till's head and foot stand on the same screen. */
 const screenful = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
+
+/** The name of the line that was touched last, or that has the last dish. */
+let touched: string | undefined;
+
+/** Begins another order: its last line is the one with its buttons. */
+export const foldLines = () => {
+  touched = undefined;
+};
 
 /** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
 export function renderCarrelloPOS(added?: OrderLine) {
@@ -40,13 +49,19 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const shown = inSight(served, screenful());
   const courses = [...new Set(shown.map(({ course }) => course))];
   const names = ownNames(lines);
+  if (added) touched = names[lines.indexOf(added)];
+  const unfolded = names.includes(touched!) ? touched : names.at(-1);
   const linesOf = (wanted: number) =>
     repeat(
       shown.filter(({ course }) => course === wanted),
       ({ position }) => names[position],
       ({ line, position }) => {
         const state = states[position];
-        return cartLine(line, position, state, isTable, state && doubts?.lines[position]);
+        const unfolding = {
+          isUnfolded: names[position] === unfolded,
+          unfold: () => unfold(names[position]!, position),
+        };
+        return cartLine(line, position, state, isTable, unfolding, state && doubts?.lines[position]);
       },
     );
   const isFree = (name: string) => !seats.some(({ nome }) => nome === name);
@@ -92,6 +107,17 @@ export function renderCarrelloPOS(added?: OrderLine) {
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
 }
 
+/** Shows the buttons of a line whose name was touched. No second tap falls on what has moved there. */
+function unfold(name: string, position: number) {
+  touched = name;
+  drawUnderFingers(field('comanda-righe'), () => {
+    renderCarrelloPOS();
+    lineAt(position)?.lastElementChild?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
+const lineAt = (position: number) => field('comanda-righe').querySelector(`[data-position="${position}"]`);
+
 /**
  * By these each line keeps its buttons, and takes them along to another course: the second tap of a double tap would send the next dish
  * after it.
@@ -129,7 +155,7 @@ function keepingLine(draw: () => void) {
 
 /** Shows whoever taps dishes where the last one has gone. */
 function bringIntoSight(position: number) {
-  const line = field('comanda-righe').querySelector(`[data-position="${position}"]`);
+  const line = lineAt(position);
   line?.scrollIntoView({ block: 'nearest' });
   line?.animate({ backgroundColor: ['var(--accent-soft)', 'var(--surface)'] }, 700);
 }

@@ -12,16 +12,23 @@ import { assegnaUscitaManuale, assegnaUscitaRiga } from './courses';
 import type { LineState } from './line-states';
 import { notaRigaCarrello } from './variations';
 
+/** On a phone, only an unfolded line has room for its buttons. */
+interface Unfolding {
+  isUnfolded: boolean;
+  unfold: () => void;
+}
+
 /** A line with all that is done to it. Its position is that in the cart, not on the screen. */
 export const cartLine = (
   line: OrderLine,
   position: number,
   state: LineState | undefined,
   isTable: boolean,
+  { isUnfolded, unfold }: Unfolding,
   doubt?: Doubt,
 ) => html`
-  <article class="till-line" data-position=${position}>
-    <header>
+  <article class="till-line ${isUnfolded ? 'is-unfolded' : ''}" data-position=${position}>
+    <header @click=${unfold}>
       <b>${line.nome}</b> <span>${amountOf(line)}</span>
     </header>
     ${doubtMark(doubt)}

@@ -12,6 +12,7 @@ import { openSheet } from '../../shell/sheets';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
 import { reservationsOfToday } from '../room/reservation-record';
 import { expectedAtTables } from '../room/reservations';
+import { foldLines } from './cart-column';
 import { chiudiModaleComanda, DIALOG, stopClock } from './closing';
 import { cambiaCopertiComanda } from './covers';
 import { renderCategoriePOS } from './dish-grid';
@@ -77,6 +78,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
       spoken('Menu Vuoto', 'Empty menu'),
     );
   beginEntry(table, covers, order);
+  foldLines();
   const isTable = !isTakeawayEntry();
   render(title, field('comanda-titolo'));
   show('comanda-coperti', isTable);

@@ -89,8 +89,11 @@ const dishes = (list: Dish[], part?: FormulaPart) =>
       )}</div>`
     : html`<p class="empty">${spoken('Nessun piatto in questa categoria.', 'No dish in this category.')}</p>`;
 
+/** So many letters fit into three rows on a phone. */
+const SHORT = 26;
+
 function card(dish: Dish, place: number, part?: FormulaPart) {
-  const kind = place < SCREENFUL ? 'dish' : 'dish dish-further';
+  const kind = `dish ${place < SCREENFUL ? '' : 'dish-further'} ${dish.nome.length > SHORT ? 'is-long' : ''}`;
   if (isSoldOut(dish))
     return html`
       <button type="button" class=${kind} disabled><s>${dish.nome}</s> <small>🛑 ${spoken('ESAURITO', 'SOLD OUT')}</small></button>
