@@ -270,6 +270,29 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect.poll(() => backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
 });
 
+test('a phone names the rooms in which a table calls, wherever its waiter has scrolled to', async ({
+  workIn,
+}) => {
+  const tavoli = Array.from({ length: 30 }, (_, table) => String(table + 1));
+  const order = (sala: string, more: object) => ({ sala, tavolo: '15', stato: 'in_attesa', ...more });
+  const ready = [{ id: 'pizza', nome: 'Margherita', qty: 1, prezzo: 8, stato_kds: 'pronto' }];
+  const records = {
+    'config/comande_sale': { sale: ['Sala', 'Veranda', 'Terrazza'].map((nome) => ({ nome, tavoli })) },
+    'comande_attive/a': order('Sala', { richiesta_cliente: 'conto', carrello: ready }),
+    'comande_attive/b': order('Terrazza', { carrello: ready }),
+  };
+  const waiter = await workIn(['comande'], records, { device: devices['Pixel 7'] });
+  await waiter.locator('#tab-comande').click();
+  const inSight = async () => {
+    for (const room of ['Sala', 'Terrazza'])
+      await expect(waiter.locator('.room', { hasText: room })).toBeInViewport({ ratio: 1 });
+    await expect(waiter.locator('.room', { hasText: 'Veranda' })).not.toBeInViewport();
+  };
+  await inSight();
+  await waiter.locator('.table-tile').last().scrollIntoViewIfNeeded();
+  await inSight();
+});
+
 test('an open form undoes nothing that a colleague has changed meanwhile', async ({ backstage, workIn }) => {
   const reservation = `${STORE}/prenotazioni_tavoli/rossi`;
   const options = `${STORE}/config/comande_prefs`;

@@ -71,14 +71,26 @@ function rooms() {
       tableTile({ sala, tavolo }, order, reserved.get(key), now),
     );
   };
+  const calls = shown.map(({ nome }) => callFrom(nome, orders, now));
+  const callsIn = (from: number, to?: number) => calls.slice(from, to).filter(Boolean).length;
   return shown.map(
-    ({ nome, tavoli }) => html`
-      <section class="room">
-        <h3>${nome}</h3>
-        <ul class="tables">${tavoli.map((tavolo) => tiles(nome, tavolo))}</ul>
-      </section>
+    ({ nome, tavoli }, place) => html`
+      <h3
+        class="room"
+        data-table=${calls[place] ?? nothing}
+        style="--above: ${callsIn(0, place)}; --below: ${callsIn(place + 1)}"
+      ><span>${nome}</span></h3>
+      <ul class="tables">${tavoli.map((tavolo) => tiles(nome, tavolo))}</ul>
     `,
   );
+}
+
+/** What the tables of a room call for, if any does: a guest comes first. */
+function callFrom(room: string, orders: OpenOrder[], now: number) {
+  const states = orders
+    .filter(({ sala }) => sala === room)
+    .map((order) => stateOf(order, CONFIG_COMANDE_PREFS.value, now));
+  return (['conto', 'servizio', 'ritirare'] as const).find((call) => states.includes(call));
 }
 
 /** So many letters can be read across the room. */
