@@ -11,7 +11,7 @@ import { tellWhatIsFree } from './what-is-free';
 
 const FORM = 'new-category-form';
 
-/** Where a category is begun. On a phone it is one line above the categories until somebody needs it. */
+/** Where a category is begun. It is one line above the categories until somebody needs it. */
 export const categoryForm = html`
   <form id=${FORM} class="menu-new" novalidate @submit=${addCategoriaMenu} @focusin=${() => foldForm(false)}>
     <input
