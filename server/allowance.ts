@@ -8,14 +8,14 @@ export function allowance(atOnce: number, everyMs: number) {
   let tidyAt = 10_000;
 
   return {
-    /** Whether there was one left, which is now used. */
-    take(key: string): boolean {
+    /** Whether there was one left, or so many, which are now used. */
+    take(key: string, count = 1): boolean {
       const now = Math.floor(performance.now());
       if (restored.size > tidyAt) {
         for (const [old, time] of restored) if (time <= now) restored.delete(old);
         tidyAt = 10_000 + 2 * restored.size;
       }
-      const next = Math.max(restored.get(key) ?? 0, now) + everyMs;
+      const next = Math.max(restored.get(key) ?? 0, now) + count * everyMs;
       if (next > now + atOnce * everyMs) return false;
       restored.set(key, next);
       return true;

@@ -206,179 +206,84 @@ describe('a commit', () => {
     await expect(write(set('menus/1', text(500_001)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 
-  test('of a guest finds room as long as the staff, and the table, can be shown all that is open', async () => {
-    const orders = 'anagrafica_locali/Bar/comande_attive';
-    const order = (id: string | number, tavolo: string, length: number, more = {}) =>
-      set(`${orders}/${id}`, { sala: 'Interna', tavolo, nota: 'x'.repeat(length), ...more });
-    const full = refused('PERMISSION_DENIED');
-    const fill = async (first: number, count: number, length: number, tavolo?: string) => {
-      for (let id = first; id < first + count; id++)
-        await documents.commit('server', [order(id, tavolo ?? `${id}`, length)]);
-    };
+  const bar = 'anagrafica_locali/Bar';
+  const full = refused('PERMISSION_DENIED');
+  const tooOften = refused('RESOURCE_EXHAUSTED');
+  const wait = (milliseconds: number) =>
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + milliseconds);
 
-    await write(order('mine', '1', 10_000));
-    await fill(1, 5, 1_040_000, '1');
-    await write(order('mine', '1', 30_000));
-    await expect(write(order('mine', '1', 60_000))).rejects.toEqual(full);
-    await write(order('other', '2', 60_000));
-    await write(order('mine', '1', 30_000, { richiesta_cliente: 'servizio', timestamp_modifica: 1 }));
-
-    await fill(6, 47, 1_000_000);
-    await expect(write(order('late', '3', 60_000), order('later', '4', 60_000))).resolves.toBeTruthy();
-    await fill(53, 1, 300_000);
-    await expect(write(order('latest', '3', 60_000))).rejects.toEqual(full);
-    await expect(write(order('late', '3', 60_001))).rejects.toEqual(full);
-    await expect(write(order('late', '3', 60_000, { timestamp_modifica: 'x', totale: 5 }))).rejects.toEqual(
-      full,
+  test('of a guest opens no more orders than a floor has, and changes those that are open', async () => {
+    const order = (id: number, n = 1) => set(`${bar}/comande_attive/${id}`, { n });
+    await documents.commit(
+      'server',
+      Array.from({ length: 499 }, (_, id) => order(id)),
     );
-    await write(order('late', '3', 60_000, { richiesta_cliente: 'conto' }));
-    await documents.commit('server', [remove(`${orders}/6`)]);
-    await write(order('latest', '3', 60_000));
-    await write(set('anagrafica_locali/Other/comande_attive/1', { sala: 'x', tavolo: 'y' }));
+    await expect(write(order(499), order(500))).rejects.toEqual(full);
+    await write(order(499));
+    await expect(write(order(500))).rejects.toEqual(full);
+    await write(order(499, 2));
+    await write(set('anagrafica_locali/Other/comande_attive/1', {}));
+    await documents.commit('server', [order(500), remove(`${bar}/comande_attive/1`)]);
+    await expect(write(order(501))).rejects.toEqual(full);
+    await documents.commit('server', [remove(`${bar}/comande_attive/2`)]);
+    await write(order(501));
   });
 
-  test('of a guest opens no more orders than a floor has, and none beside the few of a table', async () => {
-    const orders = 'anagrafica_locali/Bar/comande_attive';
-    const full = refused('PERMISSION_DENIED');
-    const order = (id: string, tavolo: string, sala = 'Interna') => set(`${orders}/${id}`, { sala, tavolo });
-    const open = (first: number, count: number, sala?: string) =>
+  test('of guests goes as fast as a full house orders, and no faster than the devices of the staff can show', async () => {
+    const call = (order: number, n: number) => write(set(`${bar}/comande_attive/${order}`, { n }));
+    const name = (table: number) => write(set(`${bar}/tavoli_aperti/${table}`, { comanda: 'x' }));
+    const taken = async (changes: Promise<unknown>[]) =>
+      (await Promise.allSettled(changes)).filter(({ status }) => status === 'fulfilled').length;
+    const many = (length: number, change: (number: number) => Promise<unknown>) =>
+      taken(Array.from({ length }, (_, number) => change(number)));
+    wait(0);
+    const phone = (number: number) =>
       write(
-        ...Array.from({ length: count }, (_, place) => order(`n${first + place}`, `${first + place}`, sala)),
+        set(`${bar}/config/comande_menu`, { left: number }),
+        set(`${bar}/comande_attive/${number}`, { n: 0 }),
+        set(`${bar}/tavoli_aperti/${number}`, { comanda: `${number}` }),
       );
+    expect(await many(300, phone)).toBe(300);
+    await expect(write(set(`${bar}/config/comande_menu`, { left: -1 }))).rejects.toEqual(tooOften);
 
-    await write(order('a', '1'), order('b', '1'), order('c', '1'));
-    await expect(write(order('d', '1'))).rejects.toEqual(full);
-    await write(set(`${orders}/a`, { sala: 'Interna', tavolo: '1', totale: 5 }));
-    await documents.commit('server', [order('d', '1')]);
-    await documents.commit('server', [remove(`${orders}/d`), remove(`${orders}/c`)]);
-    await write(order('d', '1'));
-
-    await open(100, 400);
-    await expect(open(500, 98)).rejects.toEqual(full);
-    await open(500, 97);
-    await expect(open(900, 1)).rejects.toEqual(full);
-
-    // What nobody finds on the plan may not take the place of what is there.
-    const plan = {
-      sale: [
-        { nome: 'Interna', tavoli: ['900', '901'] },
-        { nome: 'Bar', tavoli: 3 },
-      ],
-    };
-    await documents.commit('server', [set('anagrafica_locali/Bar/config/comande_sale', plan)]);
-    await write(order('e', '900'), order('f', '3', 'Bar'));
-    await expect(write(order('g', '4', 'Bar'))).rejects.toEqual(full);
-    for (let id = 100; id < 597; id++) await documents.commit('server', [remove(`${orders}/n${id}`)]);
-    await documents.commit('server', [order('away', 'Rossi', 'ASPORTO')]);
-    await open(100, 27);
-    await expect(open(200, 1)).rejects.toEqual(full);
-    await write(order('h', '901'));
+    expect(await many(200, (n) => call(1, n + 1))).toBe(99);
+    await expect(call(1, 0)).rejects.toEqual(tooOften);
+    expect(await many(200, (order) => call(order + 2, 1))).toBe(101);
+    // Nobody deletes the records of tables: they have no greatest number, or a full list would shut all guests out.
+    expect(await many(300, (table) => name(table + 1_000))).toBe(200);
+    await documents.commit('server', [set(`${bar}/comande_attive/1`, { n: -1 })]);
+    await write(set('anagrafica_locali/Other/comande_attive/1', {}));
+    wait(60_000);
+    expect(await many(300, (table) => name(table + 2_000))).toBe(200);
+    await call(1, 0);
   });
 
-  test('of a guest names an order for no more tables than it can have had', async () => {
-    const name = (table: string, comanda: string) =>
-      set(`anagrafica_locali/Bar/tavoli_aperti/${table}`, { comanda, invii: ['x'.repeat(36)] });
-    const full = refused('PERMISSION_DENIED');
-    await write(name('a', '1'), name('b', '1'), name('c', '1'));
-    await expect(write(name('d', '1'))).rejects.toEqual(full);
-    await write(name('d', '2'));
-    await expect(write(name('d', '1'))).rejects.toEqual(full);
-    await write(name('a', '1'));
-    await documents.commit('server', [name('d', '1')]);
-    await write(name('d', '1'));
-    const plan = { sale: [{ nome: 'Sala', tavoli: ['Uno'] }] };
-    await documents.commit('server', [set('anagrafica_locali/Bar/config/comande_sale', plan)]);
-    await expect(write(name('Sala%7CDue', '1'))).rejects.toEqual(full);
-    await write(name('Sala%7CUno', '1'));
-  });
-
-  test('of a guest finds no room for more tickets than one can be shown, until nobody waits for the old ones', async () => {
-    const tickets = 'anagrafica_locali/Bar/spooler_stampe';
-    const ticket = set(`${tickets}/mine`, { timestamp_modifica: 'x'.repeat(60_000) });
-    const takesOrders = (self_order_attivo: boolean) =>
-      documents.commit('server', [set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo })]);
-    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
-    await takesOrders(true);
-    await write(ticket);
-    await documents.commit('server', [remove(`${tickets}/mine`)]);
-    await takesOrders(false);
-    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
-    await takesOrders(true);
-    for (let id = 0; id < 53; id++)
-      await documents.commit('server', [set(`${tickets}/${id}`, { payload_base64: 'x'.repeat(1_000_000) })]);
-    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
-    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 60 * 60 * 1000);
-    await write(ticket);
-  });
-
-  test('of a guest orders no more dishes than the board of a kitchen can show', async () => {
-    const order = (id: string, lines: number, more = {}) =>
-      set(`anagrafica_locali/Bar/comande_attive/${id}`, { carrello: Array(lines).fill('x'), ...more });
-    await write(order('mine', 9, { nota: 'x'.repeat(99) }));
-    await documents.commit('server', [order('a', 4_990), order('b', 5_000)]);
-    await write(order('mine', 10));
-    await expect(write(order('mine', 11))).rejects.toEqual(refused('PERMISSION_DENIED'));
-    await write(order('mine', 10, { totale: 5 }));
-    await documents.commit('server', [order('c', 1), remove('anagrafica_locali/Bar/comande_attive/a')]);
-    await write(order('mine', 11));
-  });
-
-  test('of a guest changes an order as often as a full table does, and keeps no device of the staff busy', async () => {
-    const call = (order: string, n: number) =>
-      write(set(`anagrafica_locali/Bar/comande_attive/${order}`, { n }));
-    for (let n = 0; n <= 30; n++) await call('1', n);
-    const tooOften = refused('RESOURCE_EXHAUSTED');
-    await expect(call('1', 31)).rejects.toEqual(tooOften);
-    await call('2', 0);
-    await call('2', 1);
-    await documents.commit('server', [set('anagrafica_locali/Bar/comande_attive/1', { n: 32 })]);
-    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5_000);
-    await call('1', 33);
-    await expect(call('1', 34)).rejects.toEqual(tooOften);
-
-    // Twenty guests order drinks, and a minute later their dishes, each in two parts.
-    let lines = 0;
-    const table = () => set('anagrafica_locali/Bar/tavoli_aperti/1', { comanda: '1', invii: [`${lines}`] });
-    const send = () =>
-      write(set('anagrafica_locali/Bar/comande_attive/1', { carrello: Array(++lines).fill('x') }), table());
-    for (const later of [0, 60_000]) {
-      vi.spyOn(performance, 'now').mockReturnValue(performance.now() + later);
-      for (let part = 0; part < 40; part++) await send();
-    }
-    for (let part = 0; part < 100; part++) await send().catch(() => {});
-    await expect(send()).rejects.toEqual(tooOften);
-    // Whoever names the order of a table without end keeps the staff from opening one there.
-    await expect(write(table())).rejects.toEqual(tooOften);
-  });
-
-  test('of guests with a hundred orders keeps no device of the staff busy either', async () => {
-    const call = (order: number, n: number, store = 'Bar') =>
-      write(set(`anagrafica_locali/${store}/comande_attive/${order}`, { n }));
-    const callAll = async (n: number) => {
-      const calls = await Promise.allSettled(Array.from({ length: 100 }, (_, order) => call(order, n)));
-      return calls.filter(({ status }) => status === 'fulfilled').length;
-    };
-    vi.spyOn(performance, 'now').mockReturnValue(performance.now());
-    expect([await callAll(0), await callAll(1), await callAll(2), await callAll(3)]).toEqual([
-      100, 100, 100, 0,
-    ]);
-    for (const n of [0, 1]) await call(1, n, 'Other');
-    await documents.commit('server', [set('anagrafica_locali/Bar/comande_attive/1', { n: 4 })]);
-    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 30_000);
-    expect(await callAll(5)).toBe(100);
-  });
-
-  test('of a guest prints what the page prints, and neither opens the drawer with the money nor stops a printer', async () => {
-    await documents.commit('server', [
-      set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo: true }),
-    ]);
-    const ticket = (payload_base64: string) =>
-      write(set('anagrafica_locali/Bar/spooler_stampe/1', { payload_base64 }));
+  test('of a guest prints only where the store takes orders from phones, and only what their page prints', async () => {
+    const ticket = (payload_base64: string) => write(set(`${bar}/spooler_stampe/1`, { payload_base64 }));
     const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
+    const take = (self_order_attivo: boolean, comande_spento: boolean) =>
+      documents.commit('server', [set(`${bar}/config/comande_prefs`, { self_order_attivo, comande_spento })]);
+    await expect(ticket(pizza)).rejects.toEqual(full);
+    await take(false, false);
+    await expect(ticket(pizza)).rejects.toEqual(full);
+    await take(true, true);
+    await expect(ticket(pizza)).rejects.toEqual(full);
+    await take(true, false);
     await ticket(pizza);
+    // These would open the drawer with the money, or stop the printer.
     const codes = ['\x1bp\x00\x19\xfa', '\x10\x14\x01\x00\x01', '\x1b=\x00', '\x07'];
     for (const payload of [...codes.map((code) => btoa(`2x Pizza\n${code}`)), `\n${pizza}`, `YQ==${pizza}`])
-      await expect(ticket(payload), payload).rejects.toEqual(refused('PERMISSION_DENIED'));
+      await expect(ticket(payload), payload).rejects.toEqual(full);
+
+    const large = (number: number) =>
+      Array.from({ length: 10 }, (_, place) =>
+        set(`${bar}/spooler_stampe/${number}-${place}`, { text: 'x'.repeat(62_000) }),
+      );
+    wait(0);
+    for (let number = 0; number < 80; number++) await write(...large(number));
+    await expect(write(...large(80))).rejects.toEqual(full);
+    wait(24 * 60 * 60_000);
+    await write(...large(80));
   });
 
   test.each([

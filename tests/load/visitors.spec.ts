@@ -85,21 +85,19 @@ test('a visitor who orders without end hides no order of the staff', async ({
   await waiter.locator('#tab-comande').click();
   const taken = (count: number, record: (number: number) => [string, object]) =>
     flood(server.address, count, record);
-  expect(await taken(300, (number) => ordered(`a${number}`, 'Tre', LARGE))).toBe(3);
-  expect(await taken(1_900, (number) => ordered(`b${number}`, `${number % 40}`, LARGE))).toBe(30);
+  expect(await taken(1_900, (number) => ordered(`b${number}`, `${number % 40}`, LARGE))).toBe(498);
   const ticket = { printerIp: '10.0.0.7', timestamp: 1, timestamp_modifica: LARGE };
   expect(await taken(1_900, (number) => [`spooler_stampe/${number}-0`, ticket])).toBeLessThan(1_000);
   const named = { comanda: 'uno', invii: Array(20).fill('x'.repeat(40)) };
-  expect(await taken(1_000, (number) => [`tavoli_aperti/${number}`, named])).toBe(3);
-  const [path, mine] = ordered('guest', 'Due');
-  expect(await taken(1, () => [path, mine])).toBe(1);
+  expect(await taken(1_900, (number) => [`tavoli_aperti/${number}`, named])).toBeLessThan(1_000);
+  const [path, mine] = ordered('b1', '1', LARGE);
   const call = (timestamp_modifica: number) => ({ ...mine, richiesta_cliente: 'conto', timestamp_modifica });
-  expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(100);
+  expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(200);
   // What the program that prints asks for.
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);
   await waiter.locator('#tab-comande-sala').click();
-  await expect(waiter.locator('.table-tile')).toHaveCount(3 + 2 + 30);
+  await expect(waiter.locator('.table-tile')).toHaveCount(3 + 498);
   // A device that knows none of it yet.
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#tab-comande').click();

@@ -5,8 +5,8 @@ import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
 /** More, as stored text, is no answer that a page could use. */
-export const LARGEST_RESULT = 100 * 1024 * 1024;
-export const LARGEST_OF_STRANGERS = 10 * 1024 * 1024;
+const LARGEST_RESULT = 100 * 1024 * 1024;
+const LARGEST_OF_STRANGERS = 10 * 1024 * 1024;
 
 interface Result {
   /** With its fields as text alone: read, they take ten times the memory. */

@@ -60,7 +60,7 @@ export function openCommits(
   save: (change: Change, time: Micros) => void,
 ): Pick<Documents, 'time' | 'timeOfAnswer' | 'commit' | 'follow'> {
   const clock = openClock(database);
-  const room = openRoomForGuests(database, find);
+  const mustHaveRoom = openRoomForGuests(database, find);
   const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
 
@@ -85,7 +85,6 @@ export function openCommits(
     try {
       outcomes = applyWaiting(requests, changes);
     } catch (error) {
-      room.forget();
       complain(error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
       for (const { reject } of requests) reject(refusal);
@@ -156,8 +155,10 @@ export function openCommits(
     if (objection) throw objection;
 
     const changed = [...changes.values()].filter(({ before, after }) => before !== after);
-    room.take(changed, isStranger, time);
-    for (const change of changed) save(change, time);
+    for (const change of changed) {
+      if (isStranger) mustHaveRoom(change);
+      save(change, time);
+    }
     const writeResults = steps.map(({ change: { after }, transformResults }) => ({
       updateTime: timeText(after?.updateTime ?? time),
       transformResults,
