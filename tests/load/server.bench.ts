@@ -266,6 +266,7 @@ test('a team that talks', async ({ address }) => {
       channel: { stringValue: CHANNELS[Math.floor(number / STORES) % CHANNELS.length]! },
       text: { stringValue: 'Il tavolo 4 chiede il conto' },
       senderEmail: { stringValue: ACCOUNTS.manager },
+      senderRole: { stringValue: 'superadmin' },
       timestamp: { integerValue: String(Date.now()) },
     };
     const sent = performance.now();
