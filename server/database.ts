@@ -1,5 +1,4 @@
 import { rmSync } from 'node:fs';
-import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { bringUpToDate } from './tables';
 
@@ -7,8 +6,6 @@ export type { Database } from 'better-sqlite3';
 
 /** Its name in the data folder, and in a backup. */
 export const DATABASE_FILE = 'database.sqlite';
-/** What a restored backup has replaced. It is kept until the server has worked with the new one. */
-export const REPLACED_FILE = 'replaced.sqlite';
 
 /** Opens the one database of the server. What a commit has answered is on the disk, also when the power fails. */
 export function openDatabase(file: string): Database.Database {
@@ -27,11 +24,4 @@ export const BESIDE = ['-wal', '-shm', '-journal'];
 /** Removes what a crash has left beside a database: it would get into the next one that comes under the same name. */
 export function clearBeside(file: string): void {
   for (const ending of BESIDE) rmSync(file + ending, { force: true });
-}
-
-/** Removes what a restored backup has replaced. */
-export function dropReplaced(folder: string): void {
-  const file = join(folder, REPLACED_FILE);
-  clearBeside(file);
-  rmSync(file, { force: true });
 }

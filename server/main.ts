@@ -6,7 +6,7 @@ import { accountCalls } from './accounts/calls';
 import { knownDevices } from './accounts/known-devices';
 import { openSessions } from './accounts/sessions';
 import { complain, endWithReason } from './cannot-start';
-import { DATABASE_FILE, dropReplaced, openDatabase } from './database';
+import { DATABASE_FILE, openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
 import { documentCalls } from './documents/calls';
 import { openDocuments } from './documents/store';
@@ -97,7 +97,6 @@ console.log(`Ready: ${server.address}`);
 
 const check = new Worker(join(import.meta.dirname, 'database-check.js'), { workerData: database.name });
 check.on('error', complain).unref();
-check.on('exit', (fault) => fault || dropReplaced(settings.dataFolder));
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {

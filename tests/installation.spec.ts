@@ -91,8 +91,8 @@ const write = (name: string, text: string, token: string) => {
 const read = async (name: string, token: string) =>
   (await post(`/v1/${DOCUMENTS}:batchGet`, { documents: [`${DOCUMENTS}/sys_config/${name}`] }, token))[0];
 
-const upload = (content: string, token: string) =>
-  fetch(`${address}/v0/b/local/o?name=photos/fridge.txt`, {
+const upload = (content: string, token: string, name = 'fridge') =>
+  fetch(`${address}/v0/b/local/o?name=photos/${name}.txt`, {
     method: 'POST',
     headers: {
       Authorization: `Firebase ${token}`,
@@ -228,7 +228,7 @@ test('a backup taken from a running server brings everything back, newer than al
 
   await write('limit', 'wrong', idToken);
   await write('added', 'later', idToken);
-  await upload('wrong', idToken);
+  await upload('later', idToken, 'freezer');
   const seen = await read('limit', idToken);
   expect(await run('restore', backup)).toContain('Another server is running');
   await stop();
@@ -240,10 +240,23 @@ test('a backup taken from a running server brings everything back, newer than al
   expect(restored.found.fields.text.stringValue).toBe('right');
   expect(restored.found.updateTime > seen.found.updateTime).toBe(true);
   expect(await read('added', idToken)).toHaveProperty('missing');
-  const file = await fetch(`${address}/v0/b/local/o/photos%2Ffridge.txt?alt=media`, {
-    headers: { Authorization: `Firebase ${idToken}` },
-  });
-  expect(await file.text()).toBe('right');
+  const photo = async (name: string) => {
+    const headers = { Authorization: `Firebase ${idToken}` };
+    return (await fetch(`${address}/v0/b/local/o/photos%2F${name}.txt?alt=media`, { headers })).text();
+  };
+  expect(await photo('fridge')).toBe('right');
+
+  // That was the wrong backup, and so is the next: what they replaced is still there.
+  await stop();
+  await run('restore', backup);
+  await start();
+  await stop();
+  const data = join(folder, 'data');
+  const [before = ''] = readdirSync(data).filter((name) => name.startsWith('replaced-'));
+  expect(await run('restore', join(data, before))).toContain('in place');
+  await start();
+  expect((await read('added', idToken)).found.fields.text.stringValue).toBe('later');
+  expect(await photo('freezer')).toBe('later');
 });
 
 test('what root restores belongs to the user of the server', async () => {
@@ -303,9 +316,7 @@ test('a damaged backup is refused before anything is touched, and the next one m
   writeFileSync(join(backup, 'files', photo), 'evil');
   expect(await run('restore', backup, '--incomplete')).toContain('in place');
   expect(contents()[1]).toEqual(before[1]);
-  expect(readdirSync(data)).toContain('replaced.sqlite');
   await start();
-  await expect.poll(() => readdirSync(data)).not.toContain('replaced.sqlite');
   await run('backup', backup);
   expect(readFileSync(join(backup, 'files', photo))).toEqual(before[1]);
   expect(await run('backup', backup)).toContain('1 files');

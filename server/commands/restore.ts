@@ -1,8 +1,8 @@
 import { chownSync, copyFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
-import { BESIDE, clearBeside, DATABASE_FILE, openDatabase, REPLACED_FILE } from '../database';
+import { BESIDE, clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import type { Micros } from '../documents/model';
 import { clockOf } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
@@ -29,7 +29,9 @@ takeFolder(dataFolder);
 
 // Nothing is touched before all of the backup has been read.
 const checksums = readChecksums(source);
-const contents = await readDatabase(join(source, DATABASE_FILE));
+const files = await readDatabase(join(source, DATABASE_FILE));
+// Those of a database that was replaced here have never left: the server finds them when it starts.
+const contents = dirname(source) === resolve(dataFolder) ? [] : files;
 const whole: Content[] = [];
 for (const content of contents) if (await checksumIfWhole(source, content, checksums)) whole.push(content);
 const lacking = contents.filter((content) => !whole.includes(content));
@@ -41,9 +43,8 @@ if (lacking.length > 0 && !process.argv.includes(INCOMPLETE)) {
 }
 
 const present = join(dataFolder, DATABASE_FILE);
-const replaced = join(dataFolder, REPLACED_FILE);
 const restored = join(dataFolder, 'restored.sqlite');
-const latestSeen = Math.max(...[present, replaced].map(closeDatabase));
+const latestSeen = closeDatabase(present);
 
 mkdirSync(join(dataFolder, FILES_FOLDER), { recursive: true, mode: 0o700 });
 handOver(FILES_FOLDER);
@@ -59,10 +60,15 @@ const database = openDatabase(restored);
 renewDocuments(database, latestSeen);
 database.close();
 
-// Of two backups that are tried in a row, the first has replaced what people had worked with.
-if (existsSync(present) && !existsSync(replaced)) {
+// That it was the wrong backup is often noticed after the server has worked with it.
+const aside = `replaced-${new Date().toISOString().replace(/\D/g, '')}`;
+const isReplaced = existsSync(present);
+if (isReplaced) {
+  mkdirSync(join(dataFolder, aside), { mode: 0o700 });
+  handOver(aside);
   for (const ending of ['', ...BESIDE])
-    if (existsSync(present + ending)) renameSync(present + ending, replaced + ending);
+    if (existsSync(present + ending))
+      renameSync(present + ending, join(dataFolder, aside, DATABASE_FILE + ending));
 }
 clearBeside(present);
 renameSync(restored, present);
@@ -70,7 +76,11 @@ handOver(DATABASE_FILE);
 handOver(LOCK_FILE);
 await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
-if (existsSync(replaced)) console.log(`Until it has started, the database of before stays in ${replaced}.`);
+if (isReplaced) {
+  console.log(
+    `The database of before is kept until you delete its folder. To bring it back: npm run restore -- ${join(dataFolder, aside)}`,
+  );
+}
 
 /** The server may run under a user of its own, who could not open what root has put into the folder. */
 function handOver(name: string) {
