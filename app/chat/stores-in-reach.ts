@@ -9,8 +9,7 @@ import { type StoreRecord, storeRecords } from '../stores/store-record';
 export const isOffice = () => may('talkToStores');
 
 /** Who answers for every store of the company. */
-export const seesAllStores = () =>
-  isOffice() && may('seeGroup') && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
+export const seesAllStores = () => isOffice() && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
 
 /** The store in which somebody works. Who only configures one stands above it. */
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());

@@ -552,10 +552,13 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
     });
 
     it('names the role of whoever writes it, and keeps that for good', () => {
-      const says = (name: string, role: string) =>
-        allows(account(name), 'create', path, {}, from(name, role));
+      const says = (name: string, role: string, claims = {}) =>
+        allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);
       expect(says('utente', 'superadmin')).toBe(false);
+      // One role in the token and another in the record: either is theirs.
+      for (const role of ['utente', 'admin', 'superadmin'])
+        expect(says('utente', role, { role: 'admin' }), role).toBe(role !== 'superadmin');
       if (!path.includes('private')) expect(says('tech', 'manutentore')).toBe(true);
 
       const change = (role: string) =>
@@ -905,7 +908,9 @@ describe('queries', () => {
     [false, 'tech', 'chat_private/a_b/messages'],
     ...['config', 'macchinari', 'chat_messages', 'checklist', 'gas_config', 'olio_config'].flatMap((group) =>
       ROLES.map((role): [boolean, string, string, { group: string }] => [
-        ['lettore', 'receptionist', 'superadmin', 'tech'].includes(role),
+        ['lettore', 'receptionist', 'superadmin', 'tech', group === 'chat_messages' && 'admin'].includes(
+          role,
+        ),
         role,
         '',
         { group },

@@ -76,7 +76,7 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   chooseWorkspace: [['read', store]],
   seeGroup: [
     ['read', 'registri_haccp/1'],
-    ...['config', 'macchinari', 'chat_messages', 'checklist', 'gas_config', 'olio_config'].map(
+    ...['config', 'macchinari', 'checklist', 'gas_config', 'olio_config'].map(
       (part): Attempt => ['ask all', part],
     ),
   ],
@@ -94,6 +94,7 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   talkToStores: [
     ['read', 'ruoli_utenti/x@example.com'],
     ['read', `${store}/chat_messages/1`],
+    ['ask all', 'chat_messages'],
   ],
 
   takeChargeOfTicket: step('APERTO 🔴', 'ASSEGNATO 🟠', 'operatore_presa_carico'),
