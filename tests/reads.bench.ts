@@ -6,6 +6,7 @@ import { type Reads, startCounting, sumOf } from './load/charges';
 import { each, foundCompany, MODULES, storeAt, TODAY } from './load/company';
 import { pass } from './load/hours';
 import { openScreen, SCREENS } from './load/screens';
+import { pickStore } from './steps';
 
 // What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores that
 // record 10,000 things a day, 1,000 allergen sheets, 2,000 products.
@@ -173,7 +174,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: [STORE_NAME] });
   const entering = await log.after(async () => {
     const page = await visit(STAFF.utente, device);
-    await page.locator('#location-buttons-list .store-body').click();
+    await pickStore(page, STORE_NAME);
     await expect(page.locator('#mode-dashboard')).toBeVisible();
     await page.waitForTimeout(REST);
     await leave(page);

@@ -9,7 +9,7 @@ export async function enterStore(page: Page, store: string) {
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 }
 
-/** Unfolds the group of a store in the picker. That of a single store is open already. */
+/** Unfolds the group of a store in the picker, unless it is open. */
 export async function unfoldGroup(page: Page, store: string) {
   const group = page.locator('#location-buttons-list details', { hasText: store });
   if ((await group.getAttribute('open')) === null) await group.locator('summary').click();

@@ -78,9 +78,7 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
   if (!account || isTechnicianAccount()) return;
   const list = element('location-buttons-list')!.cloneNode(true) as HTMLElement;
   for (const state of list.querySelectorAll('.store .chip')) state.remove();
-  // Only the group of a single store is open from the start.
-  for (const group of list.querySelectorAll('details'))
-    group.open = group.querySelectorAll('.store').length === 1;
+  for (const group of list.querySelectorAll('details')) group.open = false;
   // The page comes in Italian.
   const marked =
     linguaAttuale === 'it' ? [] : [...element(card)!.querySelectorAll<HTMLElement>('[data-i18n]')];

@@ -10,12 +10,13 @@ import { operations } from '../ground/operations';
 import { element, isDisplayed, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
+import { select } from '../ground/selection';
 import { pause, showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
 import { calendarDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
-import { type StoreRecord, storeIcon, storesOf } from '../stores/store-record';
+import { type StoreRecord, storeIcon, storeRecords, storesOf } from '../stores/store-record';
 import { followCleanedRooms, type RoomPhase } from '../workflow/cleaned-rooms-record';
 import { makesReady } from '../workflow/room-state';
 import { isPicture, keepPicture, replacePicture } from './first-screen';
@@ -136,7 +137,8 @@ async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
   const assigned = assignedStores(role.data());
   const records = await ask.documents(storesOf(assigned));
   if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
-  if (records.empty && assigned.includes('ALL')) return null;
+  // Whose store was deleted still learns whether there are others.
+  if (records.empty && (await ask.documents(select({ from: storeRecords(), limit: 1 }))).empty) return null;
   return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .filter((store) => mayEnter(assigned, store.name));
@@ -155,7 +157,7 @@ function groups(stores: Store[]) {
   if (offered.length === 0) return frontDesk ? noRooms() : nothingAssigned();
   return offered.map(
     (group) => html`
-      <details class="fold" ?open=${group.stores.length === 1}>
+      <details class="fold">
         <summary>
           <span aria-hidden="true">${storeIcon(group.type)}</span>
           <span>${group.heading()}</span>
