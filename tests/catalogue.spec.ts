@@ -32,7 +32,7 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
   await expect(rowOf(manager, 'Nuovo')).toBeVisible();
   await answer(manager);
-  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: 'Indietro' }).click();
+  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
   await manager.getByLabel('Nome Prodotto *').fill('Latte intero');
@@ -161,7 +161,7 @@ test('a supplier is registered, offered to stores and products, and switched off
 
   // A product that named it loses it as soon as somebody saves the product, and keeps it until then.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
-  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: 'Indietro' }).click();
+  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
   await expect(manager.getByLabel('Codice Articolo *')).toBeDisabled();

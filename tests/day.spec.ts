@@ -275,7 +275,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await expect(anna.getByRole('button', { name: 'Spina 1' })).toContainText('L77');
 
   // The recipe has changed: the phone at the table knows it when it is taken out again, and so does the label.
-  await press(office, 'Indietro');
+  await press(office, '⬅️ Indietro');
   await press(office, 'Catalogo Allergeni Globale');
   await press(office, `Modifica: ${DISH}`);
   await expect(office.locator('#alg-name')).toHaveValue(DISH);

@@ -1,6 +1,6 @@
 import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, pickStore, told } from './steps';
 
 // The first day of a company: its manager starts from nothing, and in the end everybody finds their place.
 
@@ -18,7 +18,7 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await manager.locator('#azienda-ragione-sociale').fill('Gino & Figli');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
   await answer(manager);
-  await manager.getByRole('button', { name: 'Indietro' }).click();
+  await manager.getByRole('button', { name: '⬅️ Indietro' }).click();
 
   for (const [name, type] of [
     [BAR, 'fisso'],
@@ -37,7 +37,7 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await manager.locator('#loc-config-pin').press('Enter');
   await expect(told(manager)).toHaveText('🔒 PIN Impostato:');
   await answer(manager);
-  await manager.getByRole('button', { name: 'Indietro' }).click();
+  await manager.getByRole('button', { name: '⬅️ Indietro' }).click();
 
   await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
   const hire = async (role: string, ...stores: string[]) => {
@@ -58,7 +58,7 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   const cook = await hire('utente', BAR);
   await expect(cook.locator('.store')).toHaveCount(1);
   for (const pin of ['7', '0007']) {
-    await cook.locator('.store-body').click();
+    await pickStore(cook, BAR);
     await cook.locator('#sys-modal-input').fill(pin);
     await answer(cook);
     if (pin === '7') await answer(cook);
@@ -68,7 +68,7 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await expect(cook.locator('#tab-opzioni')).toBeHidden();
 
   const boss = await hire('admin', 'Camera 7');
-  await boss.locator('.store-body').click();
+  await pickStore(boss, 'Camera 7');
   await boss.locator('#tab-opzioni').click();
   await expect(boss.locator('#config-locale-title')).toContainText('Camera 7');
 
@@ -82,12 +82,4 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await expect((await hire('manutentore')).locator('#maintenance-dashboard')).toBeVisible();
   const second = await hire('superadmin');
   await expect(second.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeVisible();
-
-  // An inspector for one store alone is not what a reader is.
-  await manager.getByRole('button', { name: 'Modifica Permessi: lettore@example.com' }).click();
-  await expect(manager.locator('#new-user-email')).toBeDisabled();
-  await manager.locator('#new-user-loc-all').uncheck();
-  await manager.getByRole('checkbox', { name: BAR }).check();
-  await manager.locator('#btn-create-user').click();
-  await expect(told(manager)).toContainText('vede i registri di tutti i locali');
 });

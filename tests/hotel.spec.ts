@@ -399,7 +399,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     lavanderia_globale: { main_hub: 'Centro', destinations: ['Lavanderia Esterna'] },
   });
   for (const store of ['Hotel', 'Centro']) {
-    await office.getByRole('button', { name: 'Indietro' }).click();
+    await office.getByRole('button', { name: '⬅️ Indietro' }).click();
     await office.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
     // It stays unfolded from one store to the next.
     if (store === 'Hotel') await office.locator('#loc-config-laundry-card summary').click();

@@ -136,7 +136,7 @@ test('a large company', async ({ backstage, visit }) => {
     '#config-locale-title',
     'Store 150',
   );
-  await manager.getByRole('button', { name: 'Indietro' }).click();
+  await manager.getByRole('button', { name: '⬅️ Indietro' }).click();
   await time(
     manager,
     'list of users',

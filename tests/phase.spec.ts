@@ -486,7 +486,7 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   await expect(page.getByRole('button', { name: 'Inizio Corsa Completato' })).toBeDisabled();
 
   await arrive('Registra Sosta', 'casello');
-  await page.getByRole('button', { name: 'Indietro' }).first().click();
+  await page.getByRole('button', { name: '⬅️ Indietro' }).first().click();
   for (const place of ['via roma 1', 'porto']) {
     await arrive('Registra Sosta', place);
     await expect(page.locator('#heading-workflow')).toHaveText(`Checklist SOSTA - ${place.toUpperCase()}`);

@@ -140,19 +140,14 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   const modules = async (store: string) => (await backstage.read(`anagrafica_locali/${store}`))?.features;
 
   await configure(manager, 'Alfa');
-  // What stands there as on is on, though nobody has touched a switch.
   await expect(manager.locator('#feat-switch-allergeni')).toBeChecked();
-  await expect.poll(() => modules('Alfa')).toMatchObject({ allergeni: true });
+  // Who only looks changes nothing. The first switch that is turned stores what all of them show.
+  expect(await modules('Alfa')).toEqual({ legionella_control: true, macchinari: true });
   await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
   await manager.locator('#feat-switch-merci').check();
   await expect(manager.locator('#loc-config-merci-card')).toBeVisible();
   await manager.locator('#feat-switch-comande').check();
-  // Without its home screen nobody can do the checks that the registers ask for.
-  await expect(told(manager)).toContainText('risultano persi');
-  const tillOnly = manager.locator('#till-only-note');
-  await expect(tillOnly).toBeHidden();
   await answer(manager, 'Annulla');
-  await expect(tillOnly).toBeVisible();
   await expect
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
@@ -162,7 +157,6 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await backstage.write(options, { self_order_attivo: true, costo_coperto: 2 });
   await manager.locator('#feat-switch-comande').uncheck();
   await expect.poll(() => modules('Alfa')).toMatchObject({ comande: false, pos_only: false });
-  await expect(tillOnly).toBeHidden();
   const set = { self_order_attivo: true, costo_coperto: 2 };
   await expect.poll(() => backstage.read(options)).toEqual({ ...set, comande_spento: true });
   await manager.locator('#feat-switch-comande').check();

@@ -219,8 +219,8 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
 
   await clone('diner 2');
   await expect(told(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
-  await expect(told(technician)).toContainText('DINER 2 è ora attiva: finché non apre va spenta');
-  await expect(told(technician)).toContainText('Non sono stati copiati: menu e prezzi');
+  await expect(told(technician)).toContainText('DINER 2 è ora attiva ed ha ereditato');
+  await expect(told(technician)).toContainText('Finché non apre va spenta');
   await answer(technician);
   await expect(
     technician.getByLabel('Target Operativo').locator('option', { hasText: 'DINER 2' }),

@@ -72,8 +72,8 @@ export const userForm = html`
           <strong>🔔 ${label('opt_user_notif')}</strong>
           <small>
             ${spokenLabel(
-              'Se spento, l’utente non riceverà NESSUNA notifica. Le invia un sistema a parte, da collegare.',
-              'When off, the user gets NO notifications at all. Another system sends them, and has to be connected.',
+              'Se spento, l’utente non riceverà NESSUNA notifica.',
+              'When off, the user gets NO notifications at all.',
             )}
           </small>
         </span>
@@ -137,7 +137,8 @@ export async function createNewUser() {
     const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
     if (!(account || editing) || !(await save({ write, failed }))) return;
-    await tellSaved(rights);
+    const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
+    await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
   // The next user would get the role, the stores and the password of this one.
@@ -177,28 +178,6 @@ const isSure = () =>
     ),
     spoken('Il tuo ruolo', 'Your own role'),
     '⚠️',
-  );
-
-async function tellSaved({ email, role, locali_assegnati }: Rights) {
-  const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
-  const isShutOut = !locali_assegnati.length && !may('workWithoutStore', role);
-  const seesAll = !locali_assegnati.includes('ALL') && may('seeGroup', role);
-  const warning = isShutOut ? noStore() : seesAll && wholeGroup();
-  const content = warning ? html`${saved}<br /><br />${warning}` : saved;
-  await showCustomAlert(content, text('js_successo'), '✅');
-}
-
-const noStore = () =>
-  spoken(
-    html`⚠️ Non ha ancora nessun locale, e non può entrare in nessuno: selezionane uno con ✏️ Modifica Permessi.`,
-    html`⚠️ No store is assigned yet, so this user can enter none: choose one with ✏️ Change Rights.`,
-  );
-
-/** Who gives an inspector one store believes that the others are hidden. */
-const wholeGroup = () =>
-  spoken(
-    html`⚠️ Con questo ruolo vede i registri di tutti i locali dell’azienda, anche di quelli non selezionati.`,
-    html`⚠️ In this role they see the registers of all stores of the company, also of those that are not ticked.`,
   );
 
 let asked = '';

@@ -16,7 +16,7 @@ import {
 } from './module-switches';
 import { addressCard, followAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
 import { fitToKind } from './store-kinds';
-import { completeModules, defaultModules, storeIcon, storeRecord } from './store-record';
+import { defaultModules, storeIcon, storeRecord } from './store-record';
 
 export const configurationView = html`
   <section id="admin-view-config-locale" class="stack hidden">
@@ -55,21 +55,9 @@ export function configureLocale(store: string) {
     storedModules.value = record.features;
     takeModules(store, record.features ?? defaultModules(store, type));
     if (open) operations.updatePhaseDropdowns();
-    else {
-      startLoaders();
-      if (record.features) keepShownAllergens(store, type, record.features);
-    }
+    else startLoaders();
     open = true;
   });
-}
-
-/**
- * The allergens of a new store show as on, and its staff have them once its record says so. Whoever sees the switch leaves it
- * alone. Nobody looks for them in a room.
- */
-function keepShownAllergens(store: string, type: StoreType, { allergeni }: ModuleMap) {
-  if (allergeni === undefined && type !== 'rooms')
-    completeModules(store).catch((error) => console.warn('Modules:', error.message));
 }
 
 /** Says how it stands with a configuration that cannot be shown (yet); another store's must not stay in sight. */

@@ -29,7 +29,6 @@ export const creationForm = html`
       </label>
     </div>
     <p class="muted small">
-      ${spokenLabel('In un hotel ogni camera è un’unità a sé.', 'In a hotel, each room is a unit of its own.')}
       ${spokenLabel('Una sede fissa che non apre oggi va spenta in', 'A fixed location that does not open today: switch it off under')}
       ⚙️ «${label('opt_orari_turni_testo')}»${spokenLabel(', o i suoi controlli risultano persi.', ', or its checks count as missed.')}
     </p>

@@ -20,12 +20,6 @@ const switchOf = ([module, id, icon, name]: Offer) => html`
   </label>
 `;
 
-/** A till hides the way to the checks, which are due all the same. */
-const HIDDEN_CHECKS = [
-  'Con la Dashboard nascosta nessuno può fare i controlli del giorno, e risultano persi.',
-  'With the Dashboard hidden nobody can do the daily checks, and they count as missed.',
-] as const;
-
 export const modulesCard = html`
   <section class="card stack">
     <header>
@@ -34,13 +28,6 @@ export const modulesCard = html`
     </header>
     <div class="fields switches">${DAILY_WORK.map(switchOf)}</div>
     <input id="feat-switch-pos-only" type="checkbox" class="hidden" aria-hidden="true" />
-    <p id="till-only-note" class="notice warn hidden">
-      ⚠️ ${spokenLabel(...HIDDEN_CHECKS)}
-      ${spokenLabel(
-        'Per mostrarla di nuovo, spegni e riaccendi le Comande; poi riattiva gli ordini dal tavolo, se li usi.',
-        'To show it again, switch the orders off and on; then the orders from the table, if you use them.',
-      )}
-    </p>
     <h4>📁 ${spokenLabel('Moduli Fascicolo Documenti', 'Document File Modules')}</h4>
     <div class="fields switches">${DOCUMENTS.map(switchOf)}</div>
   </section>
@@ -79,7 +66,6 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
   for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
     field(id).checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
   field('feat-switch-pos-only').checked = modules.pos_only === true;
-  show('till-only-note', modules.comande === true && modules.pos_only === true);
   field('loc-gas-hub-mode').value = modules.gas_hub_mode || 'MASTER';
   toggleGasHubSelect();
   updateAdminConfigVisibility(modules);
@@ -151,11 +137,9 @@ async function ordersSwitched() {
   const keepsSelfChecks = await showCustomConfirm(
     spoken(
       html`Hai attivato le Comande.<br />Vuoi MANTENERE visibili Dashboard, Registro e Report PDF nell'unità?<br /><br />
-        CONFERMA = Sì, mantienili visibili.<br />ANNULLA = No, nascondili (Modalità Cassa/POS pura).<br /><br />
-        ⚠️ ${HIDDEN_CHECKS[0]}`,
+        CONFERMA = Sì, mantienili visibili.<br />ANNULLA = No, nascondili (Modalità Cassa/POS pura).`,
       html`You have switched the orders on.<br />Do you want to KEEP Dashboard, Register and PDF reports visible in the unit?<br /><br />
-        CONFIRM = Yes, keep them visible.<br />CANCEL = No, hide them (till only).<br /><br />
-        ⚠️ ${HIDDEN_CHECKS[1]}`,
+        CONFIRM = Yes, keep them visible.<br />CANCEL = No, hide them (till only).`,
     ),
     spoken('Impostazioni Layout', 'Layout settings'),
     '📝',

@@ -28,17 +28,11 @@ export async function executeStoreCloning() {
       spoken(
         html`
           <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
-          L'unità <strong>${name}</strong> è ora attiva${untilOpen}. Da <strong>${source}</strong> ha ricevuto moduli, PIN, macchinari con i
-          loro limiti, orari dei turni, checklist, prodotti, impostazioni di merci e lavanderia, e schede allergeni.<br /><br />
-          <strong>Non sono stati copiati</strong>: menu e prezzi, sale e tavoli, etichette, stampanti, sensori, pulizie, gas e oli,
-          documenti, account del personale, registrazioni.
+          L'unità <strong>${name}</strong> è ora attiva ed ha ereditato l'intero set di regole di <strong>${source}</strong>.${untilOpen}
         `,
         html`
           <strong>THE STORE HAS BEEN CLONED</strong><br /><br />
-          <strong>${name}</strong> is now active${untilOpen}. From <strong>${source}</strong> it has its modules, PIN, equipment with its
-          limits, shift hours, checklists, products, the settings of deliveries and laundry, and allergen sheets.<br /><br />
-          <strong>Not copied</strong>: menu and prices, rooms and tables, labels, printers, sensors, cleaning tasks, gas and oil,
-          documents, accounts of the staff, past records.
+          <strong>${name}</strong> is now active and has taken over the whole set of rules of <strong>${source}</strong>.${untilOpen}
         `,
       ),
       TITLE,
@@ -100,6 +94,6 @@ const isSure = (source: string, name: string) =>
 /** Whoever copies a store that is at work has the new one at work too, also while it is being built. */
 const whatCounts = () =>
   spoken(
-    html`: <strong>finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi`,
-    html`: <strong>until it opens, switch it off</strong> under «${text('opt_orari_turni_testo')}», or its checks count as missed`,
+    html`<br /><br /><strong>Finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi.`,
+    html`<br /><br /><strong>Until it opens, switch it off</strong> under «${text('opt_orari_turni_testo')}», or its checks count as missed.`,
   );
