@@ -57,6 +57,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
+import { initSystemControl } from './shell/system-status';
 import { completeYears, goOnByFinger, typeOverCounts } from './shell/typing';
 import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
@@ -123,6 +124,8 @@ const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
   connectCloud();
+  // A locked service says so before anything else is drawn.
+  initSystemControl();
   watchServer(tellOfSilence);
   watchConnection();
   // Whoever signs in with settings that hold no more has nothing to lose.

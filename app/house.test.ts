@@ -40,6 +40,7 @@ const STOPWATCHES = [
   'chat/start.ts',
   'headoffice/register/group-register.ts',
   'readings/reading-form.ts',
+  'shell/new-start.ts',
 ];
 
 test('what time it is, only one module says: a device may be wrong, or in another part of the world', () => {

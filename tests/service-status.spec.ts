@@ -185,6 +185,19 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   await expect(cook.locator('#merci-ddt')).toHaveValue('4711');
   await cook.getByRole('button', { name: 'Pulisci' }).click();
   await expect.poll(() => pages.starts).toBe(2);
+
+  // What was begun and forgotten holds a release up for four hours.
+  await enterStore(cook, STORE_NAME);
+  await receive();
+  await cook.locator('#merci-ddt').fill('4712');
+  await backstage.write('system_control/config', { appVersion: '99_01_02' });
+  await expect(notice).toBeVisible();
+  const begun = Date.now();
+  await cook.clock.setFixedTime(begun + 3.9 * 3_600_000);
+  await cook.waitForTimeout(1500);
+  expect(pages.starts).toBe(2);
+  await cook.clock.setFixedTime(begun + 4.1 * 3_600_000);
+  await expect.poll(() => pages.starts).toBe(3);
 });
 
 test('the pages say which version they are, and keep their source maps to themselves', async ({

@@ -7,7 +7,21 @@ import { isAnythingUnsaved } from './unsaved';
 
 const NEXT_LOOK = 500;
 
-const isInUse = () => isAnythingUnsaved() || topLayer() !== undefined || isSaving() || isButtonWorking();
+/** What somebody has begun, or a display that stays open, is forgotten once it has been left alone for so long. */
+const FORGOTTEN = 4 * 60 * 60_000;
+
+let lastUse = Date.now();
+
+/** Somebody works with this page: they touch it, or an order comes to its display. */
+export function noteUse() {
+  lastUse = Date.now();
+}
+
+for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteUse, true);
+
+const isBegun = () => isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking();
+
+const isInUse = () => isSaving() || (isBegun() && Date.now() - lastUse < FORGOTTEN);
 
 /**
  * Ends once the page may start anew without taking anything from anybody: nothing is entered and not saved, no dialog is

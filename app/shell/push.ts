@@ -70,7 +70,7 @@ export async function registerNativePush() {
 
 /** The token may come while somebody is still signing in; one that nobody takes comes again. */
 async function storeNativeToken(token: string) {
-  await pause(1500);
+  await Promise.all([pause(1500), auth.authStateReady()]);
   const email = auth.currentUser?.email;
   if (!email) return;
   try {

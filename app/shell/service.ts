@@ -2,6 +2,7 @@ import type { Subsystem } from '../frame/subsystem';
 import { checkSystemConfig } from './broadcasts';
 import { processOfflinePhotoQueue } from './offline-photos';
 import { messaging, requestPushNotificationPermission } from './push';
+import { closeOffWhatIsCovered } from './system-screens';
 import {
   handleSystemStatus,
   initSystemControl,
@@ -13,7 +14,8 @@ import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from '.
 
 /** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
 export const service = {
-  ready: initSystemControl,
+  // The lock screen may have come before what it covers was drawn.
+  ready: closeOffWhatIsCovered,
   outside: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,

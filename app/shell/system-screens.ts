@@ -134,7 +134,7 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
 const COVERS = ['client-lock-screen', 'android-update-notice'];
 
 /** Keyboard and screen reader must not reach what a layer covers; the shared dialog lies above it. */
-function closeOffWhatIsCovered() {
+export function closeOffWhatIsCovered() {
   const covered = COVERS.some((id) => element(id));
   for (const part of document.body.children) {
     if (part.id !== 'sys-modal' && !COVERS.includes(part.id)) part.toggleAttribute('inert', covered);
