@@ -323,6 +323,9 @@ test('nobody is promised that a room is signed without the network', async ({ wo
   await expect(room.locator('#workflow-list')).toContainText('Letto rifatto');
   await room.context().setOffline(true);
   await expect(room.locator('#offline-badge')).toContainText(needsNetwork);
+  // Messages do wait by themselves.
+  await room.locator('#chat-fab').click();
+  await expect(room.locator('#offline-badge')).toContainText(waits);
 });
 
 test('a notification leads to the application, past the guests’ menu that somebody has looked at', async ({

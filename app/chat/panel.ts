@@ -11,7 +11,7 @@ import { sendChatMessage, toggleUrgent } from './writing';
 const keepWriting = (event: Event) => event.preventDefault();
 
 const markup = html`
-  <section class="chat" role="dialog" aria-labelledby="chat-title" tabindex="-1">
+  <section class="chat" data-needs-server="false" role="dialog" aria-labelledby="chat-title" tabindex="-1">
     <header class="chat-head">
       <h2 id="chat-title">💬 ${label('chat_titolo')}</h2>
       <button type="button" data-cross data-i18n-label="js_chiudi" @click=${toggleChatPanel}>×</button>
