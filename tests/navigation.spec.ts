@@ -199,7 +199,8 @@ test('the privacy text stands before the work, and an account without a role is 
   server,
   visit,
 }) => {
-  await backstage.hire('new@example.com', { role: 'utente', privacyAccepted: false });
+  const stores = { locali_assegnati: ['Chiuso da tempo'] };
+  await backstage.hire('new@example.com', { role: 'utente', privacyAccepted: false, ...stores });
   const page = await visit('new@example.com');
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
@@ -327,7 +328,10 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await page.goBack();
   await expect(own).toBeHidden();
   await pickStore(page, 'Trattoria');
-  await expect(page.locator('#btn-back')).not.toHaveClass('hidden');
+  await page.locator('#btn-back').click();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  await pickStore(page, 'Trattoria');
+  await isAt(1);
   // A page that starts again goes nowhere by itself: without a network it would not come back.
   await page.reload();
   await isAt(0);
@@ -386,4 +390,28 @@ test('the words of the bottom bar stand apart on a phone, the long English ones 
   );
   const gaps = places.slice(1).map(({ left }, place) => left - places[place]!.right);
   expect(Math.min(...gaps)).toBeGreaterThan(8);
+});
+
+test('the sidebar of a low page shows all that a store can have', async ({ workIn }) => {
+  const modules = [
+    'merci',
+    'macchinari',
+    'pulizie',
+    'buffet',
+    'scarti',
+    'hotel_laundry',
+    'legionella_control',
+  ];
+  modules.push('gas', 'smaltimento', 'tamponi', 'allergeni', 'comande', 'etichette');
+  for (const [role, hasTouch, count, least] of [
+    ['utente', true, 15, 40],
+    ['admin', false, 17, 36],
+  ] as const) {
+    const device = { viewport: { width: 1024, height: 768 }, hasTouch, isMobile: hasTouch };
+    const page = await workIn(modules, {}, { role, device });
+    const tabs = page.locator('.sidebar-nav .tab').filter({ visible: true });
+    await expect(tabs).toHaveCount(count);
+    await expect(tabs.last()).toBeInViewport({ ratio: 1 });
+    expect((await tabs.first().boundingBox())!.height).toBeGreaterThanOrEqual(least);
+  }
 });

@@ -17,7 +17,7 @@ export const settingsView = html`
       <h3>🏛️ ${label('opt_titolo_azienda_madre_testo')}</h3>
       <p class="muted small">${label('opt_desc_azienda_madre')}</p>
     </header>
-    <div class="fields">
+    <div class="fields company-data">
       <label class="field">
         ${label('opt_ragione_sociale')}
         <input id="azienda-ragione-sociale" type="text" autocomplete="organization" />
