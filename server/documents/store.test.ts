@@ -104,6 +104,9 @@ describe('a write', () => {
     await expect(
       write({ verify: nameOf('a/1'), currentDocument: { updateTime } }, remove('a/1')),
     ).rejects.toEqual(refused('FAILED_PRECONDITION'));
+    await expect(write(remove('a/1'), set('a/1', {}, { currentDocument: { exists: true } }))).rejects.toEqual(
+      refused('INVALID_ARGUMENT'),
+    );
     expect(read('a/1')).toEqual({});
 
     vi.spyOn(guard, 'read').mockReturnValueOnce(verdict(false));
@@ -445,10 +448,11 @@ describe('a query', () => {
     await write(
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
-    await write(set('merci/a', { timestamp: 1 }), set('merci/b', { timestamp: 2 }));
+    await write(...[1, 2, Number.NaN].map((timestamp, place) => set(`merci/${'abc'[place]}`, { timestamp })));
     const parse = vi.spyOn(JSON, 'parse');
     expect(await ids('registri_haccp', { where: month })).toBe('cdb');
     expect(await ids('merci', { where: where('timestamp', 'GREATER_THAN', 1) })).toBe('b');
+    expect(await ids('merci', { where: where('timestamp', 'LESS_THAN', 2) })).toBe('a');
     expect(parse).not.toHaveBeenCalled();
     const oneOfTwo = and(where('locale', 'IN', ['Hotel', 'Nowhere']), where('timestamp', 'GREATER_THAN', 1));
     expect(await ids('registri_haccp', { where: oneOfTwo })).toBe('e');

@@ -86,7 +86,7 @@ function filterTest(filter: Filter): Test {
   }
   const { field, operator, value } = filter;
   if (operator === 'ARRAY_CONTAINS') return memberTest(field, [textOf(value)]);
-  if (operator === 'ARRAY_CONTAINS_ANY') return memberTest(field, [...membersOf(value)]);
+  if (operator === 'ARRAY_CONTAINS_ANY') return memberTest(field, [...membersOf(value)].filter(isValue));
   const test = comparison(operator, value);
   return (document) => {
     const key = keyIn(document, field);
@@ -117,6 +117,10 @@ function membersOf(list: Value): Set<string> {
 const textOf = (value: Value): string => keyOf(value).toString('latin1');
 
 const NULL = keyOf({ nullValue: null });
+const isValue = (text: string) => text !== NULL.toString('latin1');
+
+/** It comes before all other numbers, and yet is below none of them. */
+export const NAN = keyOf({ doubleValue: 'NaN' });
 
 /** The test for the key of a field that exists. Ranges hold only values of the type that they are given. */
 function comparison(
@@ -127,6 +131,7 @@ function comparison(
   const listed = 'arrayValue' in value ? (value.arrayValue.values ?? []).map(keyOf) : [];
   const within = (test: (order: number) => boolean) => (key: Key) =>
     typeOf(key) === typeOf(given) && test(Buffer.compare(key, given));
+  const below = (test: (order: number) => boolean) => (key: Key) => !key.equals(NAN) && within(test)(key);
   const isListed = (key: Key) => listed.some((one) => one.equals(key));
 
   switch (operator) {
@@ -135,15 +140,15 @@ function comparison(
     case 'NOT_EQUAL':
       return (key) => !key.equals(given) && !key.equals(NULL);
     case 'LESS_THAN':
-      return within((order) => order < 0);
+      return below((order) => order < 0);
     case 'LESS_THAN_OR_EQUAL':
-      return within((order) => order <= 0);
+      return below((order) => order <= 0);
     case 'GREATER_THAN':
       return within((order) => order > 0);
     case 'GREATER_THAN_OR_EQUAL':
       return within((order) => order >= 0);
     case 'IN':
-      return isListed;
+      return (key) => isListed(key) && !key.equals(NULL);
     case 'NOT_IN':
       return (key) => !isListed(key) && !key.equals(NULL) && !isListed(NULL);
   }

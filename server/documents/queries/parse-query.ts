@@ -135,6 +135,10 @@ function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
     const text = formatFieldPath(field);
     if (!orders.has(text)) orders.set(text, { field, descending });
   }
+  const fields = [...orders.keys()];
+  const afterName = fields.slice(fields.indexOf('__name__') + 1);
+  if (compared.some((field) => afterName.includes(formatFieldPath(field))))
+    throw malformed('A query is ordered by the fields of its ranges before the names.');
   return [...orders.values()];
 }
 

@@ -1,5 +1,5 @@
 import type { Bound, FieldFilter, Filter, Order, Query } from '../model';
-import { isName, requiredFilters } from '../queries/matching';
+import { isName, NAN, requiredFilters } from '../queries/matching';
 import { formatFieldPath } from '../values/field-paths';
 import { pathOf, splitPath } from '../values/names';
 import { type Key, keyOf, typeOf } from '../values/order';
@@ -105,7 +105,10 @@ const longest = (lists: List[]): List | undefined =>
 function rangeLimits(beginning: Key, { operator, value }: FieldFilter) {
   const key = keyOf(value);
   const at = Buffer.concat([beginning, key]);
-  const typeBegins = Buffer.concat([beginning, Buffer.of(typeOf(key))]);
+  const typeBegins =
+    typeOf(key) === typeOf(NAN)
+      ? beyond(Buffer.concat([beginning, NAN]))
+      : Buffer.concat([beginning, Buffer.of(typeOf(key))]);
   const typeEnds = Buffer.concat([beginning, Buffer.of(typeOf(key) + 1)]);
   switch (operator) {
     case 'LESS_THAN':

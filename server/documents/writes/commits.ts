@@ -136,7 +136,8 @@ export function openCommits(
       if (workLeft < 0)
         throw new Refusal('INVALID_ARGUMENT', 'These documents are too large for one commit.');
       const { after, transformResults } = applyWrite(write, before, time, now);
-      const objection = objectionTo(write, before, after, isStranger);
+      const isGone = changes.has(write.path) && !before;
+      const objection = objectionTo(write, before, after, isStranger, isGone);
       steps.push({ write, change: { path: write.path, before, after }, transformResults, objection });
       if (objection) break;
       if (write.action !== 'verify') note(changes, { path: write.path, before, after });

@@ -99,13 +99,16 @@ export function applyWrite(
   return { after, ...(transformResults.length > 0 && { transformResults }) };
 }
 
-/** What speaks against a write: the document is not as expected, or would become too large. */
+/** What speaks against a write: the document is not as expected, or would become too large. `isGone` by the same commit. */
 export function objectionTo(
   { path, expected: { exists, updateTime } }: Write,
   before: StoredDocument | undefined,
   after: StoredDocument | undefined,
   isOfStranger: boolean,
+  isGone: boolean,
 ): Refusal | undefined {
+  if (exists === true && isGone)
+    return new Refusal('INVALID_ARGUMENT', `The same commit deletes and updates: ${path}`);
   if (exists === true && !before) return new Refusal('NOT_FOUND', `No document to update: ${path}`);
   if (exists === false && before)
     return new Refusal('ALREADY_EXISTS', `The document exists already: ${path}`);
