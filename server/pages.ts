@@ -62,6 +62,9 @@ export function pages(folder: string): Service {
   }
   const start = all.get('/index.html');
   if (start) all.set('/', start);
+  // A browser asks for this where an address names no sign of its own, as `/health`.
+  const sign = all.get('/image.png');
+  if (sign) all.set('/favicon.ico', sign);
 
   return async (request, response, url) => {
     const page = all.get(url.pathname);

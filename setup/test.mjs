@@ -34,6 +34,7 @@ function installCompiler() {
 function installBrowser() {
   console.log('Installing the browser for the tests...');
   if (install('chromium-headless-shell') || install('chromium')) return;
+  if (npm('exec', '--', 'playwright', 'install', '--only-shell', 'chromium')) return;
   stop(
     'The tests need Chromium. Install it, or name the one that is there: CHROMIUM=/path/to/chromium npm test',
   );

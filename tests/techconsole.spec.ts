@@ -78,6 +78,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   backstage,
   visit,
 }) => {
+  test.slow();
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
@@ -126,6 +127,13 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
+  /** Waits for the outcome of a reset. It works for as long as its figures move: a busy machine needs its time. */
+  const expectOutcome = async (outcome: RegExp) => {
+    for (let shown = ''; !outcome.test(shown); ) {
+      await expect(told(technician)).not.toHaveText(shown);
+      shown = (await told(technician).textContent()) ?? '';
+    }
+  };
   await reset('wrong');
   await expect(told(technician)).toContainText('Password errata!');
   await answer(technician);
@@ -136,18 +144,18 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
     route.request().postData()?.includes('"delete"') && ++portions === 2 ? route.abort() : route.continue(),
   );
   await reset(PASSWORD);
-  await expect(told(technician)).toContainText(/Sei offline.*solo in parte/s);
+  await expectOutcome(/Sei offline.*solo in parte/s);
   await answer(technician);
   await chooseTarget(technician, 'Chiosco');
   await reset(PASSWORD, 'Chiosco');
-  await expect(told(technician)).toContainText('sono stati azzerati con successo!');
+  await expectOutcome(/sono stati azzerati con successo!/);
   await technician.reload();
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
   const notice = technician.getByText(`L'azzeramento di ${STORE_NAME} è iniziato e non è finito`);
   await expect(notice).toBeVisible();
   await chooseTarget(technician);
   await reset(PASSWORD);
-  await expect(told(technician)).toContainText('sono stati azzerati con successo!');
+  await expectOutcome(/sono stati azzerati con successo!/);
   await expect(notice).toBeHidden();
   const left = async (path: string) => (await backstage.list(path)).length;
   for (const [path, count] of Object.entries({

@@ -121,7 +121,8 @@ test('clients that read nothing or never finish their request take nothing from 
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
 
-  const before = server.memory();
+  const isLinux = process.platform === 'linux';
+  const before = isLinux ? server.memory() : 0;
 
   const { hostname, port } = new URL(server.address);
   const query = { from: [{ collectionId: catalogue }] };
@@ -153,5 +154,5 @@ test('clients that read nothing or never finish their request take nothing from 
   for (const socket of sockets) socket.destroy();
   expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
   expect(server.complaints).toBe('');
-  if (process.platform === 'linux') expect(server.memory()).toBeLessThan(before + 200);
+  if (isLinux) expect(server.memory()).toBeLessThan(before + 200);
 });
