@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
@@ -361,55 +362,41 @@ test('what was recorded in an hour when the date was a week ahead proves nothing
   await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
 });
 
-test('a phase that was recorded as missed stays so, but the one phase of a day can still be signed, late', async ({
+test('whoever has opened a phase in time can sign it hours after it was recorded as missed', async ({
   backstage,
   workIn,
 }) => {
-  test.slow();
   const hours = { ...SCHEDULE, APERTURA: { start: 8, end: 14 }, CHIUSURA: { active: false } };
-  const page = await workIn(
-    // The store uses equipment, but has none yet.
-    ['macchinari'],
-    {
-      'config/turni': hours,
-      'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
-      'checklist/1': { fase: 'APERTURA', timestamp: on(23, 9) },
-    },
-    { at: on(24, 8, 30) },
-  );
-  const enterAgain = () =>
-    page.evaluate((store) => (globalThis as unknown as Named).selectLocale(store), STORE_NAME);
-  const begin = page.getByRole('button', { name: 'AVVIA' });
-  const lights = page.getByRole('group', { name: 'Luci accese' });
-  await expect(begin).toBeVisible();
-  await page.context().setOffline(true);
-  await enterAgain();
-  await begin.click();
-  await expect(lights).toBeVisible();
+  const records = {
+    'config/turni': hours,
+    'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
+    'checklist/1': { fase: 'APERTURA', timestamp: on(23, 9) },
+  };
+  const cook = await workIn([], records, { at: on(24, 8, 30) });
+  const begin = (page: Page) => page.getByRole('button', { name: 'AVVIA' }).click();
+  const lights = (page: Page) => page.getByRole('group', { name: 'Luci accese' });
+  await begin(cook);
+  await lights(cook).getByRole('button', { name: 'SI' }).click();
 
-  await page.context().setOffline(false);
-  await page.clock.setFixedTime(on(24, 17));
-  await enterAgain();
+  await cook.clock.setFixedTime(on(24, 19));
+  const boss = await workIn([], {}, { at: on(24, 19) });
   const recorded = async () =>
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
-  // Who has noticed that the server was lost leaves others a minute to send what they have signed meanwhile.
-  await expect.poll(async () => (await recorded()).length, { timeout: 100_000 }).toBe(2);
-  await backstage.write(`${STORE}/config/turni`, { ...hours, APERTURA: { start: 8, end: 20 } });
-  await begin.click();
-  await expect(told(page)).toContainText('registrata come persa');
-  await answer(page);
+  await expect.poll(recorded).toContain('true true');
+  await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
+  // Its hours alone say whether it opens, and the one phase of a day opens at any of them.
+  const longer = { ...hours, APERTURA: { start: 8, end: 20 } };
+  const daily = { ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 };
+  for (const changed of [longer, daily]) {
+    await backstage.write(`${STORE}/config/turni`, changed);
+    await boss.locator('#tab-dashboard').click();
+    await begin(boss);
+    await expect(lights(boss)).toBeVisible();
+  }
 
-  await backstage.write(`${STORE}/config/turni`, {
-    ...{ ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 },
-  });
-  await expect(page.locator('#status-apertura')).toHaveText('FASE PERSA');
-  await begin.click();
-  await lights.getByRole('button', { name: 'SI' }).click();
-  await page.locator('#btn-save-workflow').click();
-  await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
-  await expect
-    .poll(async () => (await recorded()).toSorted())
-    .toEqual([...['true true', 'undefined true', 'undefined undefined']]);
+  await cook.locator('#btn-save-workflow').click();
+  for (const page of [cook, boss]) await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
+  expect((await recorded()).toSorted()).toEqual(['true true', 'undefined true', 'undefined undefined']);
 });
 
 test('a manager sets hours, checks and products, while a colleague does the same', async ({

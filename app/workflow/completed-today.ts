@@ -2,7 +2,7 @@ import { companyDay } from '../ground/clock';
 import { perStore, type StoreValue, state } from '../ground/state';
 import { dayOfPhase } from './day';
 import { dueHours, type FixedPhase, finishedBy, isFixedPhase, phaseOfRecord } from './phases';
-import { endingOf } from './recent-records';
+import { isSignedOn } from './recent-records';
 import { CONFIG_FASI } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
@@ -23,7 +23,7 @@ export const COMPLETED_TODAY: StoreValue<string[] | null> = {
 export const isSignedHere = (phase: string, day: string) =>
   day === workingDay() && COMPLETED_TODAY.value
     ? COMPLETED_TODAY.value.includes(phase)
-    : endingOf(phase, day) === 'signed';
+    : isSignedOn(phase, day);
 
 const isOfSite = (phase: string) => isFixedPhase(phase) && !keepsCalendarDay(state.CURRENT_LOCALE_TYPE);
 
@@ -39,7 +39,7 @@ export interface Opened {
 }
 
 /** Whether an opened phase is still being finished, whatever has ended since: its hours, its grace or the whole day. */
-export function isBeingFinished({ phase, since, day }: Opened, now: Date) {
+function isBeingFinished({ phase, since, day }: Opened, now: Date) {
   const hours = isOfSite(phase) ? dueHours(CONFIG_FASI.value, phase as FixedPhase) : null;
   return now < finishedBy(day, hours, since);
 }

@@ -2,7 +2,7 @@ import { Timestamp } from 'firebase/firestore';
 import { afterEach, expect, test, vi } from 'vitest';
 import { hearTheHour } from '../ground/clock';
 import type { StoredChecklist } from './checklist-record';
-import { endingOf, isOutAtNight, isStillAsLeft, readingsEnded, recentRecords } from './recent-records';
+import { isOutAtNight, isSignedOn, isStillAsLeft, readingsEnded, recentRecords } from './recent-records';
 
 afterEach(() => vi.useRealTimers());
 
@@ -11,32 +11,31 @@ const record = (fase: string, moment: Date, is_lost = false) =>
   ({ fase, is_lost, timestamp: Timestamp.fromDate(moment) }) as StoredChecklist;
 
 test.each([
-  ['CHIUSURA', 23, 'signed'],
-  ['CHIUSURA', 24, undefined],
-  ['APERTURA', 23, 'signed'],
-  ['APERTURA', 24, 'lost'],
-  ['TURNO', 23, undefined],
-])('how %s ended on the %ith', (phase, day, ending) => {
+  ['CHIUSURA', 23, true],
+  ['CHIUSURA', 24, false],
+  ['APERTURA', 23, true],
+  ['APERTURA', 24, false],
+])('whether %s was signed on the %ith, recorded as missed or not: %s', (phase, day, isSigned) => {
   recentRecords.value = new Map([
     ['a', record('CHIUSURA', at(23, 23))],
     ['b', record('APERTURA', at(23, 13), true)],
     ['c', record('Fase Unica', at(23, 10))],
     ['d', record('APERTURA', at(24, 13), true)],
   ]);
-  expect(endingOf(phase, `2026-03-${day}`)).toBe(ending);
+  expect(isSignedOn(phase, `2026-03-${day}`)).toBe(isSigned);
 });
 
 test('a vehicle that came back after midnight can end the next trip of the day, too', () => {
   const records: [string, StoredChecklist][] = [['a', record('FINE_CORSA', at(24, 0))]];
-  const ending = () => {
+  const hasEnded = () => {
     recentRecords.value = new Map(records);
-    return endingOf('FINE_CORSA', '2026-03-24');
+    return isSignedOn('FINE_CORSA', '2026-03-24');
   };
-  expect(ending()).toBe('signed');
+  expect(hasEnded()).toBe(true);
   records.push(['b', record('INIZIO_CORSA', at(24, 6))]);
-  expect(ending()).toBeUndefined();
+  expect(hasEnded()).toBe(false);
   records.push(['c', record('FINE_CORSA', at(24, 19))]);
-  expect(ending()).toBe('signed');
+  expect(hasEnded()).toBe(true);
 });
 
 const itIs = (moment: Date) => {
@@ -47,9 +46,9 @@ const itIs = (moment: Date) => {
 test('what a wrong clock has signed for tonight is still to be done', () => {
   recentRecords.value = new Map([['a', record('CHIUSURA', at(24, 22))]]);
   itIs(at(24, 10));
-  expect(endingOf('CHIUSURA', '2026-03-24')).toBeUndefined();
+  expect(isSignedOn('CHIUSURA', '2026-03-24')).toBe(false);
   itIs(at(24, 23));
-  expect(endingOf('CHIUSURA', '2026-03-24')).toBe('signed');
+  expect(isSignedOn('CHIUSURA', '2026-03-24')).toBe(true);
 });
 
 test('the end of a trip that a wrong clock has set on tonight tells nothing of the one under way', () => {

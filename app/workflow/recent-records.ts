@@ -79,9 +79,6 @@ export function isOutAtNight() {
   return departure > lastSigned('FINE_CORSA') && sellingDay(departure) === sellingDay();
 }
 
-/** How a phase of a day ended, if it did. Where there are two records, a signature counts. */
-export function endingOf(phase: string, day: string): 'signed' | 'lost' | undefined {
-  const ofPhase = recordsOf(day).filter(({ fase }) => phaseOfRecord(fase) === phase);
-  if (ofPhase.length === 0) return undefined;
-  return ofPhase.every(({ is_lost }) => is_lost) ? 'lost' : 'signed';
-}
+/** Whether a phase of a day was signed, be it after it had been recorded as missed. */
+export const isSignedOn = (phase: string, day: string) =>
+  recordsOf(day).some(({ fase, is_lost }) => !is_lost && phaseOfRecord(fase) === phase);

@@ -21,7 +21,7 @@ import { enter, hold, openPhase } from './opened-phase';
 import { minibarProducts } from './phase-sources';
 import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
-import { endedMeanwhile, openWith, tellEnded } from './start-workflow';
+import { isDone, openWith, tellSigned } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
@@ -31,12 +31,11 @@ export async function saveWorkflow() {
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   const now = storeNow();
   if (dayOfOpened(open, now) !== open.day) return beginNewDay(open);
-  const ending = endedElsewhere(open, now);
-  if (ending) {
+  if (isSignedElsewhere(open)) {
     // Nobody can sign these answers any more, and those of tomorrow are others.
     dropDraft(open, open.record);
     close(open);
-    return tellEnded(ending);
+    return tellSigned();
   }
   const missing = missingIn(open);
   enter({ isTried: true });
@@ -54,7 +53,7 @@ export async function saveWorkflow() {
         : signPhase(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);
-      if (error instanceof AlreadySigned) return tellEnded('signed');
+      if (error instanceof AlreadySigned) return tellSigned();
       const isOpen = openPhase.value?.record === open.record;
       return showFailure(isOpen ? text('js_errore') : notAccepted(open), error, text('js_errore'), '❌');
     },
@@ -70,11 +69,9 @@ export async function saveWorkflow() {
   await showPassingAlert(words, text('js_successo'), '📝');
 }
 
-/** How the phase has ended without this signature, if so. In a room, each device signs for what it has seen to. */
-function endedElsewhere(open: OpenPhase, now: Date) {
-  if (recentRecords.value.has(open.record)) return 'signed';
-  return open.minibar ? undefined : endedMeanwhile(open, now);
-}
+/** Whether the phase has been signed without this signature. In a room, each device signs for what it has seen to. */
+const isSignedElsewhere = (open: OpenPhase) =>
+  recentRecords.value.has(open.record) || (!open.minibar && isDone(open));
 
 /** A phase that stands open while its record turns up is done: in another tab, or by a signature without an answer. */
 export async function noticeSigned() {
@@ -82,7 +79,7 @@ export async function noticeSigned() {
   if (!open || open.isBeingSigned || !recentRecords.value.has(open.record)) return;
   dropDraft(open, open.record);
   leave(open);
-  await tellEnded('signed');
+  await tellSigned();
 }
 
 /** Whoever hears of a late refusal has long been doing something else. */

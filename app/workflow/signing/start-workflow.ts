@@ -7,10 +7,10 @@ import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { storeRecord } from '../../stores/store-record';
-import { dayToSign, isBeingFinished, isSignedHere, type Opened } from '../completed-today';
+import { dayToSign, isSignedHere, type Opened } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
-import { countsInRoom, endingOf, isSignedSince } from '../recent-records';
+import { countsInRoom, isSignedSince } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
 import { dropDraft, keptDraft, keptOpening } from './draft';
@@ -77,7 +77,7 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
   const opening = { ...wanted, day: wanted.day ?? dayToSign(phase, wanted.since) };
-  const refusal = !isDueAgain && (wanted.day ? refuseAgain(opening) : refuse(opening));
+  const refusal = !isDueAgain && (isDone(opening) ? tellSigned() : !wanted.day && refuse(opening));
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
@@ -112,41 +112,13 @@ async function isDueAgainInRoom(store: string, phase: string) {
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
-/** Says how a phase has ended that somebody would still like to see to. */
-export const tellEnded = (ending: 'signed' | 'lost') =>
-  ending === 'signed'
-    ? showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'))
-    : showCustomAlert(
-        spoken(
-          html`Il tempo per questa fase è scaduto, ed è stata registrata come persa. Non può più essere firmata: la direzione può giustificarla nel registro.`,
-          html`The time for this phase is over, and it has been recorded as lost. It can no longer be signed: the head office can justify it in the register.`,
-        ),
-        spoken('Fase Persa', 'Phase Lost'),
-        '❌',
-      );
+export const tellSigned = () => showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
 
-/** How a phase of a day has ended, if nobody can sign it any more. The one phase of a day can be signed late. */
-function endedFor(phase: string, day: string) {
-  const ending = isSignedHere(phase, day) ? 'signed' : endingOf(phase, day);
-  return ending === 'lost' && CONFIG_FASI.value.daily_mode ? undefined : ending;
-}
+/** Whether a phase is signed that is due once a day. */
+export const isDone = ({ phase, day }: Opened) => !isRepeatable(phase) && isSignedHere(phase, day);
 
-/** How an opened phase has ended without its signature, if so. Who is finishing it may be later than whoever missed it. */
-export function endedMeanwhile(open: Opened, now: Date) {
-  const ending = isRepeatable(open.phase) ? undefined : endedFor(open.phase, open.day);
-  return ending === 'lost' && isBeingFinished(open, now) ? undefined : ending;
-}
-
-/** Says why a phase cannot be gone on with after a reading, if so. */
-function refuseAgain(opening: Opening) {
-  const ending = endedMeanwhile(opening, storeNow());
-  return ending && tellEnded(ending);
-}
-
-/** Says why a phase cannot be opened now, if so. */
+/** Says why a phase cannot be opened at its hour, if so. */
 function refuse({ phase, early, since, day }: Opening) {
-  const ending = isRepeatable(phase) ? undefined : endedFor(phase, day);
-  if (ending === 'signed') return tellEnded(ending);
   const schedule = CONFIG_FASI.value;
   if (keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || schedule.daily_mode) return undefined;
   if (isFixedPhase(phase) && schedule[phase]) {
@@ -163,6 +135,4 @@ function refuse({ phase, early, since, day }: Opening) {
         '❌',
       );
   }
-  // Its hours may have been extended since.
-  return ending && tellEnded(ending);
 }
