@@ -250,9 +250,7 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await expect(ada).toBeVisible();
 });
 
-test('a food truck comes home after midnight, and measures anew before it sets out in the evening', async ({
-  workIn,
-}) => {
+test('a food truck comes home after midnight, and sets out again in the evening', async ({ workIn }) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -277,11 +275,8 @@ test('a food truck comes home after midnight, and measures anew before it sets o
   await page.locator('#tab-dashboard').click();
   await expect(nextStep).toHaveText('🏁 Avvia Inizio Corsa');
   await nextStep.click();
-  await measure(page, 'Cella');
+  // What was read since midnight counts on that day.
+  await expect(page.locator('#workflow-list .machine')).toContainText('3°C');
   await page.locator('#btn-save-workflow').click();
   await expect(nextStep).toHaveText('🛑 Esegui Fine Corsa');
-  // The evening's end has a temperature of its own.
-  await page.clock.setFixedTime(at('03-25T22:00'));
-  await nextStep.click();
-  await expect(page.getByRole('button', { name: 'Misura: Cella' })).toBeVisible();
 });

@@ -62,7 +62,7 @@ test('the end of a trip that a wrong clock has set on tonight tells nothing of t
   expect(isOutAtNight()).toBe(true);
 });
 
-test('what was read at one stop tells nothing of the next, nor of the end of the trip', () => {
+test('what was read before the last signature tells nothing of a delivery', () => {
   itIs(at(24, 17));
   const records = [record('FINE_CORSA', at(23, 19)), record('INIZIO_CORSA', at(24, 8))];
   recentRecords.value = new Map(records.map((one, place) => [String(place), one]));

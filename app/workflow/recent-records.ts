@@ -68,8 +68,8 @@ export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records =
 }
 
 /**
- * Until when what was read in a vehicle tells nothing of its next phase: until the last signature. What is delivered at noon
- * was warm or cold at noon, whatever the load was in the morning.
+ * Until when what was read in a vehicle tells nothing of a delivery: until the last signature. What is delivered at noon was
+ * warm or cold at noon, whatever the load was in the morning.
  */
 export const readingsEnded = () => Math.max(...phasesOf('mobile').map(lastSigned));
 

@@ -84,7 +84,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
-  const from = new Date(Math.max(+ofPhase, readingsEnded() + 1));
+  const from = phase === 'DESTINAZIONE' ? new Date(Math.max(+ofPhase, readingsEnded() + 1)) : ofPhase;
   const sensorsFrom = sensorsCountFrom(ofPhase, from, storeNow());
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', sensorsFrom]] });
   const [readings, room] = await Promise.all([
