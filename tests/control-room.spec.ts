@@ -258,8 +258,9 @@ test('who may only read sees what was missed, and the head office writes it down
   const DAY = '2026-03-02';
   const at = `${DAY}T13:30:00`;
   const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 23 } };
+  const creato_il = new Date(`${DAY}T06:00`);
   for (const store of ['Bar', 'Osteria']) {
-    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', creato_il });
     await backstage.write(`anagrafica_locali/${store}/config/turni`, schedule);
   }
   await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
@@ -329,9 +330,10 @@ test('in the morning the head office reads which evening nobody has closed, also
   backstage,
   visit,
 }) => {
-  const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 2 } };
-  const open = async (store: string) => {
-    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+  const open = async (store: string, { active = true, ...modules } = {}) => {
+    const schedule = { APERTURA: { start: 7, end: 11, active }, CHIUSURA: { start: 18, end: 2, active } };
+    const creato_il = new Date('2026-03-02T06:00');
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', features: modules, creato_il });
     await backstage.write(`anagrafica_locali/${store}/config/turni`, schedule);
   };
   await open('Bar');
@@ -347,20 +349,24 @@ test('in the morning the head office reads which evening nobody has closed, also
   // In Rome it is half past two, and the evening can still be closed.
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
 
-  // Another one was shut: nobody recorded anything there.
+  // Nobody came to work in the others: one was switched off, and one is a till, where nobody could sign.
   await open('Osteria');
+  await open('Pizzeria', { active: false });
+  await open('Chiosco', { comande: true, pos_only: true } as object);
   await page.clock.setFixedTime('2026-03-03T12:30');
   await page.getByRole('button', { name: 'Aggiorna' }).click();
-  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('3 Perse');
   await page.locator('#kpi-phasestatus-box').click();
-  await expect(told(page)).toHaveText(/^\s*❌ FASI PERSE IERI:\s*Bar: CHIUSURA\s*$/);
+  await expect(told(page)).toHaveText(
+    /^\s*❌ FASI PERSE IERI:\s*Bar: CHIUSURA\s*Osteria: APERTURA\s*Osteria: CHIUSURA\s*$/,
+  );
   await answer(page);
   await expect
-    .poll(() => backstage.list('registri_haccp'))
+    .poll(async () => (await backstage.list('registri_haccp')).filter(({ locale }) => locale === 'Bar'))
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
-test('a store that was shut has missed nothing because somebody opens the management of the company', async ({
+test('nothing is recorded as missed because somebody opens the management of the company', async ({
   backstage,
   visit,
 }) => {

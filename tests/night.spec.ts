@@ -76,18 +76,16 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
   await expect.poll(async () => (await backstage.list('registri_haccp')).length).toBe(5);
   await page.close();
 
-  // Wednesday. Nobody has closed on Sunday, nor been there since.
-  await workIn(['macchinari'], RECORDS, { at: at('04-01T17:00') });
+  // Nobody has closed on Sunday.
+  await workIn(['macchinari'], RECORDS, { at: at('03-30T17:00') });
   const missed = async () =>
     (await backstage.list('registri_haccp')).flatMap(({ is_lost, fase, data_str }) =>
       is_lost ? `${fase} ${data_str}` : [],
     );
-  await expect
-    .poll(async () => (await missed()).toSorted())
-    .toEqual(['APERTURA 2026-03-31', 'CHIUSURA 2026-03-29', 'CHIUSURA 2026-03-31']);
+  await expect.poll(missed).toEqual(['CHIUSURA 2026-03-29']);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const office = await visit('manager', { at: at('04-01T17:30') });
+  const office = await visit('manager', { at: at('03-30T17:30') });
   await press(office, 'VISTA GENERALE');
   await office.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');

@@ -358,6 +358,9 @@ test('a month is archived when its report was handed over, and not when it has f
   await furnish(backstage);
   // From when this one is, nobody knows.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
+  // In a check that is due all day nobody misses anything.
+  for (const store of ['Trattoria', 'Osteria'])
+    await backstage.write(`anagrafica_locali/${store}/config/turni`, { daily_mode: true });
   const at = '2026-04-10T08:00';
   const page = await visit('manager', { at, isReminded: true });
   await watchPrinter(page);
@@ -408,7 +411,12 @@ test('a month is offered once its last evening is over, and holds what was misse
   visit,
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // One of them was shut after the 20th.
+  // One of them was switched off on the morning of the 21st.
+  const off = { active: false, attivo_prima: { dal: 0, al: +new Date('2026-01-21T09:00') } };
+  await backstage.write('anagrafica_locali/Osteria/config/turni', {
+    APERTURA: { start: 7, end: 11, ...off },
+    CHIUSURA: { start: 18, end: 23, ...off },
+  });
   for (const [store, day] of [
     ['Bar', '2026-01-31'],
     ['Osteria', '2026-01-20'],
@@ -479,34 +487,6 @@ test('a till shows the report in a tab of its own, inside a store that of this s
   });
   await page.getByRole('button', { name: 'Crea PDF' }).click();
   await expect(told(page)).toContainText('Popup bloccato');
-});
-
-test('what a tablet brings after the control room has looked is still in the archive of the month', async ({
-  backstage,
-  visit,
-}) => {
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
-  const measure = (day: string) =>
-    backstage.write(`registri_haccp/${day}`, {
-      ...{ locale: 'Bar', type: 'temperature', macchinario: 'Frigo', valore: 3, esito: '✅ CONFORME' },
-      timestamp: +new Date(`${day}T10:00`),
-    });
-  await measure('2026-01-30');
-  const page = await visit('manager', { at: '2026-02-01T08:00' });
-  await watchPrinter(page);
-  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('OK');
-  // It was without a network on the 31st.
-  await measure('2026-01-31');
-  await page.evaluate(() => {
-    const { executeForcedMonthlyDownload } = globalThis as unknown as Record<
-      string,
-      (...month: unknown[]) => void
-    >;
-    executeForcedMonthlyDownload!('2026_01', 2026, 0);
-  });
-  expect(await printed(page)).toMatch(/31\/1\/2026 23:59 Bar CHIUSURA .*PERSA/);
 });
 
 test('the report centre, left open for a week, goes on with the calendar until somebody chooses the days', async ({

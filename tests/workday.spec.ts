@@ -189,13 +189,11 @@ test('what nobody has done is recorded as missed also where the network drops on
   await expect.poll(afterAMinute).toMatchObject([{ fase: 'APERTURA', esito: 'PERSA' }]);
 });
 
-test('an evening that nobody closed before the store was switched off for two weeks is found afterwards', async ({
+test('a store has missed what nobody did yesterday and today, and nothing in the two weeks that it was off', async ({
   backstage,
   workIn,
 }) => {
-  const morning = { 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
-  const inRegister = { '/registri_haccp/1': { type: 'checklist', locale: STORE_NAME, timestamp: +on(9, 8) } };
-  const records = { 'config/turni': SCHEDULE, ...morning, ...inRegister };
+  const records = { 'config/turni': SCHEDULE, 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
   const page = await workIn([], records, { role: 'admin', at: on(9, 23, 30) });
   const missed = async () =>
     (await backstage.list('registri_haccp'))
@@ -212,7 +210,10 @@ test('an evening that nobody closed before the store was switched off for two we
   await turn('DISATTIVATO');
   await page.clock.setFixedTime(on(24, 7, 30));
   await turn('stato ATTIVATO');
-  await expect.poll(missed).toEqual(['APERTURA 2026-03-08', 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-09']);
+  await page.clock.setFixedTime(on(25, 14));
+  await page.locator('#tab-dashboard').click();
+  const days = ['08', '24', '25'].map((day) => `APERTURA 2026-03-${day}`);
+  await expect.poll(missed).toEqual([...days, 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-24']);
 });
 
 test('a store that is gone has missed nothing, whoever still has it open, and one of that name begins anew', async ({
@@ -417,6 +418,8 @@ test('a manager sets hours, checks and products, while a colleague does the same
     { role: 'admin', at: on(24, 8, 5) },
   );
   const config = (name: string) => backstage.read(`${STORE}/config/${name}`);
+  const missed = async () => (await backstage.list(`${STORE}/checklist`)).map(({ fase }) => fase).sort();
+  await expect.poll(missed).toEqual(['APERTURA', 'CHIUSURA']);
   await page.locator('#tab-opzioni').click();
 
   await page.locator('#card-config-turni > summary').click();
@@ -474,8 +477,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
     });
 
   // The shift change was not in use yesterday, so nobody has missed it.
-  const missed = async () => (await backstage.list(`${STORE}/checklist`)).map(({ fase }) => fase).sort();
-  await expect.poll(missed).toEqual(['APERTURA', 'CHIUSURA']);
+  expect(await missed()).toEqual(['APERTURA', 'CHIUSURA']);
 });
 
 interface Named {

@@ -75,8 +75,12 @@ const OTHER_ENTRIES = [
 export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 
 /** Whether a store is a till and nothing else: its staff see the orders, not the self-checks. */
+export const isTill = (modules: ModuleMap | null | undefined) =>
+  modules?.comande === true && modules.pos_only === true;
+
+/** Whether somebody works at one. */
 export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
-  mode !== 'FULL' && mode !== 'VIEW' && inStore && modules?.comande === true && modules.pos_only === true;
+  mode !== 'FULL' && mode !== 'VIEW' && inStore && isTill(modules);
 
 /** The entries of the sidebar that somebody sees. */
 export function sidebarFor(standing: Standing): Set<string> {

@@ -1,5 +1,6 @@
 import type { QuerySnapshot } from 'firebase/firestore';
-import { clockState, companyDay, companyHour, dayAfter, storeNow } from '../ground/clock';
+import { isTill } from '../frame/tabs';
+import { clockState, companyDay, companyHour, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { areOthersSending, askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
@@ -10,11 +11,10 @@ import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists, type StoredChecklist } from './checklist-record';
 import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
-import { lastWorkedDay } from './last-work';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { phaseOfRecord } from './phases';
 import { recentRecords, recordsOf } from './recent-records';
-import { CONFIG_FASI, isRead, type Schedule } from './schedule-record';
+import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
 /** The days whose records are followed, and the phases of which is known whether they were done. */
@@ -106,32 +106,21 @@ async function recordMissed(store: string) {
   const known = settled.value;
   const here = stay;
   if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
-  // Who manages the company has a store open without having come to work there: it may have been shut.
+  // Who manages the company has a store open without having come to work there.
   if (!isInsideOperationalUnit()) return;
 
-  const now = storeNow();
-  const today = companyDay(now);
-  const yesterday = dayAfter(today, -1);
-  const notKnown = (days: string[]) =>
-    phasesOver(schedule, now, days).filter((one) => !known.has(nameOf(one)));
-  // A store that is on again may have missed its last evening before it was switched off.
-  const recent = [...lastDaysInUse(schedule), yesterday, today];
-  if (notKnown(recent).length === 0) return;
+  const notKnown = phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
+  if (notKnown.length === 0) return;
   // A device with a wrong clock would tell of phases that are still to come.
   if (!(await askTheHour()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  const [record, lastDay] = await Promise.all([
-    readOnServer(storeRecord(store)),
-    lastWorkedDay(store, companyHour(today, 0), { type: state.CURRENT_LOCALE_TYPE, schedule }),
-  ]);
+  const record = await readOnServer(storeRecord(store));
   // A tablet may stand open in a store that has been deleted, of which nothing says when it is open.
-  if (!record.exists()) return;
+  if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
-  // After days off, the last evening is still to be judged.
-  const days = lastDay && lastDay < yesterday ? [lastDay, yesterday, today] : [yesterday, today];
-  for (const one of notKnown(days)) {
+  for (const one of notKnown) {
     const lost = { store, phase: one.phase, hours: one.hours, day: one.day, isDaily };
     const wasThere = since <= +companyHour(one.day, one.hours.start);
     const isMissed = wasThere && !(await isRecorded(lost));
@@ -144,7 +133,6 @@ async function recordMissed(store: string) {
     if (isMissed) await recordLostPhase(lost);
     known.add(nameOf(one));
   }
-  for (const one of notKnown(recent)) if (!lacking.value.has(nameOf(one))) known.add(nameOf(one));
 }
 
 /** Whether a colleague may have signed a phase without a network, and be sending it only now. */
@@ -152,12 +140,6 @@ function mayStillCome(one: PhaseOver) {
   const since = lacking.value.get(nameOf(one)) ?? performance.now();
   lacking.value.set(nameOf(one), since);
   return areOthersSending(since);
-}
-
-/** The days around the moment at which a store was switched off: it may have been after midnight. */
-function lastDaysInUse({ CHIUSURA }: Schedule) {
-  const off = CHIUSURA?.attivo_prima?.al;
-  return off ? [dayAfter(companyDay(off), -1), companyDay(off)] : [];
 }
 
 const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;

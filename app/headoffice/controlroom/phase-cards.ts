@@ -85,7 +85,7 @@ export async function judgePhases(
       : ofBefore;
     return [...open, ...ofToday];
   });
-  const { late, lost } = await settleUndone(undone, stores, isPast);
+  const { late, lost } = await settleUndone(undone);
   return stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
     const phasesOf = (phases: LostPhase[], ofPast = false) =>
       phases.filter((one) => one.store === id && isPast(one) === ofPast).map(({ phase }) => phase);

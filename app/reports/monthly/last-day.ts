@@ -5,6 +5,8 @@ import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { closedAt } from '../../workflow/day';
 import { lastWorkedDay } from '../../workflow/last-work';
+import { phasesOf } from '../../workflow/phases';
+import { withPhaseSwitched } from '../../workflow/schedule-changes';
 import { readAllSchedules } from '../../workflow/schedule-record';
 import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
@@ -46,23 +48,30 @@ export function makeSureIsOver(month: Named) {
   if (surelyNow() < companyHour(last, 24)) throw clocksDisagree();
 }
 
-/** Writes down what each store has missed on the last day of a month on which anybody was there. The others stay as they are. */
+/** A store that is off now may have missed something before: it is judged as if it opened again. */
+const asIfOn = ({ record, schedule }: ListedStore, now: Date): ListedStore => ({
+  record,
+  schedule: phasesOf('fisso')
+    .filter((phase) => schedule[phase]?.active === false)
+    .reduce((before, phase) => withPhaseSwitched(before, phase, true, now), schedule),
+});
+
+/** Writes down what each store has missed on the last day of a month or, where it was off by then, on the last one that it worked. */
 export async function recordLastMissed(month: Named): Promise<void> {
   makeSureIsOver(month);
   const now = serverNow();
-  const stores = await readFixedStores();
+  const stores = (await readFixedStores()).map((store) => asIfOn(store, now));
   const [first, last] = daysOfMonth(month);
-  const onLast = stores.flatMap((store) => undoneOn(store, last, now));
-  const ofLast = await settleUndone(onLast, stores, () => true, true);
-  await ofLast.written;
-  const earlier = await Promise.all(
-    ofLast.shut.map(async (store) => {
+  const undone = await Promise.all(
+    stores.map(async (store) => {
+      const onLast = undoneOn(store, last, now);
+      if (onLast.length) return onLast;
       const workplace = { type: store.record.type, schedule: store.schedule };
       const day = await lastWorkedDay(store.record.id, companyHour(last, 0), workplace);
       return day && day >= first ? undoneOn(store, day, now) : [];
     }),
   );
-  const ofEarlier = await settleUndone(earlier.flat(), stores, () => false);
-  await ofEarlier.written;
-  if (ofLast.isUnsure || ofEarlier.isUnsure) throw clocksDisagree();
+  const { written, isUnsure } = await settleUndone(undone.flat());
+  await written;
+  if (isUnsure) throw clocksDisagree();
 }
