@@ -126,7 +126,7 @@ const exposed = (exposure: ListedExposure) => {
       <button
         type="button"
         class="btn btn-quiet record-action"
-        @click=${() => openCloseBuffetModal(exposure.id, exposure.prodotto)}
+        @click=${() => openCloseBuffetModal(exposure.id, exposure.prodotto, isTooLong)}
       >
         🛑 ${text('buffet_btn_ritira')}
       </button>

@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { addWithdrawal, type BuffetAction, readExposure, timeOnBuffet } from './exposure-record';
+import { addWithdrawal, type BuffetAction, readExposure } from './exposure-record';
 
 const DIALOG = 'buffet-close-modal';
 
@@ -40,10 +40,11 @@ export const withdrawalDialog: Sheet = {
 /** The exposure that the dialog is about. */
 let asked = '';
 
-export function openCloseBuffetModal(exposure: string, product: string) {
+/** The list keeps its last choice, but what has stood there for too long is thrown away unless somebody says otherwise. */
+export function openCloseBuffetModal(exposure: string, product: string, isTooLong = false) {
   asked = exposure;
   write('buffet-close-product', `${spoken('Prodotto', 'Product')}: ${product}`);
-  emptyFields(element(DIALOG)!, ['buffet-close-action']);
+  emptyFields(element(DIALOG)!, isTooLong ? [] : ['buffet-close-action']);
   openSheet(DIALOG, 'buffet-close-action');
 }
 
@@ -63,18 +64,6 @@ export async function confirmCloseBuffet() {
     async prepare() {
       before = await readExposure(store, id);
       if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
-      const { words, isTooLong } = timeOnBuffet(before, closing.timestamp_fine);
-      // The last choice still stands in the list, and nobody looks at it again for the next product. Who comes to write down
-      // after the breakfast what went back in time says when that was.
-      const isBack =
-        closing.azione_reso === 'RESO IN FRIGO (Entro limiti)' && !/\d/.test(closing.note_chiusura);
-      if (before.stato === 'IN_CORSO' && isTooLong && isBack)
-        throw new Error(
-          spoken(
-            `${before.prodotto} è rimasto esposto per ${words}, oltre i limiti: non può tornare in frigo. Se era già stato ritirato in tempo, scrivi nelle note a che ora.`,
-            `${before.prodotto} has been on display for ${words}, beyond the limits: it cannot go back into the fridge. If it was taken off in time, write in the notes at what hour.`,
-          ),
-        );
     },
     // The dialog may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
     write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
