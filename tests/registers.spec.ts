@@ -83,8 +83,11 @@ test('the register is filtered by day and machine, and follows what is recorded'
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
   // What is written now is heard of after all that was asked for before.
-  await read(backstage, 0, { macchinario: 'Cella', temperatura: 2 });
+  await read(backstage, 0, { macchinario: 'Cella', temperatura: 12, is_iot: true, stato: '⚠️ FUORI RANGE' });
   await expect(rows).toHaveCount(2);
+  // A sensor says what is wrong, and takes no action.
+  await expect(rows.filter({ hasText: 'Cella' })).toHaveClass('bad');
+  await expect(rows.filter({ hasText: 'Frigo' })).toHaveClass('ok');
   await page.locator('#filter-date-end').fill('2020-01-01');
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });

@@ -5,6 +5,7 @@ import { operatorName } from '../../register/register-record';
 import { spoken, text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import { equipmentIcon } from '../equipment-texts';
+import { tellsOfAlarm } from '../judgement';
 import type { StoredReading } from '../reading-record';
 import { kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
 
@@ -12,15 +13,17 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
   const kind = kindOf(reading, equipment);
   const { azione_correttiva: action, note } = reading;
   const photo = fileAddress(reading.url_immagine);
+  // Nobody has done anything about what a sensor has sent.
+  const tone = action || tellsOfAlarm(outcomeOf(reading)) ? 'bad' : 'ok';
   return html`
-    <li class=${action ? 'bad' : 'ok'}>
+    <li class=${tone}>
       <p class="record-name">
         <strong>${equipmentIcon(kind)} ${reading.macchinario}</strong>
         ${reading.is_edited ? html`<span class="chip">✏️ MANUAL</span>` : nothing}
         ${reading.is_iot ? html`<span class="chip info">📡 IOT AUTO</span>` : nothing}
       </p>
       <p class="record-value">${valuesOf(reading, kind).map((value) => html`<span>${value}</span>`)}</p>
-      <p class="record-outcome"><span class="chip ${action ? 'bad' : 'ok'}">${outcomeOf(reading)}</span></p>
+      <p class="record-outcome"><span class="chip ${tone}">${outcomeOf(reading)}</span></p>
       ${recordOrigin(momentOf(reading), operatorOf(reading))}
       ${action ? html`<p class="record-more"><b>⚠️ ${text('js_azione')}:</b> ${action}</p>` : nothing}
       ${note ? html`<p class="record-more"><b>📝 Note:</b> ${note}</p>` : nothing}
