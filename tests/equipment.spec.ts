@@ -116,14 +116,10 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   expect(await backstage.read(checks)).toEqual({
     APERTURA: [{ text: 'Carni', type: 'macchinario_Frigo bar' }],
   });
-  await expect(asked).not.toContainText('non è in uso');
   await fridge.getByRole('checkbox').uncheck();
-  await expect(told(page)).toContainText('APERTURA: Carni');
-  await answer(page);
-  await expect(asked).toContainText('non è in uso');
   await expect(fridge).toContainText('[SPENTO]');
   await fridge.getByRole('button', { name: 'Elimina' }).click();
-  await expect(told(page)).toContainText(/Spostare "Frigo bar" nel Cestino.*APERTURA: Carni/s);
+  await expect(told(page)).toContainText('Spostare "Frigo bar" nel Cestino');
   await answer(page, 'Conferma');
   await answer(page);
   await expect(fridge).toHaveCount(0);
@@ -197,16 +193,6 @@ test('a fryer that gets another name beside an old one is still asked for, and i
     CHIUSURA: [group],
   });
   expect(await backstage.read(`${store}/macchinari/new`)).toMatchObject({ nomi_precedenti: ['Bassa'] });
-
-  // Both phases asked for the only fryer, one of them by its name.
-  await inUse.getByRole('checkbox').uncheck();
-  await expect(told(page)).toContainText(/APERTURA: Olio\s*CHIUSURA: Fritti/);
-  await answer(page);
-  await page.locator('#card-config-checklist > summary').click();
-  await page.locator('#loc-check-phase').selectOption('CHIUSURA');
-  await expect(page.locator('#loc-check-list li')).toContainText(
-    'Nessun macchinario di questo tipo è in uso',
-  );
 
   const overview = await openOffice('VISTA GENERALE');
   await overview.locator('#tab-registro').click();

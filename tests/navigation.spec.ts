@@ -104,11 +104,10 @@ test('head office chooses between the group, the management and one store', asyn
   await expect(manager.locator('#location-select-card')).toBeVisible();
 });
 
-test('whoever cannot open a closed store is sent to somebody who can, not to options that are not there', async ({
-  workIn,
-}) => {
+test('whoever cannot open a closed store is not sent to options that are not there', async ({ workIn }) => {
   const page = await workIn([], { 'config/turni': { APERTURA: { active: false } } });
-  await expect(page.locator('#mode-dashboard')).toContainText('Vuoi aprire? Chiedi a un amministratore.');
+  await expect(page.locator('#mode-dashboard')).toContainText('LOCALE CHIUSO');
+  await expect(page.locator('#phase-card-container').getByRole('button')).toHaveCount(0);
 });
 
 test('the front desk finds its rooms, and a reader the group', async ({ backstage, visit }) => {

@@ -137,7 +137,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(told(page)).toContainText('già completata');
 });
 
-test('a new store says that its phases ask for nothing yet, and its manager which fridge nobody reads', async ({
+test('a new store says that its phases ask for nothing yet, and what its manager adds is asked for', async ({
   workIn,
 }) => {
   const hours = { 'config/turni': { APERTURA: { start: 7, end: 11 } } };
@@ -148,31 +148,15 @@ test('a new store says that its phases ask for nothing yet, and its manager whic
   );
   const open = () => page.locator('#status-apertura').click();
   await open();
-  await expect(page.locator('#workflow-list')).toContainText(
-    'Nessun controllo configurato. Il responsabile li aggiunge',
-  );
+  await expect(page.locator('#workflow-list')).toContainText('Nessun controllo configurato.');
 
   await page.locator('#tab-opzioni').click();
-  await page.locator('#card-config-macchinari > summary').click();
-  const unread = page.getByText('Nessuna fase chiede di misurare Frigo');
-  await expect(unread).toBeVisible();
   await page.locator('#card-config-checklist > summary').click();
-  const askIn = async (phase: string) => {
-    await page.locator('#loc-check-phase').selectOption(phase);
-    await page.locator('#loc-check-new').fill('Freddo');
-    await page.locator('#loc-check-type').selectOption('temp_control');
-    await page.locator('#btn-add-check').click();
-    await expect(page.locator('#loc-check-list')).toContainText('Freddo');
-  };
-  // A new store has no shift change before somebody switches it on.
-  await askIn('TURNO');
-  await expect(page.locator('#loc-check-list')).toContainText('Il cambio turno è spento');
-  await expect(unread).toBeVisible();
-  await page.locator('#card-config-turni > summary').click();
-  await page.locator('#loc-time-turn-active').check();
-  await expect(page.locator('#loc-check-list')).not.toContainText('spento');
-  await expect(unread).toBeHidden();
-  await askIn('APERTURA');
+  await expect(page.locator('#loc-check-list')).toContainText('Nessun controllo');
+  await page.locator('#loc-check-new').fill('Freddo');
+  await page.locator('#loc-check-type').selectOption('temp_control');
+  await page.locator('#btn-add-check').click();
+  await expect(page.locator('#loc-check-list')).toContainText('Freddo');
 
   await goHome(page);
   await open();

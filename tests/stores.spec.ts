@@ -202,10 +202,6 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   // Nobody need switch ten rooms off for a day on which the hotel is shut.
   await expect(manager.locator('#note-days-off')).toHaveClass('hidden');
   await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
-  // What is asked at a departure is asked only of who cleans before the guest has checked out.
-  await manager.locator('#card-config-checklist > summary').click();
-  await manager.locator('#loc-check-phase').selectOption('HK_PARTENZA');
-  await expect(manager.locator('#loc-check-list')).toContainText('finché l’ospite non ha fatto il check-out');
   await manager.locator('#feat-switch-buffet').check();
   await expect
     .poll(() => modules('Beta'))

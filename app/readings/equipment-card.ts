@@ -8,7 +8,6 @@ import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
-import { askingPhases, unaskedFridges } from '../workflow/asking-phases';
 import { editingMachineId, editMacchinario, endEditing, equipmentForm, nameInUse } from './equipment-form';
 import {
   changeEquipment,
@@ -36,28 +35,14 @@ export function showEquipmentList() {
   render(
     records === null
       ? html`<p class="empty">${text('js_caricamento')}</p>`
-      : html`
-          ${unasked(unaskedFridges())}
-          ${listed(
-            records,
-            row,
-            spoken('Nessun macchinario: aggiungi il primo.', 'No equipment yet: add the first.'),
-          )}
-        `,
+      : listed(
+          records,
+          row,
+          spoken('Nessun macchinario: aggiungi il primo.', 'No equipment yet: add the first.'),
+        ),
     element('loc-mac-list')!,
   );
 }
-
-const unasked = (fridges: ListedEquipment[]) =>
-  fridges.length
-    ? html`
-        <p class="notice warn">
-          ⚠️ ${spoken('Nessuna fase chiede di misurare', 'No phase asks the staff to read')}
-          <b>${fridges.map(({ name }) => name).join(', ')}</b>:
-          ${spoken('aggiungi un controllo 🌡️ in', 'add a 🌡️ check under')} «${text('opt_check_op_testo')}».
-        </p>
-      `
-    : nothing;
 
 const photoMark = (rule: PhotoRule) =>
   ({
@@ -104,7 +89,7 @@ export async function toggleMachineActive(id: string, active: boolean) {
     await showCustomAlert(nameInUse(name));
     return;
   }
-  const saved = await save({
+  await save({
     write: () => changeEquipment(store, id, { active: !active }),
     failed(error) {
       // The switch has moved already.
@@ -112,8 +97,6 @@ export async function toggleMachineActive(id: string, active: boolean) {
       showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched: '), error);
     },
   });
-  const asking = saved && active ? await askingPhases(name, id) : nothing;
-  if (asking !== nothing) await showCustomAlert(asking, text('js_attenzione'));
 }
 
 /** Moves equipment to the trash, from where only the technician's console brings it back. */
@@ -123,7 +106,7 @@ export async function deleteMacchinario(id: string, name = id) {
     await showCustomAlert(html`ERRORE CRITICO: CURRENT_LOCALE è null o vuoto!`, 'Errore Debug');
     return;
   }
-  const question = html`${richText('js_conf_sposta_cestino', [name, store])}${await askingPhases(name, id)}`;
+  const question = richText('js_conf_sposta_cestino', [name, store]);
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
   if (openStore() !== store) return;
   const moved = await save({

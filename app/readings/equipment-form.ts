@@ -8,8 +8,6 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { saveForm } from '../shell/saving';
-import { findsMachine } from '../workflow/asking-phases';
-import { ONE_MACHINE } from '../workflow/checks-record';
 import {
   addEquipment,
   changeEquipment,
@@ -282,7 +280,7 @@ export const nameInUse = (name: string) =>
 /** A name that two machines have stays that of the other one in the checklists, as long as that one is read. */
 function change(store: string, changed: ListedEquipment, equipment: Typed) {
   const changes = changesOf(equipment, changed);
-  return equipment.name !== changed.name && !findsMachine(ONE_MACHINE + changed.name, changed.id)
+  return equipment.name !== changed.name && !isNameInUse(changed.name, changed.id)
     ? renameEquipment(store, changed, { ...changes, name: equipment.name })
     : changeEquipment(store, changed.id, changes, changed);
 }

@@ -1,8 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { whenStoreIsLeft } from '../ground/state';
 import { countUnsaved } from '../shell/unsaved';
-import { CONFIG_CHECKLISTS, checklistLoaded } from '../workflow/checks-record';
-import { CONFIG_FASI } from '../workflow/schedule-record';
 import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
 import {
   addLocaleMachine,
@@ -79,8 +77,7 @@ export const readings = {
   },
   ready() {
     for (const show of [showMachineChoices, showLimits]) CONFIG_MACCHINARI.whenSet(show);
-    for (const shown of [equipmentRecords, CONFIG_CHECKLISTS, checklistLoaded, CONFIG_FASI])
-      shown.whenSet(showEquipmentList);
+    equipmentRecords.whenSet(showEquipmentList);
     followEdited();
     whenStoreIsLeft(forgetReading);
     for (const touch of ['pointerdown', 'focusin', 'keydown'])

@@ -8,7 +8,6 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { findsMachine, shiftOff } from './asking-phases';
 import {
   ALL_MACHINES,
   type Check,
@@ -47,33 +46,18 @@ export function renderChecklistAdmin() {
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const none = text(checklistLoaded.value && phase ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
   render(
-    html`
-      ${phase === 'HK_PARTENZA' ? whenAsked() : shiftOff(phase)}
-      ${
-        checks.length
-          ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
-          : html`<p class="empty">${none}</p>`
-      }
-    `,
+    checks.length
+      ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
+      : html`<p class="empty">${none}</p>`,
     element('loc-check-list')!,
   );
 }
-
-/** Most guests have checked out before anybody cleans: who lists the change of beds here alone finds it asked by nobody. */
-const whenAsked = () => html`
-  <p class="notice">
-    ${spoken(
-      'Chiesti solo finché l’ospite non ha fatto il check-out. Dopo, la camera è libera e chiede i controlli di «Camera Libera»: scrivi anche lì il cambio della biancheria.',
-      'Asked only until the guest has checked out. The room is free then, and asks for the checks of “Free Room”: write the change of linen there too.',
-    )}
-  </p>
-`;
 
 const row = (check: Check, phase: string, position: number) => html`
   <li>
     <div class="line-text">
       ${check.text}
-      <p>${badge(check.type)}</p>
+      <p><span class="chip">${badgeText(check.type)}</span></p>
     </div>
     ${rowButton('🗑️', spoken('Elimina', 'Delete'), check.text, () => deleteChecklistItem(phase, position))}
   </li>
@@ -89,27 +73,7 @@ function groupNames(type: string): [string, string] {
   return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
 }
 
-/** What a check asks for. One whose machines have gone, or are switched off, is asked by nobody: it stands out. */
-function badge(type: string) {
-  const isOfType = type.startsWith(MACHINES_OF_TYPE);
-  if (!(isOfType || type.startsWith(ONE_MACHINE)) || findsMachine(type))
-    return html`<span class="chip">${badgeText(type)}</span>`;
-  return html`
-    <span class="chip bad">${badgeText(type)}</span>
-    ${
-      isOfType
-        ? spoken(
-            'Nessun macchinario di questo tipo è in uso: la fase non lo chiede.',
-            'No machine of this type is in use: the phase does not ask for it.',
-          )
-        : spoken(
-            'Questo macchinario non è in uso: la fase non lo chiede.',
-            'This machine is not in use: the phase does not ask for it.',
-          )
-    }
-  `;
-}
-
+/** What a check asks for. */
 function badgeText(type: string) {
   const [, kind, subject = ''] = /^(macchinario|tipo)_(.*)$/s.exec(type) ?? [];
   if (kind === 'macchinario') return `🌡️ ${spoken('SINGOLO', 'SINGLE')} (${subject})`;

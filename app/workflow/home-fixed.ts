@@ -31,11 +31,7 @@ function closedCard() {
     tone: 'quiet',
     content: html`
       <p>${text('js_oggi_no_attivita')}</p>
-      ${
-        may('setUpStore')
-          ? nextStep(`${text('js_vuoi_aprire')} ⚙️`, () => setMode('opzioni'), 'btn-quiet')
-          : html`<p class="muted small">${spoken('Vuoi aprire? Chiedi a un amministratore.', 'Want to open? Ask an administrator.')}</p>`
-      }
+      ${may('setUpStore') ? nextStep(`${text('js_vuoi_aprire')} ⚙️`, () => setMode('opzioni'), 'btn-quiet') : nothing}
     `,
   });
 }

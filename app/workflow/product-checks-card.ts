@@ -10,7 +10,6 @@ import { label, spoken, text } from '../shell/dictionary';
 import { isMistypedCount } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { shiftOff } from './asking-phases';
 import {
   CONFIG_PRODUCTS,
   changeProductChecks,
@@ -87,14 +86,9 @@ export function renderProductConfig() {
   element('prod-cfg-count')!.textContent = items.length ? `(${items.length})` : '';
   const none = text(isLoaded() ? 'js_nessun_prod_lista' : 'opt_caricamento');
   render(
-    html`
-      ${shiftOff(phase)}
-      ${
-        items.length
-          ? html`<ul class="list">${items.map((item, position) => row(item, phase, position))}</ul>`
-          : html`<p class="empty">${none}</p>`
-      }
-    `,
+    items.length
+      ? html`<ul class="list">${items.map((item, position) => row(item, phase, position))}</ul>`
+      : html`<p class="empty">${none}</p>`,
     element('prod-cfg-list')!,
   );
 }

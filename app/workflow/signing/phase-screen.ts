@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { setMode } from '../../frame/screens';
 import { element, write } from '../../ground/page';
 import { LAST_DAY } from '../../register/period';
-import { label, spoken, text } from '../../shell/dictionary';
+import { label, text } from '../../shell/dictionary';
 import { hasExpiry, hasLot } from '../minibar/minibar';
 import { minibarSection } from '../minibar/minibar-section';
 import { phaseName } from '../phase-texts';
@@ -51,7 +51,7 @@ const titleOf = ({ phase, place }: OpenPhase) =>
 
 const content = (open: OpenPhase) => html`
   ${wrongClock()}
-  ${asksNothing(open) ? nothingAsked() : nothing}
+  ${asksNothing(open) ? html`<p class="empty">${text('js_check_nessun_conf')}</p>` : nothing}
   ${open.questions.length ? block(`📋 ${text('js_ctrl_generali')}`, questions(open)) : nothing}
   ${open.minibar ? minibarSection(open.minibar) : nothing}
   ${open.products.length ? block(open.isSample ? `🎲 ${text('js_audit_campione')}` : `📦 ${text('js_audit_totale')}`, products(open)) : nothing}
@@ -69,15 +69,6 @@ const content = (open: OpenPhase) => html`
 /** What counts at a vehicle's stop is the place. */
 const asksNothing = ({ place, minibar, questions, products, blocks }: OpenPhase) =>
   !place && !minibar && !questions.length && !products.length && !blocks.length;
-
-/** A new store begins with empty lists: whoever signs one day after the other takes the checks for done. */
-const nothingAsked = () => html`
-  <p class="empty">
-    ${text('js_check_nessun_conf')}
-    ${spoken('Il responsabile li aggiunge nelle Opzioni, in', 'The manager adds them in the Options, under')}
-    «${text('opt_check_op_testo')}».
-  </p>
-`;
 
 const block = (title: string, rows: unknown) => html`
   <section class="stack">
