@@ -181,12 +181,22 @@ test('what may be two numbers is asked for again: the water of a pool, and the m
   ]);
 });
 
-test('on a phone four taps and the digits record a reading', async ({ backstage, workIn }) => {
+test('on a phone three taps and the digits record a reading', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
+  const keys = page.locator('#virtual-keypad');
+  const machine = (name: string) => page.getByRole('button', { name });
 
   await page.locator('#tab-rilevazione').tap();
-  await page.getByRole('button', { name: 'Frigo banco' }).tap();
-  await page.locator('#res-temp-input').tap();
+  await machine('Cella carni').tap();
+  await expect(page.locator('#btn-camera')).not.toHaveClass(/btn-quiet/);
+  await expect(keys).toBeHidden();
+  await machine('Frigo banco').scrollIntoViewIfNeeded();
+  const { x, y } = (await machine('Frigo banco').boundingBox())!;
+  // Whoever taps twice has chosen once.
+  for (const _ of [1, 2]) await page.touchscreen.tap(x + 40, y + 20);
+  await expect(keys).toBeVisible();
+  await expect(page.locator('#res-machine')).toBeInViewport();
+  await expect(page.locator('#res-temp-input')).toHaveValue('');
   await page.keyboard.type('3.5');
   await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
   await expect(page.locator('#res-status')).toBeInViewport();
@@ -223,9 +233,6 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   await page.locator('#btn-save-haccp').press('Enter');
   await expect(told(page)).toContainText('Salvato');
   await press('Enter');
-  await expect(page.locator('#heading-rilevazione')).toBeFocused();
-  await expect(page.getByRole('button', { name: 'Frigo banco' })).toContainText('⚠️');
-  await page.locator('#tab-registro').press('Enter');
   await expect(page.locator('#heading-registro')).toBeFocused();
   await expect(page.locator('#list')).toContainText('Frigo banco');
 });

@@ -1,6 +1,5 @@
-import { isToCome, storeNow } from '../ground/clock';
+import { storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
-import { CONFIG_MACCHINARI } from './equipment-record';
 
 /** What the open phase shows of a reading that has just been saved. */
 export interface JustMeasured {
@@ -24,15 +23,6 @@ export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done'
   const mark = { ...reading, done: true, at: storeNow().getTime() } as const;
   JUST_MEASURED_MACHINES.value = Object.fromEntries([...marks, [machine, mark]]);
 }
-
-/** So long a round through a store's equipment may take. */
-const A_ROUND = 60 * 60_000;
-
-/** What a machine has read on the round that somebody is making, be it under an earlier name. */
-export const readOnRound = (machine: string): JustMeasured | undefined =>
-  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])]
-    .flatMap((name) => JUST_MEASURED_MACHINES.value[name] ?? [])
-    .find(({ at }) => storeNow().getTime() - at < A_ROUND && !isToCome(at));
 
 /** Opens the phase again that has asked for a reading. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);

@@ -1,11 +1,10 @@
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { element, field, goOnAt, refill, show } from '../ground/page';
+import { element, field, refill, show } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
-import { needsKeypad } from '../shell/typing';
+import { coverFromTaps } from '../shell/stray-taps';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
 import { equipmentIcon, limitsText } from './equipment-texts';
-import { readOnRound } from './hand-off';
 
 const select = () => field<HTMLSelectElement>('haccp-machine-select');
 
@@ -57,38 +56,15 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   <li>
     <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => beginReading(name)}>
       <strong>${equipmentIcon(equipment.type)} ${name}</strong>
-      <span class="muted small">${roundMark(name)}${limitsText(equipment)}</span>
+      <span class="muted small">${limitsText(equipment)}</span>
     </button>
   </li>
 `;
 
-/** Beside its limits a tick would say that what is too warm is fine. */
-function roundMark(name: string) {
-  const read = readOnRound(name);
-  return read ? (read.isAlarm ? '⚠️ ' : '✅ ') : nothing;
-}
-
-/** On a phone the form lies below the tiles; where there is a real keyboard the value can be typed at once. */
+/** The value can be typed at once, unless a photo has to give it. On a phone the form lies below the tiles. */
 export function beginReading(name: string) {
   chooseMachine(name);
-  element('reading-form')?.scrollIntoView({ behavior: 'smooth', block: 'start' });
-  if (matchMedia('(pointer: fine)').matches && !needsKeypad())
-    field('res-temp-input').focus({ preventScroll: true });
-}
-
-/** Leads to the next machine of a round, after the one that was just read. Without one the round is over. */
-export function goToNextMachine(before: string): boolean {
-  const names = inUse(CONFIG_MACCHINARI.value).map(([name]) => name);
-  const next = nextAfter(before, names, (name) => !readOnRound(name));
-  if (next === undefined) return false;
-  chooseMachine('');
-  goOnAt('#mode-rilevazione > h1');
-  element('machine-tiles')!.children[names.indexOf(next)]?.scrollIntoView({ block: 'center' });
-  return true;
-}
-
-/** The next one that is left in a list, which goes on at its beginning. */
-export function nextAfter<T>(before: T, all: T[], isLeft: (one: T) => boolean): T | undefined {
-  const place = all.indexOf(before) + 1;
-  return [...all.slice(place), ...all.slice(0, place)].find(isLeft);
+  element('reading-form')!.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  field('res-temp-input').focus({ preventScroll: true });
+  coverFromTaps(element('virtual-keypad')!);
 }

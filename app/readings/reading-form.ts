@@ -21,6 +21,7 @@ export function machineChosen() {
   taken.value.beginnings++;
   if (equipment) keepWhatBelongsTo(chosenMachine());
   showTiles();
+  write('res-machine', chosenMachine());
   valueField().value = '';
   markOverride(false);
   hide('res-photo-error');
@@ -32,6 +33,7 @@ export function machineChosen() {
   write('btn-camera', cameraLabel(equipment));
   field('btn-camera').disabled = equipment === undefined;
   lockValue(equipment?.photoRule === 'MANDATORY');
+  showNextStep();
   updateCorrectionDropdown(chosenMachine());
   showLimits();
 }
@@ -188,6 +190,14 @@ export function showPhoto() {
   if (photo) preview.src = photo;
   else preview.removeAttribute('src');
   show('res-photo-preview', photo !== null);
+  showNextStep();
+}
+
+/** Where there has to be a photo, it comes first. */
+function showNextStep() {
+  const isPhoto = chosenEquipment()?.photoRule === 'MANDATORY' && taken.value.photo === null;
+  element('btn-camera')!.classList.toggle('btn-quiet', !isPhoto);
+  element('btn-save-haccp')!.classList.toggle('btn-quiet', isPhoto);
 }
 
 /** Lets go of the photo and of what is still to be read from it. */

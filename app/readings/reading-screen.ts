@@ -98,6 +98,7 @@ const photoArea = html`
 
 const measuredValue = html`
   <div id="res-measure" data-seen-while-typing @input=${judgeAnew}>
+    <strong id="res-machine"></strong>
     <label for="res-temp-input"><span id="res-value-label"></span> <span id="res-value-limits"></span></label>
     <div class="measure-value">
       <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" />

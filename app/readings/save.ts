@@ -17,7 +17,7 @@ import { fromNowOn } from '../shell/unsaved';
 import { chosenCorrection, needsNote } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
-import { chosenEquipment, chosenMachine, goToNextMachine } from './machine-choice';
+import { chosenEquipment, chosenMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
 import {
@@ -141,7 +141,7 @@ async function saveReading(reading: NewReading) {
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   forgetReading();
   // Somebody in a hurry has opened the screen again, for the next one.
-  if (beginnings === taken.value.beginnings) await goOn(machine);
+  if (beginnings === taken.value.beginnings) await goOn();
   else machineChosen();
 }
 
@@ -169,14 +169,11 @@ const tellSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/**
- * Back to the phase that has asked for the reading, or on to the next machine; after the last one, to the register that now
- * shows them all. Not for who has left.
- */
-async function goOn(machine: string) {
+/** Back to the phase that has asked for the reading, or to the register that now shows it. Not for who has left. */
+async function goOn() {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;
   if (!isDisplayed('mode-rilevazione')) return;
   if (openPhase) await openPhase();
-  else if (!goToNextMachine(machine)) setMode('registro');
+  else setMode('registro');
 }

@@ -71,6 +71,12 @@ const ON_ITS_WAY = 300;
 export const takeNoTapYet = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, ON_ITS_WAY);
 
+/** The same for the keys that come up under a tap, and for the page that moves above them: whoever taps twice has tapped once. */
+export function coverFromTaps(keys: HTMLElement) {
+  keys.animate({ pointerEvents: ['auto', 'auto'] }, ON_ITS_WAY);
+  takeNoTapYet(keys.firstElementChild!);
+}
+
 /**
  * Draws a board that colleagues change while somebody works on it. An entry that moves, grows or is new there takes no tap until
  * the finger that was on its way to another one has come down: it would finish the course of a table that nobody has cooked for.

@@ -2,7 +2,7 @@ import { setMode } from '../../frame/screens';
 import { goOnAt } from '../../ground/page';
 import { CONFIG_MACCHINARI } from '../../readings/equipment-record';
 import { waitingPhase } from '../../readings/hand-off';
-import { beginReading, nextAfter } from '../../readings/machine-choice';
+import { beginReading } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, enter, openPhase } from './opened-phase';
 import { openWith } from './start-workflow';
@@ -33,13 +33,11 @@ export function goToRilevazioneMachine(machine: string) {
     if (!openPhase.value) return;
     await openWith(openPhase.value);
     const rows = [...document.querySelectorAll<HTMLElement>('#workflow-list [data-machine]')];
-    const read = rows.find((row) => row.dataset.machine === machine);
-    const next = nextAfter(
-      read,
-      rows,
-      (row) => !openPhase.value?.machines.get(row!.dataset.machine!)?.status,
+    const read = rows.findIndex((row) => row.dataset.machine === machine);
+    const next = [...rows.slice(read + 1), ...rows].find(
+      (row) => !openPhase.value?.machines.get(row.dataset.machine!)?.status,
     );
-    const row = next ?? read;
+    const row = next ?? rows[read];
     if (!row) return;
     row.scrollIntoView({ block: 'center' });
     goOnAt(row.querySelector('button') ?? row);
