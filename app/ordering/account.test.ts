@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { costOfCart } from '../guestmenu/cart-cost';
 import { guestOrder } from '../guestmenu/guest-order';
 import { billNote, printedLines } from '../orders/bill/bill';
-import { type Account, accountOf, exact } from './account';
+import { type Account, accountOf, arrivedCheckouts, exact } from './account';
 import { withPortion } from './cart';
 import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
-import { givenBackAsSeen, settledAtTill } from './payments';
+import { givenBackAsSeen, settledAtTill, withPayments } from './payments';
 import { ChangedTwice, sent } from './sending';
 import { coverCharge } from './service-options';
 
@@ -325,9 +325,10 @@ class Evening {
   }
 
   chargeChanges() {
-    // A table that is said to be paid, and cost nothing, stays so.
-    const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
-    if (!this.asking.length && !isFree) this.charge = this.random.below(4);
+    const { order } = this;
+    // A table that is said to be paid, and cost nothing, stays so. What has come online is counted when staff next write the order.
+    const isSettled = order && (!accountOf(order, this.perCover).total || arrivedCheckouts(order).length > 0);
+    if (!this.asking.length && !isSettled) this.charge = this.random.below(4);
   }
 
   /** The boss gives the formula another name. */
@@ -566,11 +567,17 @@ test('A new cover charge holds at once, but for covers that are paid', () => {
     pagamenti: [checkoutOf(table, PER_COVER, 1)],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 14 }],
   };
+  const arrived = orderFrom({ ...table, ...online });
+  const paidOnline = withPayments(arrived, PER_COVER, arrived);
+  // Somebody has saved an empty field for the charge, and a dish was added meanwhile.
+  const dish = { ...table, incassato: { righe: [{ online: 10, cassa: 0 }] } };
+  const slip = withPayments(orderFrom(dish), 0, orderFrom(dish));
   for (const costo_coperto of [1, 3])
     for (const [payment, owed] of [
       [{}, 10 + 2 * costo_coperto],
       [atTill, 0],
-      [online, 0],
+      [paidOnline, 0],
+      [slip, 2 * costo_coperto],
     ] as const) {
       const order = orderFrom({ ...table, ...payment });
       const { due, surplus } = accountOf(order, coverCharge({ costo_coperto }, order));

@@ -180,7 +180,11 @@ export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaSta
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
     // Seats that are added at the same time are meant.
-    return isOver && sold <= portionsOf(before, isOf) && postiEffettivi <= sold ? nome : [];
+    // One person has a dish and a drink.
+    const people = Math.max(
+      ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
+    );
+    return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
 const seatsOf = (formulas: FormulaState[]) =>

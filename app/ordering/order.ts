@@ -112,8 +112,6 @@ export interface Checkout {
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
-  /** What one of them cost. Older checkouts do not say. */
-  costo_coperto?: number;
   /** What was left of an earlier payment, and was taken off. */
   credito: number;
 }
@@ -299,8 +297,7 @@ const amountIn = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
 
 const checkoutsFrom = (stored: unknown): Checkout[] =>
   asList(stored).map((checkout) => {
-    const { quando, importo, righe, formule, coperti, costo_coperto, credito } =
-      asMap<Checkout>(checkout) ?? {};
+    const { quando, importo, righe, formule, coperti, credito } = asMap<Checkout>(checkout) ?? {};
     return {
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
@@ -310,7 +307,6 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
         return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
       }),
       coperti: amountIn(coperti),
-      ...paidCharge(costo_coperto),
       credito: asNumber(credito) ?? 0,
     };
   });

@@ -104,8 +104,11 @@ export function withPayments(
   const takings: Takings | null =
     isAnyPaid || contati.length
       ? {
-          ...{ righe, formule, coperti, credito: left },
-          ...((coperti.online + coperti.cassa > 0 || !cost.covers.cost) && { costo_coperto: perCover }),
+          righe,
+          formule,
+          coperti,
+          credito: left,
+          ...(coperti.online + coperti.cassa > 0 && { costo_coperto: perCover }),
           ...(contati.length && { contati }),
         }
       : null;

@@ -1,5 +1,5 @@
 import { asLine, asNumber, asPrice, asText, asTruth, isUnknown, settle } from '../ground/stored';
-import { arrivedCheckouts, type Billed } from './account';
+import { type Billed, exact } from './account';
 import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
@@ -77,11 +77,12 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
  * or give money back. Where nobody can read the charge, the screens say so: no order waits for it.
  */
 export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, order?: Billed | null): number {
-  const paid =
-    order &&
-    (order.incassato?.costo_coperto ??
-      arrivedCheckouts(order).find(({ coperti }) => coperti > 0)?.costo_coperto);
-  return paid ?? (isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto));
+  const { incassato, stato_pagamento, coperti = 0 } = order ?? {};
+  if (incassato?.costo_coperto !== undefined) return incassato.costo_coperto;
+  // A table that is paid whole may have had its covers for nothing.
+  if (incassato && stato_pagamento === 'pagato')
+    return exact((incassato.coperti.online + incassato.coperti.cassa) / Math.max(1, coperti));
+  return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
 }
 
 /** Whether guests can order from their phones now. */
