@@ -269,11 +269,25 @@ test('how many take a formula is a number of the table, whoever says it, and the
   await choose(second, 'Nigiri');
   await expect(second.locator('#md-cart-total')).toHaveText('€ 0.00');
 
+  // Seats that the staff take off the bill again were nobody's.
+  const choice = first.getByRole('button', { name: '⭐ Seleziona Formula' });
+  const sold = async (posti: number) => {
+    await backstage.write(`${STORE}/comande_attive/${comanda}`, {
+      formula_ayce: { Sushi: { posti, prezzo_unitario: 25 } },
+    });
+    await expect(async () => {
+      for (const words of ['', 'nigiri']) await first.locator('#md-search').fill(words);
+      await expect(choice).toBeVisible({ visible: posti === 0, timeout: 500 });
+    }).toPass();
+  };
+  await sold(0);
+  await sold(2);
+
   // A tablet that lies on the table is there for whoever comes next.
   await backstage.remove(`${STORE}/comande_attive/${comanda}`);
   await expect(first.locator('#md-btn-conto-live')).toBeHidden();
-  await first.locator('#md-search').fill('nigiri');
-  await expect(first.getByRole('button', { name: '⭐ Seleziona Formula' })).toBeVisible();
+  for (const words of ['', 'nigiri']) await first.locator('#md-search').fill(words);
+  await expect(choice).toBeVisible();
   await expect(second.locator('#md-cart-total')).toHaveText('€ 29.00');
 });
 

@@ -58,13 +58,18 @@ export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsat
 const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
-/** The order of the table as it is now. When another begins, those who had chosen their seats have left: the next ones choose theirs. */
+/**
+ * The order of the table as it is now. When another begins, those who had chosen their seats have left, and seats that the staff take
+ * off were nobody's: whoever wants some chooses them.
+ */
 export function knowOrder(order: OpenOrder | null) {
   const before = page.COMANDA_TAVOLO_ESISTENTE;
   page.COMANDA_TAVOLO_ESISTENTE = order;
-  if (!before || before.id === order?.id) return;
+  if (!before) return;
+  const seats = ({ formula_ayce }: OpenOrder, name: string) => formula_ayce[name]?.posti ?? 0;
   for (const nome of Object.keys(page.AYCE_POSTI_SCELTI))
-    page.AYCE_POSTI_SCELTI[nome] = Math.max(foodInCart(nome), drinksInCart(nome));
+    if (before.id !== order?.id || seats(order, nome) < seats(before, nome))
+      page.AYCE_POSTI_SCELTI[nome] = Math.max(foodInCart(nome), drinksInCart(nome));
 }
 
 /** What the cart costs, as it is paid for. */
