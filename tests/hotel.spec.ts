@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { answer, hold, speak, told } from './steps';
+import { answer, hold, speak, told, unfoldGroup } from './steps';
 
 // Rooms, linen and hot water, as reception, housekeeping and the caretaker see to them.
 
@@ -11,6 +11,12 @@ const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 );
+
+/** Opens a room at the reception. */
+async function goToDesk(page: Page, room: string) {
+  await unfoldGroup(page, room);
+  await page.getByRole('button', { name: `Reception / Gestione Camere: ${room}` }).click();
+}
 
 test('a guest books, stays and leaves, while two desks and housekeeping see to the room, and a phone stays behind', async ({
   backstage,
@@ -36,7 +42,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await backstage.hire(STAFF.admin, { role: 'admin' });
 
   const openRoom = async (page: Page) => {
-    await page.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+    await goToDesk(page, 'Camera 101');
   };
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
@@ -207,7 +213,7 @@ test('a room whose cleaning was missed, and that bears others of tonight and of 
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(desk.locator('.store .chip')).toContainText('Da Pulire');
-  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+  await goToDesk(desk, 'Camera 101');
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
 });
 
@@ -231,7 +237,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 102' }).click();
+  await goToDesk(desk, 'Camera 102');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
   await answer(desk, 'Sì, cancella');
   await answer(desk);
@@ -253,7 +259,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
 
   // With the next stay it is gone, and so it is shown before, also what was found since.
   await answer(desk);
-  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 102' }).click();
+  await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
   await expect(told(desk)).not.toContainText('Totale Pezzi');
@@ -334,7 +340,7 @@ test('a room that was tidied before its guest left is to be cleaned for the next
   const desk = await visit(STAFF.receptionist, { at: at(24, 13) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(desk.locator('.store .chip')).toContainText('Da Pulire');
-  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+  await goToDesk(desk, 'Camera 101');
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
 
   const clean = async () => {
