@@ -2,7 +2,7 @@ import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage, Fields } from './backstage';
 import { expect, test } from './fixture';
-import { answer, enterStore, press, told } from './steps';
+import { answer, enterStore, press, told, unfoldGroup } from './steps';
 
 // A day of a company, from the alarm clock to the monthly report. Everybody works on a device of their own, and relies on
 // what somebody else has written elsewhere: nothing is written here past the screens but the company as it begins.
@@ -216,6 +216,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   // 10:00. A guest arrives at the hotel. The desk sees that the room is ready without asking anybody.
   const desk = await visit(STAFF.receptionist, { at: at(10) });
   await press(desk, 'UNITÀ OPERATIVE');
+  await unfoldGroup(desk, 'Camera 101');
   await press(desk, 'Reception / Gestione Camere: Camera 101');
   await desk.getByLabel('Nome Ospite').fill('Bianchi');
   await desk.getByLabel('Data Check-In').fill('2026-03-24');

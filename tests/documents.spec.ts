@@ -92,7 +92,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
 
   // What was typed for one van is not filed under the next, which shows nothing of the first.
   await page.locator('#mezzo-doc-name').fill('Libretto');
-  await page.getByRole('button', { name: 'INDIETRO' }).click();
+  await page.getByRole('button', { name: '🔙 INDIETRO' }).click();
   await openDocuments(page, 'Camion');
   await expect(list).toHaveText('Nessun documento caricato per questo mezzo.');
   await expect(page.locator('#mezzo-doc-name')).toHaveValue('');
@@ -381,7 +381,7 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   await expect(sheet).not.toHaveAttribute('href', old);
   await expect.poll(async () => (await page.request.get(old)).ok()).toBe(false);
 
-  await page.getByRole('button', { name: 'INDIETRO' }).click();
+  await page.getByRole('button', { name: '🔙 INDIETRO' }).click();
   await openDocuments(page, 'Trattoria');
   await expect(page.locator('#sds-master-panel')).toBeHidden();
   await expect(list).toContainText('Seleziona un Magazzino Centrale');
