@@ -68,13 +68,13 @@ function countTaps() {
 const ON_ITS_WAY = 300;
 
 /** Lets what has come up by itself take no tap that was meant for what stood there before. */
-export const takeNoTapYet = (place: Element) =>
-  place.animate({ pointerEvents: ['none', 'none'] }, ON_ITS_WAY);
+export const takeNoTapYet = (place: Element, time = ON_ITS_WAY) =>
+  place.animate({ pointerEvents: ['none', 'none'] }, time);
 
 /** The same for the keys that come up under a tap, and for the page that moves above them: whoever taps twice has tapped once. */
 export function coverFromTaps(keys: HTMLElement) {
-  keys.animate({ pointerEvents: ['auto', 'auto'] }, ON_ITS_WAY);
-  takeNoTapYet(keys.firstElementChild!);
+  keys.animate({ pointerEvents: ['auto', 'auto'] }, SOON);
+  takeNoTapYet(keys.firstElementChild!, SOON);
 }
 
 /**
