@@ -70,7 +70,7 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
 });
 
-test('a cylinder, a tank and a drum change once, though other figures stand ready for them after a lost answer', async ({
+test('a cylinder, a tank and a drum change once where an answer is lost', async ({
   backstage,
   network,
   workIn,
@@ -112,16 +112,13 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
   const next = page.locator('#gas-sost-bombola');
   await expect(next).toContainText('Mat: A');
   await page.getByRole('button', { name: 'Spina' }).click();
-  const connect = async () => {
+  await next.selectOption({ index: 1 });
+  await losingAnswer(async () => {
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
     await answer(page, 'Conferma');
-  };
-  await next.selectOption({ index: 1 });
-  await losingAnswer(connect);
-  await next.selectOption({ index: 2 });
-  await connect();
+  });
   network.mend();
-  await expect(told(page)).toContainText('eseguiti con successo');
+  await expect(told(page)).toContainText(ARRIVED);
   await answer(page);
   expect(await backstage.read(`${STORE}/gas_config/giacenze`)).toMatchObject({
     [GAS]: { pieni: [{ matricola: 'B' }, { matricola: 'C' }], vuoti_list: [{ matricola: 'Z' }] },
@@ -135,7 +132,6 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
   await page.locator('#olio-fir').fill('XR 1/26');
   const collect = () => page.locator('#btn-olio-ritiro').click();
   await losingAnswer(collect);
-  await page.locator('#olio-ritiro-litri').fill('78');
   await collect();
   network.mend();
   await expect(page.locator('#olio-tanks')).toContainText('0 / 100');

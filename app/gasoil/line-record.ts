@@ -155,8 +155,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
         azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
       });
     },
-    // Whatever stands ready for a tap by now, it gets one cylinder.
-    ['replace', store.name, replacement.point],
+    ['replace', store.name, replacement],
   );
 
 /** What is connected to a point since a replacement. */

@@ -160,9 +160,7 @@ export const collectOil = (
   copy: Pick<OilMovement, 'file_url' | 'file_path'>,
 ) => {
   const { drum, firm, litres, form } = pickUp;
-  // Its form names it, however many litres stand there when it is sent again.
-  const asked = { drum, form };
-  return recordMovement(store, asked, {
+  return recordMovement(store, pickUp, {
     drum,
     level: (present) => drawnFrom(present, litres),
     movement: { tipo_movimento: 'RITIRO', fusto: drum, ditta: firm, fir: form, ...copy, litri: litres },
@@ -184,7 +182,7 @@ interface Movement {
 
 const recordMovement = (
   store: string,
-  asked: Transfer | Pick<PickUp, 'drum' | 'form'>,
+  asked: Transfer | PickUp,
   { drum, level, movement, inRegister }: Movement,
 ) =>
   changeOnServer(

@@ -1,5 +1,5 @@
 import { chownSync, copyFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
 import { BESIDE, clearBeside, DATABASE_FILE, openDatabase } from '../database';
@@ -20,6 +20,9 @@ process.on('uncaughtException', endWithReason);
 /** Goes on without the files that a damaged backup lacks. */
 const INCOMPLETE = '--incomplete';
 
+/** What was replaced here lies in a folder whose name begins so. */
+const REPLACED = 'replaced-';
+
 const source = resolve(process.argv[3] ?? '');
 if (!process.argv[3]) throw new CannotStart('From where? npm run restore -- /path/to/the/backup');
 if (!existsSync(join(source, DATABASE_FILE))) throw new CannotStart(`There is no backup in ${source}.`);
@@ -31,7 +34,7 @@ takeFolder(dataFolder);
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
 // Those of a database that was replaced here have never left: the server finds them when it starts.
-const contents = dirname(source) === resolve(dataFolder) ? [] : files;
+const contents = source.startsWith(join(resolve(dataFolder), REPLACED)) ? [] : files;
 const whole: Content[] = [];
 for (const content of contents) if (await checksumIfWhole(source, content, checksums)) whole.push(content);
 const lacking = contents.filter((content) => !whole.includes(content));
@@ -61,7 +64,7 @@ renewDocuments(database, latestSeen);
 database.close();
 
 // That it was the wrong backup is often noticed after the server has worked with it.
-const aside = `replaced-${new Date().toISOString().replace(/\D/g, '')}`;
+const aside = `${REPLACED}${new Date().toISOString().replace(/\D/g, '')}`;
 const isReplaced = existsSync(present);
 if (isReplaced) {
   mkdirSync(join(dataFolder, aside), { mode: 0o700 });

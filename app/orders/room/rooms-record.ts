@@ -57,4 +57,4 @@ export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], as
     const record = roomsOf(store);
     const { entries, storedAs } = changeable((await transaction.get(record)).data()?.sale, roomFrom);
     transaction.set(record, { sale: storedAs(change(entries)) }, { merge: true });
-  }, asked);
+  }, asked && [store, asked]);
