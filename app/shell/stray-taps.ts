@@ -1,6 +1,6 @@
 import { LAYERS } from './top-layer';
 
-/** Taps that follow each other so soon (milliseconds) and so near (pixels) are one double tap. */
+/** Taps that follow each other so soon (milliseconds) and so near (pixels) are one double tap. So long a finger is on its way. */
 const SOON = 400;
 const NEAR = 30;
 
@@ -64,17 +64,13 @@ function countTaps() {
   return () => taps;
 }
 
-/** So long (milliseconds) a finger is on its way to what somebody has seen. */
-const ON_ITS_WAY = 300;
-
 /** Lets what has come up by itself take no tap that was meant for what stood there before. */
-export const takeNoTapYet = (place: Element, time = ON_ITS_WAY) =>
-  place.animate({ pointerEvents: ['none', 'none'] }, time);
+export const takeNoTapYet = (place: Element) => place.animate({ pointerEvents: ['none', 'none'] }, SOON);
 
 /** The same for the keys that come up under a tap, and for the page that moves above them: whoever taps twice has tapped once. */
 export function coverFromTaps(keys: HTMLElement) {
   keys.animate({ pointerEvents: ['auto', 'auto'] }, SOON);
-  takeNoTapYet(keys.firstElementChild!, SOON);
+  takeNoTapYet(keys.firstElementChild!);
 }
 
 /**

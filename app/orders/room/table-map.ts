@@ -76,7 +76,7 @@ function rooms() {
   return shown.map(
     ({ nome, tavoli }, place) => html`
       <h3
-        class="room"
+        class="room ${nome.length > ONE_ROW ? 'is-long' : ''}"
         data-table=${calls[place] ?? nothing}
         style="--above: ${callsIn(0, place)}; --below: ${callsIn(place + 1)}"
       ><span>${nome}</span></h3>
@@ -92,6 +92,9 @@ function callFrom(room: string, orders: OpenOrder[], now: number) {
     .map((order) => stateOf(order, CONFIG_COMANDE_PREFS.value, now));
   return (['conto', 'servizio', 'ritirare'] as const).find((call) => states.includes(call));
 }
+
+/** So many letters of a room's name stand beside each other on a phone. */
+const ONE_ROW = 24;
 
 /** So many letters can be read across the room. */
 const SHORT = 4;
