@@ -270,8 +270,8 @@ test('a long day ends after midnight, and all that was done in it is there once,
   await owner.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
   });
-  const printMarch = async () => {
-    await press(owner, 'Scarica Ora');
+  const printMarch = async (ask: () => Promise<void>) => {
+    await ask();
     await expect(paper).toHaveAttribute('data-printed');
     await owner.emulateMedia({ media: 'print' });
     const rows = (await paper.locator('tr').allInnerTexts()).map((row) => row.replace(/\s+/g, ' '));
@@ -280,7 +280,8 @@ test('a long day ends after midnight, and all that was done in it is there once,
     return rows;
   };
   const months = owner.locator('#sa-welcome-message-zone');
-  expect((await printMarch()).filter((row) => row.includes('Farina'))).toEqual([]);
+  const onOffer = await printMarch(() => press(owner, 'Scarica Ora'));
+  expect(onOffer.filter((row) => row.includes('Farina'))).toEqual([]);
   await expect(months).toContainText('Report di Marzo 2026 archiviato');
   await until('04-01T07:30');
   await luca.context().setOffline(false);
@@ -328,7 +329,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
     minibar_ospiti_partiti: [{ ospite: 'Neri', consumo: { Acqua: { qty: 1 } } }],
   });
 
-  // All devices show it, also the one that was away, and the month is offered again with what it has brought.
+  // All devices show it, also the one that was away, and the month stays archived: printed again, it holds what that has brought.
   await expect(kitchen.getByText('Nessun ordine in questa postazione.')).toBeVisible();
   for (const page of [anna, luca, till, boss]) {
     await open(page, 'dashboard');
@@ -341,8 +342,14 @@ test('a long day ends after midnight, and all that was done in it is there once,
   await owner.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
   });
-  await expect(months).toContainText('sono arrivate altre registrazioni');
-  expect((await printMarch()).filter((row) => /Farina|CHIUSURA/.test(row))).toEqual([
+  await expect(months).toHaveText('✅ Report di Marzo 2026 archiviato regolarmente.');
+  const again = await printMarch(() =>
+    owner.evaluate(() => {
+      const given = globalThis as unknown as Record<string, (...month: unknown[]) => void>;
+      given.executeForcedMonthlyDownload!('2026_03', 2026, 2);
+    }),
+  );
+  expect(again.filter((row) => /Farina|CHIUSURA/.test(row))).toEqual([
     expect.stringMatching(/^1.4.2026 01:30 Trattoria CHIUSURA .* COMPLETATO anna/),
     expect.stringMatching(/^31.3.2026 23:30 Trattoria Farina SCARTO: 2 Kg - Danno: € 2.40/),
   ]);

@@ -736,17 +736,13 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
     ...order,
     timestamp_invio: now - 3_600_000,
     carrello: [{ ...sent('Pasta', 10), pagato_online: true }],
-    pagamenti: [
-      {
-        quando: now - 600_000,
-        importo: 12,
-        righe: [0],
-        formule: {},
-        coperti: 2,
-        costo_coperto: 2,
-        credito: 0,
-      },
-    ],
+    incassato: {
+      righe: [{ online: 10, cassa: 0, segnato: true }],
+      formule: {},
+      coperti: { online: 2, cassa: 0 },
+      credito: { online: 0, cassa: 0 },
+      costo_coperto: 2,
+    },
   });
   await backstage.write(`${STORE}/tavoli_aperti/Sala%7CUno`, { comanda: 'due' });
   await pressAtTill(page, 'INVIA');
