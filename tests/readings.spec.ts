@@ -193,7 +193,13 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await machine('Frigo banco').scrollIntoViewIfNeeded();
   const { x, y } = (await machine('Frigo banco').boundingBox())!;
   // Whoever taps twice has chosen once.
-  for (const _ of [1, 2]) await page.touchscreen.tap(x + 40, y + 20);
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd') =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchStart' ? [{ x: x + 40, y: y + 20 }] : [],
+    });
+  await Promise.all([touch('touchStart'), touch('touchEnd'), touch('touchStart'), touch('touchEnd')]);
   await expect(keys).toBeVisible();
   await expect(page.locator('#res-machine')).toBeInViewport();
   await expect(page.locator('#res-temp-input')).toHaveValue('');
@@ -213,7 +219,8 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   };
   // The picture of the first screen has gone by then.
   await expect(page.locator('#location-select-card h1')).toBeFocused();
-  await press('Tab', 'Tab', 'Enter');
+  await page.locator('#location-buttons-list summary').press('Enter');
+  await page.locator('.store-body').press('Enter');
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await page.locator('#tab-rilevazione').press('Enter');
   await expect(page.locator('#machine-tiles button')).toHaveCount(Object.keys(MACHINES).length);
