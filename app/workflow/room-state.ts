@@ -17,10 +17,6 @@ export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: st
   return today >= checkIn ? 'arriving' : 'booked';
 }
 
-/** Whether the guest of a room has been there: whoever was expected before today has, though nobody may have checked him in. */
-export const hasCome = ({ checkIn, checkOut, isCheckedIn }: Booking, today: string) =>
-  isCheckedIn === true || (Boolean(checkIn && checkOut) && checkIn! < today);
-
 /** Whether the record of a phase tells that a room has been made ready. */
 const tellsOfCleaning = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));

@@ -13,7 +13,7 @@ import {
   roomRecord,
 } from '../../workflow/minibar/minibar-record';
 import { countsInRoom, isStillAsLeft, recentRecords, recordsOf } from '../../workflow/recent-records';
-import { hasCome, roomState } from '../../workflow/room-state';
+import { roomState } from '../../workflow/room-state';
 import { DEFAULT_SCHEDULE } from '../../workflow/schedule-record';
 import { assemble, type OpenPhase } from '../../workflow/signing/open-phase';
 import { signRoom } from '../../workflow/signing/signing-record';
@@ -140,26 +140,19 @@ class Room {
     const entered = { guest, checkIn, checkOut: companyDay(at(planned, 12)) };
 
     if (before.isForgotten) this.typedOver.push(comes);
-    // The desk has given him his key, and forgotten to say so here.
-    const isUnseen = !before.isForgotten && this.chance(0.2);
-    const isSeenLate = isUnseen && this.chance(0.5);
     const isBooked = !isMoved && from > before.end && this.chance(0.3);
     if (isBooked) this.plan(at(from - 1, 20), `${guest} is booked`, () => this.save(entered));
     this.plan(comes, `${guest} comes`, async () => {
       this.inside = guest;
       await this.save(entered);
-      if (!isUnseen && !this.booking.isCheckedIn) await this.save({ isCheckedIn: true });
+      if (!this.booking.isCheckedIn) await this.save({ isCheckedIn: true });
     });
-    if (isSeenLate)
-      this.plan(this.between(at(end, 6), leaves), 'he is checked in at last', () =>
-        this.save({ isCheckedIn: true }),
-      );
     if (this.chance(0.2))
       this.plan(comes + 60 * MINUTE, 'his name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
     // Too rare to matter: who was typed over somebody the evening before would count as the last guest.
-    if (!isUnseen && !(isBooked && before.isForgotten) && this.chance(0.3))
+    if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
         'he is cancelled, and typed anew',
@@ -189,8 +182,6 @@ class Room {
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
-        // Who has not been checked in can only be cancelled.
-        if (!this.booking.isCheckedIn) return cancelBooking(this.name, this.booking);
         const { bills } = this;
         await checkOut(this.name, this.booking, this.record);
         this.paid.push(...bills);
@@ -268,9 +259,8 @@ class Room {
 
   /** What is still to be paid, and by whom. */
   get bills(): Departed[] {
-    const { booking, record } = this;
-    const ospite = hasCome(booking, companyDay()) ? booking.guest : (record.ultimo_ospite ?? '');
-    return [{ ospite, consumo: billOf(record) }, ...departedFrom(record)];
+    const { record } = this;
+    return [{ ospite: record.guest ?? '', consumo: billOf(record) }, ...departedFrom(record)];
   }
 
   check() {

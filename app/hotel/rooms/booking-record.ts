@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { companyDay, storeNow } from '../../ground/clock';
+import { storeNow } from '../../ground/clock';
 import { showKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -14,7 +14,7 @@ import {
   readRoom,
   roomRecord,
 } from '../../workflow/minibar/minibar-record';
-import { hasCome, makesReady } from '../../workflow/room-state';
+import { makesReady } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -120,13 +120,12 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
     const now = +storeNow();
     const isNext = isNextGuest(seen, entered);
-    const wasThere = hasCome(seen, companyDay());
-    const arrives = (isNext || !wasThere) && hasCome({ ...entered, isCheckedIn }, companyDay());
+    const arrives = isCheckedIn && (isNext || !seen.isCheckedIn);
     return {
       ...entered,
       ...(isCheckedIn && { isCheckedIn }),
       // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
-      ...(isNext && wasThere && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
+      ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
       ...(arrives && { arrivato_il: now }),
       ...((isNext || !isBooked(seen)) && billLeftBehind(stored, entered.guest)),
     };
@@ -188,6 +187,6 @@ const A_MISTAKE = 15 * 60_000;
 export const cancelBooking = (room: string, seen: RoomBooking) =>
   change(room, seen, NOBODY, (_, { arrivato_il = 0 }) => {
     const now = +storeNow();
-    const hasStayed = hasCome(seen, companyDay()) && now - arrivato_il > A_MISTAKE;
+    const hasStayed = seen.isCheckedIn && now - arrivato_il > A_MISTAKE;
     return { ...nobody(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
   });

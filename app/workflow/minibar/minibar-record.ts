@@ -1,10 +1,9 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { companyDay, storeNow } from '../../ground/clock';
+import { storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import { isStillAsLeft, recentRecords } from '../recent-records';
-import { hasCome } from '../room-state';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
@@ -40,9 +39,7 @@ export const fridgeOf = (
 /** Whether what was missing at a moment was taken by who has left: the next guest had not come, or nobody had seen to the room. */
 const isOfDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&
-  (!hasCome(room, companyDay(moment)) ||
-    (room.arrivato_il ?? 0) > moment ||
-    isStillAsLeft(room, moment, records));
+  (!room.isCheckedIn || (room.arrivato_il ?? 0) > moment || isStillAsLeft(room, moment, records));
 
 export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
   asList(room?.minibar_ospiti_partiti).map((stored) => {
