@@ -87,9 +87,9 @@ test.each([
   ['2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['2026-03-10', '2026-12-30', '2026-01-02', '2027-01-02'],
-  ['2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // As it was typed: who came in October, and a wedding in the year after next.
+  // As it was typed: who came in October, Christmas dinner in January, and a wedding in the year after next.
   ['2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
+  ['2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
   ['2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
 ])('on %s, where %s stood, somebody is booked for %s: that is %s', (today, before, typed, day) => {
   expect(dayAhead(typed, before, today)).toBe(day);

@@ -96,8 +96,7 @@ export function dayAhead(typed: string, before: string, today = calendarDay()) {
   const distance = (day: string) => Math.abs(Date.parse(day) - Date.parse(before));
   const isNearer = (day: string) => distance(day) < distance(typed);
   if (typed < today && isNearer(inYear(1))) return inYear(1);
-  const isTurnOfYear = typed.slice(5, 7) === '12' && before.slice(5, 7) === '01';
-  return isNearer(inYear(-1)) && (isTurnOfYear || inYear(-1) >= today) ? inYear(-1) : typed;
+  return inYear(-1) >= today && isNearer(inYear(-1)) ? inYear(-1) : typed;
 }
 
 /** A day as it was typed stays as it is: while somebody types a year it is the year 20, and an empty one is none. */
