@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { costOfCart } from '../guestmenu/cart-cost';
 import { guestOrder } from '../guestmenu/guest-order';
 import { billNote, printedLines } from '../orders/bill/bill';
-import { type Account, accountOf, arrivedCheckouts, exact } from './account';
+import { type Account, accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
@@ -325,10 +325,9 @@ class Evening {
   }
 
   chargeChanges() {
-    const { order } = this;
-    // A table that is said to be paid, and cost nothing, stays so. What has come online is counted when staff next write the order.
-    const isSettled = order && (!accountOf(order, this.perCover).total || arrivedCheckouts(order).length > 0);
-    if (!this.asking.length && !isSettled) this.charge = this.random.below(4);
+    // A table that is said to be paid, and cost nothing, stays so.
+    const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
+    if (!this.asking.length && !isFree) this.charge = this.random.below(4);
   }
 
   /** The boss gives the formula another name. */
@@ -576,6 +575,7 @@ test('A new cover charge holds at once, but for covers that are paid', () => {
     for (const [payment, owed] of [
       [{}, 10 + 2 * costo_coperto],
       [atTill, 0],
+      [online, 0],
       [paidOnline, 0],
       [slip, 2 * costo_coperto],
     ] as const) {

@@ -64,7 +64,18 @@ export function checkoutOf(
     sumOf(Object.values(formule), ({ importo }) => importo) +
     coperti;
   const credito = exact(Math.min(all, Math.max(0, account.credit.online + account.credit.cassa)));
-  return { quando: now, importo: isCarried ? exact(all - credito) : 0, righe, formule, coperti, credito };
+  const isPriceKnown =
+    order.incassato?.costo_coperto !== undefined ||
+    arrivedCheckouts(order).some(({ costo_coperto }) => costo_coperto !== undefined);
+  return {
+    quando: now,
+    importo: isCarried ? exact(all - credito) : 0,
+    righe,
+    formule,
+    coperti,
+    ...(coperti > 0 && !isPriceKnown && { costo_coperto: perCover }),
+    credito,
+  };
 }
 
 /** Where lines stand in the order that somebody has just sent: not where another has paid or is paying for the same dish. */

@@ -112,6 +112,8 @@ export interface Checkout {
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
+  /** What one of them costs, where they are paid for the first time: the price that the store has set by then, and no other. */
+  costo_coperto?: number;
   /** What was left of an earlier payment, and was taken off. */
   credito: number;
 }
@@ -297,7 +299,8 @@ const amountIn = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
 
 const checkoutsFrom = (stored: unknown): Checkout[] =>
   asList(stored).map((checkout) => {
-    const { quando, importo, righe, formule, coperti, credito } = asMap<Checkout>(checkout) ?? {};
+    const { quando, importo, righe, formule, coperti, costo_coperto, credito } =
+      asMap<Checkout>(checkout) ?? {};
     return {
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
@@ -307,6 +310,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
         return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
       }),
       coperti: amountIn(coperti),
+      ...paidCharge(costo_coperto),
       credito: asNumber(credito) ?? 0,
     };
   });

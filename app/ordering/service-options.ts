@@ -1,5 +1,5 @@
 import { asLine, asNumber, asPrice, asText, asTruth, isUnknown, settle } from '../ground/stored';
-import { type Billed, exact } from './account';
+import { arrivedCheckouts, type Billed, exact } from './account';
 import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
@@ -78,7 +78,9 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
  */
 export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, order?: Billed | null): number {
   const { incassato, stato_pagamento, coperti = 0 } = order ?? {};
-  if (incassato?.costo_coperto !== undefined) return incassato.costo_coperto;
+  const noted = order ? [incassato, ...arrivedCheckouts(order)] : [];
+  const paid = noted.find((one) => one?.costo_coperto !== undefined);
+  if (paid) return paid.costo_coperto!;
   // A table that is paid whole may have had its covers for nothing.
   if (incassato && stato_pagamento === 'pagato')
     return exact((incassato.coperti.online + incassato.coperti.cassa) / Math.max(1, coperti));

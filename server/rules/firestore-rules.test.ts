@@ -46,7 +46,7 @@ const database = new Map<string, Fields>([
   ),
   ...['Bar Centrale', 'Grande'].map((name): [string, Fields] => [
     `anagrafica_locali/${name}/config/comande_prefs`,
-    { self_order_attivo: { booleanValue: true } },
+    { self_order_attivo: { booleanValue: true }, costo_coperto: { integerValue: '2' } },
   ]),
   ['anagrafica_locali/Vecchio/config/comande_prefs', { costo_coperto: { integerValue: '2' } }],
   [
@@ -594,8 +594,8 @@ describe('a guest', () => {
     ),
   });
   const added = (...more: Value[]) => ({ carrello: list(line('pizza', paid), line('cola'), ...more) });
-  const checkout = (quando: number, credito = 0) =>
-    map({ quando: number(quando), righe: list(number(0)), credito: number(credito) });
+  const checkout = (quando: number, credito = 0, more: Fields = {}) =>
+    map({ quando: number(quando), righe: list(number(0)), credito: number(credito), ...more });
   const place = `${store}/comande_attive/1`;
 
   it.each<[expected: boolean, what: string, before: Fields | undefined, change: Fields]>([
@@ -696,6 +696,8 @@ describe('a guest', () => {
       { ...order, pagamenti: list(checkout(1)) },
       { pagamenti: list(checkout(1), checkout(2)) },
     ],
+    [true, 'pay covers', order, { pagamenti: list(checkout(1, 0, { costo_coperto: number(2) })) }],
+    [false, 'say what they cost', order, { pagamenti: list(checkout(1, 0, { costo_coperto: number(0) })) }],
     [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
     [false, 'have been given what nobody can count', order, { pagamenti: list(checkout(1, 1e12)) }],
     [false, 'ask to pay at no moment', order, { pagamenti: list(map({ credito: number(0) })) }],
