@@ -179,11 +179,11 @@ export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaSta
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // Seats that are added at the same time are meant.
     // One person has a dish and a drink.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
+    // Seats that are added at the same time are meant.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
