@@ -32,7 +32,7 @@ export function prepare(installCompiler = () => false) {
 }
 
 function install(installCompiler) {
-  onlyIfChanged('node_modules/.installed', ['package-lock.json'], () => {
+  onlyIfChanged('node_modules/.installed', ['package-lock.json', 'package.json'], () => {
     console.log('Installing the packages. The first time this takes a few minutes...');
     // Where NODE_ENV says "production", as on many servers, npm would leave out what builds the pages.
     const isInstalled = () => npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error');
