@@ -585,6 +585,31 @@ test('A new cover charge holds at once, but for covers that are paid', () => {
     }
 });
 
+test('Covers that come to a paid table without any cost what they cost, and use what was paid for those taken off', () => {
+  const options = { costo_coperto: PER_COVER };
+  const cases: [paid: number, covers: number[], due: number, surplus: number][] = [
+    [4, [0, 4], 0, 0],
+    [4, [0, 3], 0, 2],
+    [0, [3], 6, 0],
+  ];
+  for (const [paid, changes, ...expected] of cases) {
+    const table = orderFrom({ sala: 'Sala', coperti: paid, carrello: [{ id: 'pasta', prezzo: 10 }] });
+    let order = orderFrom({
+      ...table,
+      ...settledAtTill(table, true, coverCharge(options, table)),
+      stato_pagamento: 'pagato',
+    });
+    for (const coperti of changes) {
+      const { sala, tavolo, carrello } = order;
+      const sending = { sala, tavolo, coperti, carrello, operatore: 'anna', formulas: [], customer: {} };
+      const perCover = coverCharge(options, order);
+      order = orderFrom({ ...order, ...sent({ ...sending, opened: order, perCover }, [], 5, order).order });
+    }
+    const { due, surplus } = accountOf(order, coverCharge(options, order));
+    expect([due, surplus], JSON.stringify(changes)).toEqual(expected);
+  }
+});
+
 test('A payment arrives also where its dish has been replaced or taken away meanwhile', () => {
   const [pasta, pizza] = [
     { id: 'pasta', prezzo: 10 },

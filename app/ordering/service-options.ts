@@ -81,9 +81,9 @@ export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, orde
   const noted = order ? [incassato, ...arrivedCheckouts(order)] : [];
   const paid = noted.find((one) => one?.costo_coperto !== undefined);
   if (paid) return paid.costo_coperto!;
-  // A table that is paid whole may have had its covers for nothing.
-  if (incassato && stato_pagamento === 'pagato')
-    return exact((incassato.coperti.online + incassato.coperti.cassa) / Math.max(1, coperti));
+  // A table that is paid whole may have had its covers for nothing. One without covers has paid no price for them.
+  if (incassato && stato_pagamento === 'pagato' && coperti > 0)
+    return exact((incassato.coperti.online + incassato.coperti.cassa) / coperti);
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
 }
 
