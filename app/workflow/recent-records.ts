@@ -53,18 +53,23 @@ export function countsInRoom(fase: string, room: StoreRecord) {
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
-  const [today, left] = [companyDay(moment), companyDay(partito_il)];
+  const today = companyDay(moment);
   return (
     partito_il > 0 &&
     partito_il <= arrivato_il &&
     (companyDay(arrivato_il) === today || checkIn >= today) &&
-    ![...records.values()]
-      .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
-      .some(
-        (phase) =>
-          phase.timestamp <= moment && companyDay(phase.timestamp) >= left && makesReady(phase, room),
-      )
+    !isReadySinceLeft(room, moment, records)
   );
+}
+
+/** Whether a room was made ready until a moment, after its last guest had left. */
+export function isReadySinceLeft(room: StoreRecord, moment: number, records: typeof recentRecords.value) {
+  const left = companyDay(room.partito_il ?? 0);
+  return [...records.values()]
+    .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
+    .some(
+      (phase) => phase.timestamp <= moment && companyDay(phase.timestamp) >= left && makesReady(phase, room),
+    );
 }
 
 /**

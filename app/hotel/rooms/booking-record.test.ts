@@ -296,15 +296,17 @@ test('Whoever comes gets fresh beds, and pays what he has taken from the minibar
   }
 });
 
-test.each([
+test.each<[string, string, string, string, number?]>([
   ['his name and his arrival are corrected at once', 'Rossi Anna', '2026-03-03', 'Rossi Anna'],
+  ['they are corrected to the day on which he came', 'Rossi Anna', '2026-03-03', 'Rossi Anna', at(3, 1)],
   ['the next one is typed over him, who comes when he was to leave', 'Bianchi', '2026-03-04', 'Rossi'],
-])('a guest keeps his minibar bill where %s', async (_, guest, checkIn, debtor) => {
+  ['the next one comes a day before he was to leave', 'Bianchi', '2026-03-03', 'Rossi', at(2, 15)],
+])('a guest keeps his minibar bill where %s', async (_, guest, checkIn, debtor, arrivato_il) => {
   vi.setSystemTime(at(4, 12));
   const stay = { guest: 'Rossi', checkIn: '2026-03-02', checkOut: '2026-03-04', isCheckedIn: true };
   const consumo = { [WATER.name]: { code: WATER.code, qty: 2 } };
   const { path } = roomRecord('Camera');
-  records.set(path, { ...stay, minibar_consumo_attuale: consumo });
+  records.set(path, { ...stay, arrivato_il, minibar_consumo_attuale: consumo });
   await saveBooking('Camera', stay, { ...stay, guest, checkIn, checkOut: '2026-03-06' });
   const room = records.get(path) as RoomRecord;
   const bills = [{ ospite: room.guest, consumo: billOf(room) }, ...departedFrom(room)];

@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { storeNow } from '../../ground/clock';
+import { companyDay, storeNow } from '../../ground/clock';
 import { showKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -119,7 +119,7 @@ async function change(
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
     const now = +storeNow();
-    const isNext = isNextGuest(seen, entered);
+    const isNext = isNextGuest(seen, entered, stored);
     const arrives = isCheckedIn && (isNext || !seen.isCheckedIn);
     return {
       ...entered,
@@ -133,13 +133,20 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
 
 const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
 
-/** Somebody else who arrives once the guest was to leave is no correction: that one has left without being checked out. */
-const isNextGuest = (seen: RoomBooking, { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>) =>
+/**
+ * Somebody else who arrives once the guest was to leave, or on another day after he came, is no correction: that one has left without
+ * being checked out.
+ */
+const isNextGuest = (
+  seen: RoomBooking,
+  { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>,
+  { arrivato_il }: RoomRecord,
+) =>
   seen.guest !== '' &&
   guest !== '' &&
   guest !== seen.guest &&
-  seen.checkOut !== '' &&
-  checkIn >= seen.checkOut;
+  ((seen.checkOut !== '' && checkIn >= seen.checkOut) ||
+    (arrivato_il !== undefined && checkIn !== seen.checkIn && checkIn > companyDay(arrivato_il)));
 
 /** A bill that is there before its guest is somebody else's, who was not checked out: it stays under that name. */
 function billLeftBehind(room: RoomRecord, next: string): object {

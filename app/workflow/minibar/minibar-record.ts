@@ -1,9 +1,9 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { storeNow } from '../../ground/clock';
+import { companyDay, storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
-import { isStillAsLeft, recentRecords } from '../recent-records';
+import { isReadySinceLeft, isStillAsLeft, recentRecords } from '../recent-records';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
@@ -36,10 +36,15 @@ export const fridgeOf = (
   departed: departedFrom(room),
 });
 
-/** Whether what was missing at a moment was taken by who has left: the next guest had not come, or nobody had seen to the room. */
+/**
+ * Whether what was missing at a moment was taken by who has left: the next guest had not come, or nobody had seen to the room. One whom
+ * nobody has checked in has come by the day after his arrival.
+ */
 const isOfDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&
-  (!room.isCheckedIn || (room.arrivato_il ?? 0) > moment || isStillAsLeft(room, moment, records));
+  (room.isCheckedIn
+    ? (room.arrivato_il ?? 0) > moment || isStillAsLeft(room, moment, records)
+    : !room.checkIn || companyDay(moment) <= room.checkIn || !isReadySinceLeft(room, moment, records));
 
 export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
   asList(room?.minibar_ospiti_partiti).map((stored) => {

@@ -1,4 +1,6 @@
+import { Timestamp } from 'firebase/firestore';
 import { expect, it, test } from 'vitest';
+import type { StoredChecklist } from '../checklist-record';
 import {
   asFound,
   type Bill,
@@ -145,6 +147,18 @@ test.each<[string, Partial<RoomRecord>]>([
   const once = sign(roomOfNow({ ...next, partito_il: SEEN - 2 }));
   expect(once).toMatchObject({ bill: {}, departed: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }] });
   expect(sign(once).departed).toEqual(once.departed);
+});
+
+test('a guest whom nobody has checked in pays what is missing from the day after his arrival on, once the room was cleaned', () => {
+  const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
+  const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
+  const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;
+  const cleaned = { fase: 'APERTURA', timestamp: Timestamp.fromMillis(at(24, 11)) } as StoredChecklist;
+  const payer = (moment: number, ...records: StoredChecklist[]) =>
+    fridgeOf(room, moment, new Map(records.map((one, place) => [String(place), one]))).departedPayer;
+  expect(payer(at(25, 9), cleaned)).toBeUndefined();
+  expect(payer(at(24, 20), cleaned)).toBe('Rossi');
+  expect(payer(at(25, 9))).toBe('Rossi');
 });
 
 test('what is found after a guest has left takes none of his bills away', () => {
