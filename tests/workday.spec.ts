@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, enterStore, told } from './steps';
 
 // The working day of a store: what is due, what is done, and what nobody has done.
 
@@ -214,6 +214,28 @@ test('a store has missed what nobody did yesterday and today, and nothing in the
   await page.locator('#tab-dashboard').click();
   const days = ['08', '24', '25'].map((day) => `APERTURA 2026-03-${day}`);
   await expect.poll(missed).toEqual([...days, 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-24']);
+});
+
+test('a tablet that was off while the office closed its store for a day records nothing of that day as missed', async ({
+  address,
+  backstage,
+  workIn,
+}) => {
+  const tablet = await workIn([], { 'config/turni': SCHEDULE }, { at: on(22, 6) });
+  await expect(tablet.locator('#status-apertura')).toBeVisible();
+  await tablet.goto(`${address}/health`);
+  await tablet.clock.setFixedTime(on(24, 13, 30));
+  const again = { attivo_dal: +on(24, 6), attivo_prima: { dal: 0, al: +on(23, 6) } };
+  await backstage.write(`${STORE}/config/turni`, {
+    ...{ APERTURA: { ...SCHEDULE.APERTURA, ...again }, CHIUSURA: { ...SCHEDULE.CHIUSURA, ...again } },
+  });
+  await tablet.goto(address);
+  await enterStore(tablet, STORE_NAME);
+  await expect(tablet.locator('#status-apertura')).toHaveText('FASE PERSA');
+  const missed = async () =>
+    (await backstage.list('registri_haccp')).map(({ fase, data_str }) => `${fase} ${data_str}`);
+  await expect.poll(missed).toContain('APERTURA 2026-03-24');
+  expect(await missed()).toEqual(['APERTURA 2026-03-24']);
 });
 
 test('a store that is gone has missed nothing, whoever still has it open, and one of that name begins anew', async ({

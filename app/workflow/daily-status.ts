@@ -14,7 +14,7 @@ import { type PhaseOver, phasesOver } from './day';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { phaseOfRecord } from './phases';
 import { recentRecords, recordsOf } from './recent-records';
-import { CONFIG_FASI, isRead } from './schedule-record';
+import { CONFIG_FASI, isRead, type Schedule, scheduleFrom, scheduleOf } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
 /** The days whose records are followed, and the phases of which is known whether they were done. */
@@ -101,26 +101,31 @@ const doneOn = (day: string) =>
 export const judgeAgain = () => followedDays.value && checkDailyStatus();
 
 async function recordMissed(store: string) {
-  const schedule = CONFIG_FASI.value;
-  const isDaily = schedule.daily_mode === true;
   const known = settled.value;
   const here = stay;
-  if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
+  if (!isRead(CONFIG_FASI.value) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
   // Who manages the company has a store open without having come to work there.
   if (!isInsideOperationalUnit()) return;
 
-  const notKnown = phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
-  if (notKnown.length === 0) return;
+  const notKnown = (schedule: Schedule) =>
+    phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
+  if (notKnown(CONFIG_FASI.value).length === 0) return;
   // A device with a wrong clock would tell of phases that are still to come.
   if (!(await askTheHour()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  const record = await readOnServer(storeRecord(store));
+  // A tablet that was switched off for days remembers the hours of before.
+  const [record, hours] = await Promise.all([
+    readOnServer(storeRecord(store)),
+    readOnServer(scheduleOf(store)),
+  ]);
   // A tablet may stand open in a store that has been deleted, of which nothing says when it is open.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
-  for (const one of notKnown) {
+  const schedule = scheduleFrom(hours.data());
+  const isDaily = schedule.daily_mode === true;
+  for (const one of notKnown(schedule)) {
     const lost = { store, phase: one.phase, hours: one.hours, day: one.day, isDaily };
     const wasThere = since <= +companyHour(one.day, one.hours.start);
     const isMissed = wasThere && !(await isRecorded(lost));
