@@ -48,6 +48,8 @@ export async function download(
   }
   const { start, end } = range ?? { start: 0, end: file.size - 1 };
   const handle = await files.open(file);
+  // Whoever has asked for it has gone away meanwhile: nothing else would close it.
+  if (response.destroyed) return handle.close();
   response.writeHead(range ? 206 : 200, {
     'Content-Length': end - start + 1,
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${file.size}` }),
