@@ -161,6 +161,49 @@ test('a room of tables whose answer was lost is told as arrived, and leaves its 
   });
 });
 
+test('a ticket that was closed without an answer is asked about again only where the server does not know of it', async ({
+  backstage,
+  network,
+  workIn,
+}) => {
+  test.slow();
+  const broken = { locale: 'Trattoria', stato_ticket: 'IN CARICO 🟡', timestamp_apertura: 1 };
+  const tickets = {
+    '/ticket_nc/oven': { ...broken, macchinario: 'Forno' },
+    '/ticket_nc/fridge': { ...broken, macchinario: 'Frigo' },
+  };
+  const page = await workIn([], tickets, { role: 'superadmin' });
+  await page.locator('#tab-registro').click();
+  await page.locator('#btn-reg-ticket').click();
+  const ticket = (machine: string) => page.locator('.ticket', { hasText: machine });
+  const close = async (machine: string, note: string) => {
+    await ticket(machine).locator('.ticket-head').click();
+    await ticket(machine).getByRole('button', { name: 'FORZA CHIUSURA' }).click();
+    await page.locator('#sys-modal-input').fill(note);
+    await answer(page);
+  };
+  const state = async (id: string) => (await backstage.read(`ticket_nc/${id}`))?.stato_ticket;
+
+  await losingAnswers(page, network)(() => close('Forno', 'Comprato nuovo'));
+  await expect(page.locator('#sys-modal')).toBeHidden();
+  network.mend();
+  await expect(told(page)).toContainText(ARRIVED);
+  await expect(ticket('Forno')).toBeHidden();
+  expect(await state('oven')).toBe('CHIUSO 🟢');
+
+  await page.route(COMMITS, (request) => request.abort());
+  await close('Frigo', 'Gas ricaricato');
+  await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
+  await answer(page);
+  await expect(heading(page)).toHaveText('Errore');
+  await answer(page);
+  await expect(page.locator('#sys-modal-input')).toHaveValue('Gas ricaricato');
+  await page.unroute(COMMITS);
+  await answer(page);
+  await expect(told(page)).toContainText('Ticket Risolto e Chiuso');
+  expect(await state('fridge')).toBe('CHIUSO 🟢');
+});
+
 /** Ends when the server has answered to all that was saved here, and what there is to say of it has been told. */
 async function allAnswered(page: Page) {
   await expect

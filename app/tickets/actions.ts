@@ -25,31 +25,35 @@ const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDate
 
 /**
  * Asks, and takes a step with the answer. Where the server cannot be reached the question comes back with the answer
- * still in it, until the step is taken, refused or given up: then the result is `null`.
+ * still in it, until the step is taken, refused or given up. Of a step that may have arrived it comes once the server has said no.
  */
 async function askAndTake<Answer>(
   step: Step,
   ticket: string,
   ask: (before?: Answer) => Promise<Answer | null>,
   changeFor: (answer: Answer) => Partial<Ticket>,
-): Promise<Answer | null> {
-  let answer: Answer | null = null;
-  let isRefused = false;
-  do {
-    answer = await ask(answer ?? undefined);
-    if (answer === null) return null;
-    const change = changeFor(answer);
-    const saving = save({
-      write: () => takeStep(step, ticket, change),
-      failed(error) {
-        isRefused = error instanceof Refused;
-        return showFailure(text('js_errore'), error);
-      },
-    });
-    if (await whileBusy(saving, text('js_salvataggio'), text('js_elaborazione'))) return answer;
-  } while (!isRefused);
-  loadTickets();
-  return null;
+  taken: (answer: Answer) => Promise<void>,
+  before?: Answer,
+): Promise<void> {
+  const answer = await ask(before);
+  if (answer === null) return;
+  const change = changeFor(answer);
+  let isUndecided = false;
+  let failure: Error | undefined;
+  const goOn = () =>
+    failure instanceof Refused ? loadTickets() : askAndTake(step, ticket, ask, changeFor, taken, answer);
+  const saving = save({
+    write: () => takeStep(step, ticket, change),
+    empty: () => isUndecided && loadTickets(),
+    failed(error) {
+      failure = error;
+      showFailure(text('js_errore'), error);
+      if (isUndecided) goOn();
+    },
+  });
+  if (await whileBusy(saving, text('js_salvataggio'), text('js_elaborazione'))) return taken(answer);
+  isUndecided = !failure;
+  if (!isUndecided) await goOn();
 }
 
 /** The e-mail addresses of the maintenance workers, as they were last read. */
@@ -69,16 +73,16 @@ export async function getManutentoriList(): Promise<string[]> {
 
 /** The office takes a ticket over, or hands it to a maintenance worker. */
 export async function takeChargeTicket(ticket: string) {
-  const done = await askAndTake('takeCharge', ticket, askForCharge, inCharge);
-  if (!done) return;
-  if (listaManutentoriCache.length)
-    await showPassingAlert(
-      spoken(html`✅ Ticket aggiornato e preso in carico!`, html`✅ Ticket updated and taken in charge!`),
-      spoken('Aggiornato', 'Updated'),
-      '🛠️',
-    );
-  else await showPassingAlert(html`✅ ${text('js_ticket_preso')}`, text('js_aggiornato'), '🛠️');
-  await loadTickets();
+  await askAndTake('takeCharge', ticket, askForCharge, inCharge, async () => {
+    if (listaManutentoriCache.length)
+      await showPassingAlert(
+        spoken(html`✅ Ticket aggiornato e preso in carico!`, html`✅ Ticket updated and taken in charge!`),
+        spoken('Aggiornato', 'Updated'),
+        '🛠️',
+      );
+    else await showPassingAlert(html`✅ ${text('js_ticket_preso')}`, text('js_aggiornato'), '🛠️');
+    await loadTickets();
+  });
 }
 
 interface Charge {
@@ -171,9 +175,10 @@ export async function closeTicket(ticket: string) {
       note_chiusura: note,
     };
   };
-  if (!(await askAndTake('close', ticket, ask, closed))) return;
-  await showPassingAlert(html`🎉 ${text('js_ticket_chiuso')}`, text('js_ottimo_lavoro'), '🎉');
-  await loadTickets();
+  await askAndTake('close', ticket, ask, closed, async () => {
+    await showPassingAlert(html`🎉 ${text('js_ticket_chiuso')}`, text('js_ottimo_lavoro'), '🎉');
+    await loadTickets();
+  });
 }
 
 interface Verification {
@@ -183,27 +188,27 @@ interface Verification {
 
 /** The store says whether what was repaired works, or sends the ticket back to the office. */
 export async function verifyLocalTicket(ticket: string) {
-  const done = await askAndTake('verify', ticket, askWhetherSolved, verified);
-  if (!done) return;
-  if (done.isSolved)
-    showPassingAlert(
-      spoken(
-        html`Conferma inviata all'ufficio per l'archiviazione definitiva.`,
-        html`Your confirmation has been sent to the office, which archives the ticket.`,
-      ),
-      spoken('Successo', 'Success'),
-      '✅',
-    );
-  else
-    showPassingAlert(
-      spoken(
-        html`Segnalazione respinta. L'ufficio è stato avvisato.`,
-        html`Repair rejected. The office has been told.`,
-      ),
-      spoken('Attenzione', 'Warning'),
-      '⚠️',
-    );
-  await loadTickets();
+  await askAndTake('verify', ticket, askWhetherSolved, verified, async ({ isSolved }) => {
+    if (isSolved)
+      showPassingAlert(
+        spoken(
+          html`Conferma inviata all'ufficio per l'archiviazione definitiva.`,
+          html`Your confirmation has been sent to the office, which archives the ticket.`,
+        ),
+        spoken('Successo', 'Success'),
+        '✅',
+      );
+    else
+      showPassingAlert(
+        spoken(
+          html`Segnalazione respinta. L'ufficio è stato avvisato.`,
+          html`Repair rejected. The office has been told.`,
+        ),
+        spoken('Attenzione', 'Warning'),
+        '⚠️',
+      );
+    await loadTickets();
+  });
 }
 
 async function askWhetherSolved(before?: Verification): Promise<Verification | null> {
