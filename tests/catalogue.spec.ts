@@ -159,20 +159,27 @@ test('a supplier is registered, offered to stores and products, and switched off
   await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
-  // A product that named it loses it as soon as somebody saves the product, and keeps it until then.
+  // A product that names it keeps it, whatever else is changed, also while the register changes.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
   await expect(manager.getByLabel('Codice Articolo *')).toBeDisabled();
-  await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('');
+  const supplier = manager.getByLabel('Fornitore Principale');
+  await expect(supplier).toHaveValue(added!.name as string);
+  await backstage.write('global_suppliers/2', { name: 'Zanetti', active: true });
+  await expect(supplier.locator('option')).toHaveText([names[0]!, names[1]!, 'Zanetti', names[2]!]);
   // On the keypad, what is typed takes the place of the old cost.
   await manager.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
   await manager.getByLabel('Costo per U.M.').click();
   await manager.keyboard.type('4');
   await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
   await expect(told(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
-  expect(await backstage.read('global_products/1')).toMatchObject({ ...MILK, unit_cost: 4, supplier: null });
+  expect(await backstage.read('global_products/1')).toMatchObject({
+    ...MILK,
+    unit_cost: 4,
+    supplier: added!.name,
+  });
 });
 
 test('a product of the catalogue is thrown away, also without a network, and its cost is counted', async ({

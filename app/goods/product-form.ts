@@ -17,7 +17,7 @@ import {
   type Product,
 } from './product-record';
 import { CLASS_NAMES, UNIT_NAMES } from './product-texts';
-import { suppliers } from './supplier-record';
+import { activeSuppliers, suppliers } from './supplier-record';
 
 /** Where a product is added to the catalogue, or changed. */
 export const productForm = html`
@@ -102,6 +102,17 @@ export async function loadGlobalSuppliersForDropdown() {
   await suppliers.follow().catch(() => refill('gp-supplier', [['', text('js_gp_opt_err_rete')]]));
 }
 
+/** Offers the active suppliers, and the one that the product has: it may be switched off by now, or have another name. */
+export function offerSuppliers() {
+  if (!suppliers.isRead) return;
+  const own = edited?.supplier;
+  const names = new Set([...activeSuppliers(), ...(own ? [own] : [])]);
+  refill('gp-supplier', [
+    ['', text('js_gp_opt_sel_master')],
+    ...[...names].map((name) => [name, name] as const),
+  ]);
+}
+
 export function unlockSupplier() {
   const select = field('gp-supplier');
   if (!select.disabled || !suppliers.isRead) return;
@@ -122,6 +133,7 @@ function show(product: ListedProduct | undefined) {
   edited = product;
   form().classList.toggle('editing', product !== undefined);
   field('gp-code').disabled = product !== undefined;
+  offerSuppliers();
   fillForm(form(), product ?? {});
   if (product) goToForm(form());
 }

@@ -1,12 +1,16 @@
 import { element, refill } from '../ground/page';
 import { text } from '../shell/dictionary';
+import { offerSuppliers } from './product-form';
 import { activeSuppliers, suppliers } from './supplier-record';
 
-/** Offers the group's active suppliers wherever one is chosen. What was chosen and is offered no longer leaves no choice. */
+/**
+ * Offers the group's active suppliers wherever one is chosen. What was chosen and is offered no longer leaves no choice; a product keeps
+ * the one that it has.
+ */
 export function populateSupplierDropdowns() {
   if (!suppliers.isRead) return;
   const names = activeSuppliers();
-  offer('gp-supplier', ['', text('js_gp_opt_sel_master')], names);
+  offerSuppliers();
   offer('loc-merci-supp', ['', text('js_gp_opt_sel_master')], names);
   offer('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
