@@ -131,8 +131,16 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await answer(desk);
   await checkOut.click();
   await expect(told(desk)).toContainText(/Acqua.*x 3/s);
+  // On a slow network the next one's name is typed at once.
+  const answerQuestions = await hold(desk, /Listen\/channel/);
   await answer(desk, 'Conferma');
+  await expect(told(desk)).toContainText('Check-Out effettuato');
+  await desk.getByLabel('Nome Ospite').click();
+  await desk.keyboard.type('Neri');
   await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
+  await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Neri');
+  answerQuestions();
+  await desk.getByLabel('Nome Ospite').fill('');
   const left = await backstage.read(ROOM);
   expect(Object.keys(left!).sort()).toEqual(
     [

@@ -152,9 +152,13 @@ async function change(
   news();
 }
 
-/** One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. */
+/**
+ * One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. What is typed
+ * for the next guest before that would stand in the booking of the last one.
+ */
 async function showNews(room: string, isTypedOn: ReturnType<typeof fromNowOn>) {
-  if (openStore() === room) await loadRoomsGrid(isTypedOn);
+  const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
+  if (openStore() === room) await locked(card, () => loadRoomsGrid(isTypedOn));
   else await readBooking(room).catch(console.warn);
   operations.loadLocalesForSelection(true);
 }
