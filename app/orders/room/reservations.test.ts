@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ListedReservation } from './reservation-record';
-import { byHour, peopleOf } from './reservations';
+import { byHour, expectedAtTables, peopleOf } from './reservations';
 
 const TODAY = '2026-03-07';
 const at = (ora_prenotazione: string, data_prenotazione = TODAY, coperti = 2) =>
@@ -28,4 +28,14 @@ test('the whole book goes by the day', () => {
     ['📅 01/04 - 19:00', '19:00'],
   ]);
   expect(peopleOf(book)).toBe(8);
+});
+
+test.each([
+  ['11:00', '13:00'],
+  ['13:50', '13:00'],
+  ['14:10', '20:00'],
+  ['23:50', '20:00'],
+])('a table that is booked for lunch and for dinner expects at %s the guests of %s', (hour, expected) => {
+  const booked = [at('13:00'), at('20:00')].map((one) => ({ ...one, tavolo_assegnato: 'Sala|1' }));
+  expect(expectedAtTables(booked, Date.parse(`${TODAY}T${hour}`)).get('Sala|1')?.id).toBe(expected);
 });

@@ -1,3 +1,4 @@
+import { companyMoment, storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
@@ -43,9 +44,22 @@ const dayName = (day: string, today: string) =>
 export const peopleOf = (reservations: ListedReservation[]) =>
   reservations.reduce((sum, { coperti }) => sum + coperti, 0);
 
-/** Who is expected at each table. The reservations are those of one day, the earliest first: that one counts. */
-export const expectedAtTables = (reservations: ListedReservation[]) =>
-  new Map(reservations.toReversed().map((reservation) => [reservation.tavolo_assegnato, reservation]));
+/** Guests may be so late (milliseconds). */
+const LATEST = 60 * 60_000;
+
+/**
+ * Who is expected at each table. The reservations are those of one day, the earliest first: once the guests of lunch have been
+ * there, it waits for those of dinner. The last ones stay.
+ */
+export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
+  const expected = new Map<string, ListedReservation>();
+  const isOver = ({ data_prenotazione, ora_prenotazione }: ListedReservation) =>
+    +companyMoment(data_prenotazione, ora_prenotazione) < now - LATEST;
+  for (const reservation of reservations.toReversed())
+    if (!expected.has(reservation.tavolo_assegnato) || !isOver(reservation))
+      expected.set(reservation.tavolo_assegnato, reservation);
+  return expected;
+}
 
 /** The tables of such keys. Who has none yet is not among them. */
 export const reservedTables = (keys: Iterable<string>) =>

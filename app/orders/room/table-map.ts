@@ -59,7 +59,7 @@ const noRooms = () =>
 function rooms() {
   const orders = Object.values(COMANDE_ATTIVE_MAP.value);
   const now = +storeNow();
-  const reserved = expectedAtTables(reservationsOfToday());
+  const reserved = expectedAtTables(reservationsOfToday(), now);
   const shown = roomsInUse(CONFIG_SALE.value, [...orders, ...reservedTables(reserved.keys())]);
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const served = new Map<string, OpenOrder[]>();
