@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import type { Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import { expect, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { answer, enterStore, press, told } from './steps';
 
 // What the technician sets in the console, as it reaches everybody else.
 
@@ -151,7 +151,7 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   backstage,
   workIn,
 }) => {
-  const cook = await workIn(['merci'], {
+  const cook = await workIn(['merci', 'comande'], {
     'config/merci': { suppliers: ['Ittica'], types: [], checks: ['Imballi integri'] },
   });
   const attempt = () => cook.evaluate(() => sessionStorage.getItem('last_update_attempt'));
@@ -198,6 +198,20 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   expect(pages.starts).toBe(2);
   await cook.clock.setFixedTime(begun + 4.1 * 3_600_000);
   await expect.poll(() => pages.starts).toBe(3);
+
+  // A kitchen display waits for dinner's first order, however long that takes.
+  await enterStore(cook, STORE_NAME);
+  await cook.locator('#tab-comande').click();
+  await cook.locator('#tab-comande-kds').click();
+  await press(cook, 'AVVIA KDS');
+  await backstage.write('system_control/config', { appVersion: '99_01_03' });
+  await expect(notice).toBeVisible();
+  await notice.click();
+  await cook.clock.setFixedTime(begun + 12 * 3_600_000);
+  await cook.waitForTimeout(1500);
+  expect(pages.starts).toBe(3);
+  await press(cook, '❌ ESCI');
+  await expect.poll(() => pages.starts).toBe(4);
 });
 
 test('the pages say which version they are, and keep their source maps to themselves', async ({

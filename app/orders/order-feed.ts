@@ -4,7 +4,6 @@ import { suonaNotifica } from '../kitchen/notification-sounds';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { stationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
-import { noteUse } from '../shell/new-start';
 import { CURRENT_COMANDA_TAB } from './current-tab';
 import { soundOf } from './feed-sounds';
 import { areOrdersBack, type Change, followOpenOrders, ordersTrouble } from './order-record';
@@ -20,7 +19,6 @@ export function startComandeAttiveListener() {
   followOpenOrders(
     store,
     (changes) => {
-      if (changes.length) noteUse();
       for (const sound of new Set(changes.map(soundOfChange))) if (sound) suonaNotifica(sound);
     },
     () => lookAgain(store),

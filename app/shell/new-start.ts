@@ -1,4 +1,4 @@
-import { show } from '../ground/page';
+import { element, isDisplayed, show } from '../ground/page';
 import { pause } from '../ground/silence';
 import { isSaving } from '../ground/writing';
 import { isButtonWorking } from './busy-button';
@@ -7,13 +7,12 @@ import { isAnythingUnsaved } from './unsaved';
 
 const NEXT_LOOK = 500;
 
-/** What somebody has begun, or a display that stays open, is forgotten once it has been left alone for so long. */
+/** What somebody has begun is forgotten once it has been left alone for so long. */
 const FORGOTTEN = 4 * 60 * 60_000;
 
 let lastUse = Date.now();
 
-/** Somebody works with this page: they touch it, or an order comes to its display. */
-export function noteUse() {
+function noteUse() {
   lastUse = Date.now();
 }
 
@@ -21,7 +20,14 @@ for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteUse,
 
 const isBegun = () => isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking();
 
-const isInUse = () => isSaving() || (isBegun() && Date.now() - lastUse < FORGOTTEN);
+/** Nobody touches a kitchen display for hours, and its next order has to be seen and heard. */
+const isInUse = () => isSaving() || isDisplayed('kds') || (isBegun() && Date.now() - lastUse < FORGOTTEN);
+
+function tellOfRelease(isReady: boolean) {
+  show('release-notice', isReady);
+  // The kitchen display begins below it.
+  document.body.style.setProperty('--release', `${element('release-notice')!.offsetHeight}px`);
+}
 
 /**
  * Ends once the page may start anew without taking anything from anybody: nothing is entered and not saved, no dialog is
@@ -30,8 +36,8 @@ const isInUse = () => isSaving() || (isBegun() && Date.now() - lastUse < FORGOTT
  */
 export async function untilNobodyLoses(isWanted = () => true) {
   while (isInUse() && isWanted()) {
-    show('release-notice');
+    tellOfRelease(true);
     await pause(NEXT_LOOK);
   }
-  show('release-notice', false);
+  tellOfRelease(false);
 }
