@@ -228,14 +228,17 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // A colleague's options arrive while others are being saved.
+  // A colleague's options arrive while others are being saved, and the word that guests can order again.
+  const options = `${STORE}/config/comande_prefs`;
+  await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   await press(boss, 'Opzioni');
   await boss.locator('#option-costo_coperto').fill('3');
   let letGo = await hold(boss);
   await press(boss, 'SALVA OPZIONI');
-  await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 9 });
+  await backstage.remove(options);
+  await backstage.write(options, { costo_coperto: 9 });
   const cover = () =>
     boss.evaluate(
       () =>
@@ -246,6 +249,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await expect(boss.locator('#option-costo_coperto')).toHaveValue('3');
   letGo();
   await expect(told(boss)).toContainText('Opzioni Comande aggiornate!');
+  expect(await backstage.read(options)).not.toHaveProperty('comande_spento');
 
   // A group gets its name while the dish is being saved.
   await openEditor(boss);

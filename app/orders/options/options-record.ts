@@ -37,7 +37,8 @@ type StoredOptions = ServiceOptions & { [field in (typeof GONE)[number]]?: Field
 
 const optionsOf = (store: string) => storeConfig<StoredOptions>(store, 'comande_prefs');
 
-export const changeOptions = (store: string, options: ServiceOptions) =>
+/** Whether "Comande" is on is said by the store's modules alone. This device may not have heard yet that it is on again. */
+export const changeOptions = (store: string, { comande_spento: _, ...options }: ServiceOptions) =>
   mergeOnServer(optionsOf(store), {
     ...options,
     ...Object.fromEntries(GONE.map((field) => [field, deleteField()])),
