@@ -926,4 +926,12 @@ describe('queries', () => {
     const query = { path, equal: new Map(), contains: new Map(), ...shape };
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
+
+  it('lets the offices follow the chats of all stores by the role of their record too', () => {
+    const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
+    const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
+      (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,
+    );
+    expect(allowed).toEqual(['admin', 'receptionist']);
+  });
 });
