@@ -9,6 +9,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -253,7 +254,10 @@ test('a backup taken from a running server brings everything back, newer than al
   await stop();
   const data = join(folder, 'data');
   const [before = ''] = readdirSync(data).filter((name) => name.startsWith('replaced-'));
-  expect(await run('restore', join(data, before))).toContain('in place');
+  // Large folders often lie elsewhere, behind a link.
+  const linked = join(folder, 'linked');
+  symlinkSync(data, linked);
+  expect(await run('restore', join(linked, before))).toContain('in place');
   await start();
   expect((await read('added', idToken)).found.fields.text.stringValue).toBe('later');
   expect(await photo('freezer')).toBe('later');

@@ -137,6 +137,7 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await page.locator('li', { hasText: 'Farina' }).getByRole('button', { name: 'Modificabile' }).click();
   await press(page, 'Salva Impostazioni');
   await dish(page, 'Funghi').getByRole('button', { name: 'Componibile' }).click();
+  await expect(page.locator('#comp-price')).toHaveText('9.00');
   await page.locator('#comp-included').fill('1');
   await page.locator('#comp-beyond').fill('1,5');
   for (const name of ['Riso', 'Tonno', 'Avocado']) {

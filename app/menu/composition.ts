@@ -6,6 +6,7 @@ import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistypedCount, isMistypedPrice } from '../shell/mistyped';
+import { figures } from '../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { fromNowOn } from '../shell/unsaved';
 import { dishAt, type PressedDish, withDish } from './changes';
@@ -76,7 +77,7 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
   const pressed = dishAt(menu, category, position);
   if (!dish || !pressed) return;
   write('comp-dish', dish.nome);
-  write('comp-price', amountText(dish.prezzo));
+  write('comp-price', figures(dish.prezzo));
   sources = composedDishes(menu, { category, position });
   refill(
     'comp-source',
