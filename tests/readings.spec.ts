@@ -209,6 +209,14 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await page.locator('#btn-save-haccp').tap();
   await expect(page.locator('#res-area')).toBeHidden();
   await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
+
+  // On a tablet that lies on its side the keys stand beside the form, and over the list.
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await page.locator('#tab-rilevazione').tap();
+  await machine('Abbattitore').tap();
+  await expect(keys).toHaveClass(/beside/);
+  for (const part of ['#res-machine', '#btn-save-haccp'])
+    await expect(page.locator(part)).toBeInViewport({ ratio: 1 });
 });
 
 test('the keyboard alone leads from the sign-in to a saved reading', async ({ workIn }) => {
