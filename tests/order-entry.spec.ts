@@ -296,13 +296,30 @@ test('Seats of a formula that one waiter takes off the bill do not come back wit
   expect(await orders(luca)).toMatchObject([{ totale: 20, formula_ayce: { Sushi: { posti: 0 } } }]);
 });
 
-test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
+test('What is ordered can be read on a phone and on a tablet that lie on their side', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });
   await toTables(page);
   await openTable(page, 'Uno');
   await tap(page, 'Pasta');
   await expect(line(page, 'Pasta').locator('header')).toBeInViewport({ ratio: 1 });
+
+  for (const name of ['Tagliata', 'Tagliata', 'Tiramisù', 'Aragosta']) await tap(page, name);
+  await pressAtTill(page, 'Bevande');
+  await tap(page, 'Acqua');
+  const water = line(page, 'Acqua');
+  await water.getByTitle('Aggiungi Note').click();
+  await page.getByLabel('Note libere').fill('Senza ghiaccio | allergico al limone');
+  await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
+  await sendOrder(page);
+
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await openTable(page, 'Uno');
+  await expect(line(page, 'Aragosta')).toBeInViewport({ ratio: 1 });
+  const more = (dish: string) => line(page, dish).getByRole('button', { name: 'Uno in più' });
+  // What the first tap brings into sight leaves the button under the finger.
+  await more('Pasta').dblclick();
+  await expect(line(page, 'Pasta')).toContainText('2 da inviare');
 });
 
 test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({
