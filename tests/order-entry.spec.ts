@@ -296,7 +296,9 @@ test('Seats of a formula that one waiter takes off the bill do not come back wit
   expect(await orders(luca)).toMatchObject([{ totale: 20, formula_ayce: { Sushi: { posti: 0 } } }]);
 });
 
-test('What is ordered can be read on a phone and on a tablet that lie on their side', async ({ workIn }) => {
+test('What is ordered can be read on a phone, upright and on its side, and on a tablet', async ({
+  workIn,
+}) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });
   await toTables(page);
@@ -320,6 +322,11 @@ test('What is ordered can be read on a phone and on a tablet that lie on their s
   // What the first tap brings into sight leaves the button under the finger.
   await more('Pasta').dblclick();
   await expect(line(page, 'Pasta')).toContainText('2 da inviare');
+
+  await page.setViewportSize({ width: 360, height: 640 });
+  for (const touched of [line(page, 'Pasta'), water]) await touched.locator('header b').click();
+  for (const part of [water.locator('header b'), more('Acqua')])
+    await expect(part).toBeInViewport({ ratio: 1 });
 });
 
 test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({

@@ -107,12 +107,14 @@ export function renderCarrelloPOS(added?: OrderLine) {
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
 }
 
-/** Shows the buttons of a line whose name was touched. No second tap falls on what has moved there. */
+/** Shows the buttons of a line whose name was touched, below that name. No second tap falls on what has moved there. */
 function unfold(name: string, position: number) {
   touched = name;
   drawUnderFingers(field('comanda-righe'), () => {
     renderCarrelloPOS();
-    lineAt(position)?.lastElementChild?.scrollIntoView({ block: 'nearest' });
+    const line = lineAt(position);
+    for (const part of [line?.querySelector('b'), line?.lastElementChild])
+      part?.scrollIntoView({ block: 'nearest' });
   });
 }
 
