@@ -265,6 +265,13 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await expect(visits).toHaveText([/1\/2\/2026 - Ugo Bianchi/, /5\/3\/2026 - Ugo Bianchi/]);
   expect(await backstage.list('ticket_nc')).toHaveLength(1);
 
+  // On a phone the way to the next one is whole.
+  const desk = page.viewportSize()!;
+  await page.setViewportSize({ width: 390, height: 500 });
+  await page.locator('#doc-store').scrollIntoViewIfNeeded();
+  await expect(page.getByRole('button', { name: '➕ Nuova Rilevazione' })).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize(desk);
+
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
