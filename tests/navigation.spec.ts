@@ -371,24 +371,40 @@ test('whoever comes back from another site finds a page that works', async ({ vi
   await begun;
 });
 
-test('the words of the bottom bar stand apart on a phone, the long English ones too', async ({ workIn }) => {
-  const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 800 } };
+test('the words of the bottom bar stand apart on a phone, the long English ones too, and letters twice as large cut nothing', async ({
+  workIn,
+}) => {
+  const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 664 } };
   const page = await workIn(['macchinari', 'merci', 'pulizie'], {}, { device });
   await speak(page, 'en');
   await expect(page.locator('#tab-rilevazione')).toContainText('Measurements');
   const words = ['#tab-dashboard', '#tab-rilevazione', '#tab-merci', '#tab-pulizie', '#btn-menu'];
-  const places = await Promise.all(
-    words.map((word) =>
-      page.locator(word).evaluate((element) => {
-        const range = document.createRange();
-        range.selectNodeContents(element);
-        const { left, right } = range.getBoundingClientRect();
-        return { left, right };
-      }),
-    ),
-  );
-  const gaps = places.slice(1).map(({ left }, place) => left - places[place]!.right);
-  expect(Math.min(...gaps)).toBeGreaterThan(8);
+  const leastGap = async () => {
+    const places = await Promise.all(
+      words.map((word) =>
+        page.locator(word).evaluate((element) => {
+          const range = document.createRange();
+          range.selectNodeContents(element);
+          const { left, right } = range.getBoundingClientRect();
+          return { left, right };
+        }),
+      ),
+    );
+    return Math.min(...places.slice(1).map(({ left }, place) => left - places[place]!.right));
+  };
+  expect(await leastGap()).toBeGreaterThan(8);
+
+  const settings = await page.context().newCDPSession(page);
+  await settings.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  await expect.poll(leastGap).toBeGreaterThan(8);
+  await page.getByRole('button', { name: 'Goods Receipt' }).tap();
+  await expect(page.getByRole('button', { name: 'Clear All' })).toBeInViewport({ ratio: 1 });
+  await page.locator('#vehicle-temp-frozen').tap();
+  await page.keyboard.type('-19.5');
+  const value = page.locator('#numpad-display');
+  await expect(value).toHaveText('-19.5');
+  expect(await value.evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0);
+  await expect(page.getByRole('button', { name: 'CONFIRM OK' })).toBeInViewport({ ratio: 1 });
 });
 
 test('the sidebar of a low page shows all that a store can have', async ({ workIn }) => {
