@@ -1,5 +1,5 @@
 import { chownSync, copyFileSync, existsSync, mkdirSync, realpathSync, renameSync, statSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
 import { BESIDE, clearBeside, DATABASE_FILE, openDatabase } from '../database';
@@ -34,7 +34,8 @@ takeFolder(dataFolder);
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
 // Those of a database that was replaced here have never left: the server finds them when it starts.
-const isReplacedHere = realpathSync(source).startsWith(join(realpathSync(dataFolder), REPLACED));
+const realPlace = join(realpathSync(dirname(source)), basename(source));
+const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
 const whole: Content[] = [];
 for (const content of contents) if (await checksumIfWhole(source, content, checksums)) whole.push(content);
