@@ -145,7 +145,7 @@ async function change(
   const { booking } = shown;
   const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
   const isTypedOn = fromNowOn();
-  const news = () => showNews(room, isTypedOn);
+  const news = () => showNews(room, card, isTypedOn);
   const failed = (error: Error) => tellFailure(room, error, news);
   if (!(await locked(card, () => save({ button, write: () => write(booking), failed })))) return;
   if (openStore() === room) await showCustomAlert(richText(done), 'Reception', icon);
@@ -156,8 +156,7 @@ async function change(
  * One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. What is typed
  * for the next guest before that would stand in the booking of the last one.
  */
-async function showNews(room: string, isTypedOn: ReturnType<typeof fromNowOn>) {
-  const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
+async function showNews(room: string, card: HTMLElement, isTypedOn: ReturnType<typeof fromNowOn>) {
   if (openStore() === room) await locked(card, () => loadRoomsGrid(isTypedOn));
   else await readBooking(room).catch(console.warn);
   operations.loadLocalesForSelection(true);
