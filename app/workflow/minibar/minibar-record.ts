@@ -38,12 +38,12 @@ export const fridgeOf = (
 
 /**
  * Whether what was missing at a moment was taken by who has left: the next guest had not come, or nobody had seen to the room. One whom
- * nobody has checked in has come by the day after his arrival.
+ * nobody had checked in by then has come by the day after his arrival.
  */
 const isOfDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&
-  (room.isCheckedIn
-    ? (room.arrivato_il ?? 0) > moment || isStillAsLeft(room, moment, records)
+  (room.isCheckedIn && (room.arrivato_il ?? 0) <= moment
+    ? isStillAsLeft(room, moment, records)
     : !room.checkIn || companyDay(moment) <= room.checkIn || !isReadySinceLeft(room, moment, records));
 
 export const departedFrom = (room: RoomRecord | undefined): Departed[] =>

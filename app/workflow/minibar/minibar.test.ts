@@ -157,6 +157,8 @@ test('a guest whom nobody has checked in pays what is missing from the day after
   const payer = (moment: number, ...records: StoredChecklist[]) =>
     fridgeOf(room, moment, new Map(records.map((one, place) => [String(place), one]))).departedPayer;
   expect(payer(at(25, 9), cleaned)).toBeUndefined();
+  const late = { ...room, isCheckedIn: true, arrivato_il: at(25, 10) };
+  expect(fridgeOf(late, at(25, 9), new Map([['1', cleaned]])).departedPayer).toBeUndefined();
   expect(payer(at(24, 20), cleaned)).toBe('Rossi');
   expect(payer(at(25, 9))).toBe('Rossi');
 });
