@@ -213,7 +213,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   // On a tablet that lies on its side the keys stand beside the form, and over the list.
   await page.setViewportSize({ width: 1024, height: 768 });
   await page.locator('#tab-rilevazione').tap();
-  await machine('Abbattitore').tap();
+  await machine('Frigo banco').tap();
   await expect(keys).toHaveClass(/beside/);
   for (const part of ['#res-machine', '#btn-save-haccp'])
     await expect(page.locator(part)).toBeInViewport({ ratio: 1 });
