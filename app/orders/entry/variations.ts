@@ -281,6 +281,7 @@ export function salvaVariazioniIntelligenti() {
   const unpriced = added.find((extra) => isUnknown(extra.prezzo));
   if (unpriced) return refuseUnpriced(unpriced.nome);
   const isChanged = saidIn(note) !== saidIn(line.note) || !sameExtras(extra_aggiunti, line.extra_aggiunti);
+  const before = entry.CARRELLO_COMANDA;
   if (isChanged) {
     const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));
     entry.CARRELLO_COMANDA = varied(entry.CARRELLO_COMANDA, line, {
@@ -293,5 +294,5 @@ export function salvaVariazioniIntelligenti() {
     });
   }
   chiudiModaleVariazioni();
-  if (isChanged) entryChanged();
+  if (isChanged) entryChanged(entry.CARRELLO_COMANDA.findLast((one) => !before.includes(one)));
 }
