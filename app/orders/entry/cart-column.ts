@@ -155,9 +155,9 @@ function keepingLine(draw: () => void) {
   now?.querySelectorAll('button')[place]?.focus({ preventScroll: true });
 }
 
-/** Shows whoever taps dishes where the last one has gone. */
+/** Shows whoever taps dishes where the last one has gone, and how it is to be prepared. */
 function bringIntoSight(position: number) {
   const line = lineAt(position);
-  line?.scrollIntoView({ block: 'nearest' });
+  for (const part of [line, line?.querySelector('.till-details')]) part?.scrollIntoView({ block: 'nearest' });
   line?.animate({ backgroundColor: ['var(--accent-soft)', 'var(--surface)'] }, 700);
 }
