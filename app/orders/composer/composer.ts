@@ -18,7 +18,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { hasPrice, tightEuro } from '../../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { isFreeToTakeAway } from '../entry/adding';
-import { entry, entryChanged } from '../entry/entry';
+import { changedSince, entry, entryChanged } from '../entry/entry';
 import { refuseFormulaDish, refuseUnpriced } from '../entry/refusals';
 import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
 import './composer.css';
@@ -196,5 +196,5 @@ export async function confermaComponibilePOS() {
     ? before.map((other) => (other === line ? { ...line, ...made } : other))
     : withPortion(before, { ...dish, ...made, qty: 1 });
   dismiss(DIALOG);
-  entryChanged(line ? undefined : entry.CARRELLO_COMANDA.find((one) => !before.includes(one)));
+  entryChanged(changedSince(before));
 }

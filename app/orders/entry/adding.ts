@@ -15,7 +15,7 @@ import {
   stockOf,
 } from '../../ordering/menu';
 import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
-import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
+import { changedSince, entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
 import { drinksOf, getStatoAycePOS, menuOfTable, newFoodOf, raiseSeats, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
 import {
@@ -75,7 +75,7 @@ export function aggiungiAlCarrello(
   const before = entry.CARRELLO_COMANDA;
   const portion = { ...line, prezzo, qty: 1, note: isDrink ? INCLUDED_DRINK : '' };
   entry.CARRELLO_COMANDA = withPortion(before, portion);
-  entryChanged(entry.CARRELLO_COMANDA.find((one) => !before.includes(one)));
+  entryChanged(changedSince(before));
 }
 
 /** A dish that stands in several categories is meant as the open one has it. */

@@ -126,7 +126,11 @@ const columns: ((added?: OrderLine) => void)[] = [];
 /** Draws part of the dialog anew whenever its order has changed. */
 export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void columns.push(draw);
 
-/** Whoever changes the lines, the covers or the seats says so, and which line has a new dish. */
+/** The line that is new since there were these, or is to be made otherwise. */
+export const changedSince = (before: OrderLine[]) =>
+  entry.CARRELLO_COMANDA.findLast((line) => !before.includes(line));
+
+/** Whoever changes the lines, the covers or the seats says so, and which line is to be seen for that. */
 export function entryChanged(added?: OrderLine) {
   for (const draw of columns) draw(added);
 }

@@ -15,7 +15,7 @@ import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { hasPrice, tightEuro } from '../../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { entry, entryChanged } from './entry';
+import { changedSince, entry, entryChanged } from './entry';
 import { refuseUnpriced } from './refusals';
 
 const DIALOG = 'modal-variazioni-comanda';
@@ -294,5 +294,5 @@ export function salvaVariazioniIntelligenti() {
     });
   }
   chiudiModaleVariazioni();
-  if (isChanged) entryChanged(entry.CARRELLO_COMANDA.findLast((one) => !before.includes(one)));
+  if (isChanged) entryChanged(changedSince(before));
 }
