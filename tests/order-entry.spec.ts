@@ -149,11 +149,17 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
   // The first course is ready and collected: what is ordered now comes after it, and may be called.
-  await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_smarcate: { cucina: [1] } });
+  await backstage.write(`${STORE}/comande_attive/${id}`, {
+    uscite_smarcate: { cucina: [1] },
+    uscite_consegnate: { bar: [1] },
+  });
   await openTable(anna, 'Uno');
   await pressAtTill(anna, 'RITIRA P. 1');
   await expect(till(anna)).toBeHidden();
   await openTable(anna, 'Uno');
+  // Two more of what was served make a new line, and "+" stays under the finger.
+  await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
+  await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
   await expect(anna.locator('#comanda-righe h3', { hasText: 'PORTATA 2' })).toBeVisible();
   await pressAtTill(anna, 'CHIAMA');
@@ -327,6 +333,13 @@ test('What is ordered can be read on a phone, upright and on its side, and on a 
   for (const touched of [line(page, 'Pasta'), water]) await touched.locator('header b').click();
   for (const part of [water.locator('header b'), more('Acqua')])
     await expect(part).toBeInViewport({ ratio: 1 });
+  // A portion with a note of its own has its buttons, and nothing moves away under the finger.
+  await line(page, 'Pasta').locator('header b').tap();
+  await line(page, 'Pasta').getByTitle('Aggiungi Note').tap();
+  await page.getByLabel('Note libere').pressSequentially('senza pepe');
+  await page.getByRole('button', { name: 'Conferma Variazioni' }).tap();
+  await more('senza pepe').tap();
+  await expect(line(page, 'senza pepe')).toContainText('2 da inviare');
 });
 
 test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({

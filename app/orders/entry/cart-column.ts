@@ -21,7 +21,7 @@ import { lineStates } from './line-states';
 /** More lines than are in sight: each is two rows high, and the till's head and foot stand on the same screen. */
 const screenful = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 
-/** The name of the line that was touched last, or that has the last dish. */
+/** The name of the line that has its buttons: it was touched last, or has the last dish. */
 let touched: string | undefined;
 
 /** Begins another order: its last line is the one with its buttons. */
@@ -50,7 +50,8 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const courses = [...new Set(shown.map(({ course }) => course))];
   const names = ownNames(lines);
   if (added) touched = names[lines.indexOf(added)];
-  const unfolded = names.includes(touched!) ? touched : names.at(-1);
+  // It keeps its buttons: where "+" adds a new line, the second tap would meet the name of that one.
+  if (!names.includes(touched!)) touched = names.at(-1);
   const linesOf = (wanted: number) =>
     repeat(
       shown.filter(({ course }) => course === wanted),
@@ -58,7 +59,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
       ({ line, position }) => {
         const state = states[position];
         const unfolding = {
-          isUnfolded: names[position] === unfolded,
+          isUnfolded: names[position] === touched,
           unfold: () => unfold(names[position]!, position),
         };
         return cartLine(line, position, state, isTable, unfolding, state && doubts?.lines[position]);
