@@ -191,13 +191,21 @@ test('a ticket that was closed without an answer is asked about again only where
   await expect(ticket('Forno')).toBeHidden();
   expect(await state('oven')).toBe('CHIUSO 🟢');
 
-  await page.route(COMMITS, (request) => request.abort());
+  // Nothing has left the device yet, and the question comes back at once.
+  network.cut();
   await close('Frigo', 'Gas ricaricato');
+  const isAskedAgain = async () => {
+    await expect(heading(page)).toHaveText('Errore', { timeout: 30_000 });
+    await answer(page);
+    await expect(page.locator('#sys-modal-input')).toHaveValue('Gas ricaricato');
+  };
+  await isAskedAgain();
+  network.mend();
+  await page.route(COMMITS, (request) => request.abort());
+  await answer(page);
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
   await answer(page);
-  await expect(heading(page)).toHaveText('Errore');
-  await answer(page);
-  await expect(page.locator('#sys-modal-input')).toHaveValue('Gas ricaricato');
+  await isAskedAgain();
   await page.unroute(COMMITS);
   await answer(page);
   await expect(told(page)).toContainText('Ticket Risolto e Chiuso');

@@ -159,7 +159,11 @@ async function sendChange<T>(
     return outcome;
   } catch (error) {
     isGivenUp = true;
-    if (error instanceof NoAnswer) leaveSideClient();
+    if (error instanceof NoAnswer) {
+      leaveSideClient();
+      // Before it has its mark, nothing has left this device.
+      if (wanted.mark && !wanted.isMarked) throw new NoAnswer('nothing changed');
+    }
     if (!wanted.isMarked || !isSilence(error as Error)) throw error;
     if (!asked) throw new NoAnswer('unknown');
     undecided.set(asked, wanted);
