@@ -132,7 +132,9 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await backstage.write(`${STORE}/config/label_printer`, { ip: '192.168.1.9' });
   await expect.poll(() => page.evaluate('LABEL_PRINTER_IP')).toBe('192.168.1.9');
   await page.getByRole('button', { name: 'Salva IP' }).click();
-  await page.getByRole('checkbox', { name: 'Pane Hamburger' }).check();
+  const isSold = page.getByRole('checkbox', { name: 'Pane Hamburger' });
+  await isSold.click();
+  await expect(isSold).toBeChecked();
   const hours = page.locator('#override-open-BUN-01');
   await hours.fill('36.5');
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
