@@ -1,4 +1,5 @@
 import './ground/older-browsers';
+import './ground/webkit';
 import { beginAnewWhenBack, keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';

@@ -1,6 +1,7 @@
 import { getApp } from 'firebase/app';
 import { type Firestore, type FirestoreSettings, initializeFirestore } from 'firebase/firestore';
 import { ownPlace } from './settings';
+import { listening } from './webkit';
 
 /** The database that holds the records, there from `connectDatabase` on. What only needs records imports nothing else. */
 export let db: Firestore;
@@ -9,6 +10,7 @@ export let db: Firestore;
 export function connectDatabase(ownServer: boolean | undefined, options: FirestoreSettings) {
   db = initializeFirestore(getApp(), {
     ...options,
+    ...listening,
     ...(ownServer && ownPlace()),
   });
 }

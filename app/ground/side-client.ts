@@ -3,6 +3,7 @@ import { updateCurrentUser } from 'firebase/auth';
 import { type Firestore, initializeFirestore, memoryLocalCache } from 'firebase/firestore';
 import { auth, settings, signInService } from './project';
 import { ownPlace } from './settings';
+import { listening } from './webkit';
 
 let opened: Promise<Firestore> | undefined;
 let count = 0;
@@ -26,5 +27,9 @@ export const leaveSideClient = () => {
 export async function separateClient(): Promise<Firestore> {
   const app = initializeApp(settings.project, `side-${++count}`);
   await updateCurrentUser(signInService(app, false), auth.currentUser);
-  return initializeFirestore(app, { localCache: memoryLocalCache(), ...(settings.own && ownPlace()) });
+  return initializeFirestore(app, {
+    localCache: memoryLocalCache(),
+    ...listening,
+    ...(settings.own && ownPlace()),
+  });
 }

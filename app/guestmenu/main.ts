@@ -1,4 +1,5 @@
 import '../ground/older-browsers';
+import '../ground/webkit';
 import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field } from '../ground/page';

@@ -1,0 +1,48 @@
+import type { FirestoreSettings } from 'firebase/firestore';
+
+/*
+ * What WebKit needs otherwise: the engine of Safari, and of every browser on an iPad or iPhone, whatever it is called. Has to be
+ * there before a page stores anything.
+ */
+
+/** No other engine says so. Unit tests have no browser at all. */
+const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
+
+/**
+ * How a client listens to its server there. The engine keeps the end of what arrives to itself until more comes, as long as the answer
+ * stays open: the package would hear of everything 10 to 30 seconds late. So each answer ends with what it has to say.
+ */
+export const listening: FirestoreSettings = isWebKit ? { experimentalForceLongPolling: true } : {};
+
+if (isWebKit) endStoringWithThePage();
+
+/**
+ * A page that is left stays in memory for the way back, and with it what it was just storing, unfinished: every other page of the
+ * application, the next one in the same tab included, would wait for that for good.
+ */
+function endStoringWithThePage() {
+  const open = new Set<IDBTransaction>();
+  const begin = IDBDatabase.prototype.transaction;
+  let isLeft = false;
+  IDBDatabase.prototype.transaction = function (...what) {
+    if (isLeft) throw new DOMException('The page has been left.', 'InvalidStateError');
+    const begun = begin.apply(this, what);
+    open.add(begun);
+    for (const end of ['complete', 'abort']) begun.addEventListener(end, () => open.delete(begun));
+    return begun;
+  };
+  addEventListener(
+    'pagehide',
+    () => {
+      isLeft = true;
+      for (const transaction of open) {
+        try {
+          transaction.abort();
+        } catch {
+          // It was about to end by itself.
+        }
+      }
+    },
+    { capture: true },
+  );
+}
