@@ -14,6 +14,12 @@ const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
  */
 export const listening: FirestoreSettings = isWebKit ? { experimentalForceLongPolling: true } : {};
 
+/**
+ * Opens the print dialog for this page. Asked for in the usual way, the engine waits until nothing is being loaded, and a page always
+ * listens to its server.
+ */
+export const openPrintDialog = () => void (isWebKit ? document.execCommand('print') : window.print());
+
 if (isWebKit) endStoringWithThePage();
 
 /**

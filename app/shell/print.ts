@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { element } from '../ground/page';
 import { pause } from '../ground/silence';
+import { openPrintDialog } from '../ground/webkit';
 import { showCustomAlert, showFailure } from './dialogs';
 import { spoken, type Text, text } from './dictionary';
 import { isKiosk } from './kiosk';
@@ -109,7 +110,7 @@ async function handOver({ title, onEachPage, pageStyle, content }: Paper) {
   document.title = (onEachPage ?? title).replaceAll('/', '-');
   render(html`<div class="paper">${content}</div>`, element('print-content')!);
   await pause(TIME_TO_DRAW);
-  window.print();
+  openPrintDialog();
 
   dialogIsGone().then(() => {
     if (present !== mine) return;
