@@ -14,7 +14,7 @@ import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
 import { goods } from './goods/subsystem';
 import { waste } from './goods/waste/subsystem';
-import { auth, connectCloud, storage } from './ground/cloud';
+import { auth, beginAnew, connectCloud, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
@@ -23,6 +23,7 @@ import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
 import { settingsHaveChanged } from './ground/settings';
 import { isInsideOperationalUnit, state } from './ground/state';
+import { untilStorageIsLost } from './ground/webkit';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
@@ -51,7 +52,7 @@ import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
 import { keyboard } from './shell/keyboard';
 import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
-import { untilNobodyLoses } from './shell/new-start';
+import { untilNobodyLoses, untilNothingCanBeFinished } from './shell/new-start';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
@@ -131,6 +132,7 @@ export function startApplication() {
   // Whoever signs in with settings that hold no more has nothing to lose.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
+  untilStorageIsLost().then(untilNothingCanBeFinished).then(beginAnew);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

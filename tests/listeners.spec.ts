@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
-import { enterStore, told } from './steps';
+import { answer, enterStore, press, pressAtTill, sendOrder, told } from './steps';
 
 // What a page follows while the network comes and goes.
 
@@ -173,4 +173,69 @@ test('an iPad that could not read what it keeps as it woke up begins anew as soo
   await enterStore(page, STORE_NAME);
   await page.locator('#tab-rilevazione').click();
   await expect(page.getByRole('button', { name: 'Cella' })).toBeVisible();
+});
+
+/** What an iPad does to pages in the background: nothing can be read or stored any more, for as long as the page is open. */
+const loseStorage = (page: Page) =>
+  page.evaluate(() => {
+    // The package complains of each question that it cannot note.
+    console.error = () => {};
+    const error = new DOMException('Connection to Indexed Database server lost', 'UnknownError');
+    IDBDatabase.prototype.transaction = () => {
+      throw error;
+    };
+    indexedDB.open = () => {
+      const asked = { error, onerror(_: object) {} };
+      setTimeout(() => asked.onerror({ target: asked }));
+      return asked as unknown as IDBOpenDBRequest;
+    };
+    const { signOfStorage } = globalThis as unknown as { signOfStorage: IDBDatabase };
+    signOfStorage.dispatchEvent(new Event('close'));
+  });
+
+test('an iPad that has lost what it keeps begins anew: with a kitchen display at once, else when nothing is begun that can still be saved', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari', 'comande'], {
+    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
+    'config/comande_menu': {
+      menu: [
+        { nome: 'Primi', partita: 'cucina', prodotti: [{ id_catalogo: '1', nome: 'Risotto', prezzo: 9 }] },
+      ],
+    },
+  });
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' }),
+  );
+  const beginsAnew = async (lose: () => Promise<unknown>) => {
+    const begun = page.waitForEvent('load');
+    await lose();
+    await begun;
+    await enterStore(page, STORE_NAME);
+  };
+  await beginsAnew(() => page.reload());
+
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-kds').click();
+  await press(page, 'AVVIA KDS');
+  await expect(page.locator('#kds')).toBeVisible();
+  await beginsAnew(() => loseStorage(page));
+
+  await page.locator('#tab-comande').click();
+  await page.locator('.table-open').click();
+  await pressAtTill(page, 'Risotto');
+  await loseStorage(page);
+  await page.waitForTimeout(1500);
+  await beginsAnew(() => sendOrder(page));
+  expect(await backstage.list(`${STORE}/comande_attive`)).toHaveLength(1);
+
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.locator('#res-temp-input').fill('5');
+  await loseStorage(page);
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Non è stato salvato niente');
+  await beginsAnew(() => answer(page));
 });

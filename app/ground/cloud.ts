@@ -46,7 +46,11 @@ const A_MINUTE = 60_000;
  * what was there before, and save nothing. It says so in its log alone.
  */
 async function beginAnewWhenGivenUp({ message }: { message: string }) {
-  if (!message.includes('INTERNAL UNHANDLED ERROR') || performance.now() < A_MINUTE) return;
+  if (message.includes('INTERNAL UNHANDLED ERROR') && performance.now() > A_MINUTE) await beginAnew();
+}
+
+/** Starts the page again as soon as it can be had. */
+export async function beginAnew() {
   while (!(await canBegin())) await pause(1000);
   location.reload();
 }

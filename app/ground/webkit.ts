@@ -52,3 +52,21 @@ function endStoringWithThePage() {
     { capture: true },
   );
 }
+
+/**
+ * Ends once this page has lost what it keeps on the device: the engine takes it from pages in the background. No record can be saved
+ * then, and nothing new arrives, for as long as the page is open.
+ */
+export const untilStorageIsLost = () =>
+  new Promise<void>((lost) => {
+    const hold = (failed: (() => void) | null) => {
+      const asked = indexedDB.open('zelu_sign_of_storage');
+      asked.onerror = failed;
+      asked.onsuccess = () => {
+        // A connection that nothing holds is thrown away, and tells of nothing.
+        Object.assign(globalThis, { signOfStorage: asked.result });
+        asked.result.onclose = () => hold(lost);
+      };
+    };
+    if (isWebKit) hold(null);
+  });

@@ -1,6 +1,6 @@
 import { element, isDisplayed, show } from '../ground/page';
 import { pause } from '../ground/silence';
-import { isSaving } from '../ground/writing';
+import { isRecordLost, isSaving } from '../ground/writing';
 import { isButtonWorking } from './busy-button';
 import { topLayer } from './top-layer';
 import { isAnythingUnsaved } from './unsaved';
@@ -18,10 +18,11 @@ function noteUse() {
 
 for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteUse, true);
 
-const isBegun = () => isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking();
+const isBegun = () =>
+  (isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking()) && Date.now() - lastUse < FORGOTTEN;
 
 /** Nobody touches a kitchen display for hours, and its next order has to be seen and heard. */
-const isInUse = () => isSaving() || isDisplayed('kds') || (isBegun() && Date.now() - lastUse < FORGOTTEN);
+const isInUse = () => isSaving() || isDisplayed('kds') || isBegun();
 
 function tellOfRelease(isReady: boolean) {
   show('release-notice', isReady);
@@ -40,4 +41,13 @@ export async function untilNobodyLoses(isWanted = () => true) {
     await pause(NEXT_LOOK);
   }
   tellOfRelease(false);
+}
+
+/**
+ * The same where the page has lost what it keeps on the device. What was saved there is sent by the next page, and a kitchen display
+ * would only show what was there before. An order can still be finished: it goes to the server at once. A record cannot, and whoever
+ * has been told so has to enter it again.
+ */
+export async function untilNothingCanBeFinished() {
+  while (isRecordLost ? isDisplayed('sys-modal') : isBegun() && !isDisplayed('kds')) await pause(NEXT_LOOK);
 }
