@@ -64,6 +64,18 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
     await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
+    // The form of a small phone is scrolled until the time stands where the payment was: a tap there means the time.
+    const screen = counter.viewportSize()!;
+    await counter.setViewportSize({ width: 390, height: 640 });
+    const paid = await form.locator('label', { hasText: 'GIÀ PAGATO' }).boundingBox();
+    const time = form.locator('[name="orario_ritiro"]');
+    await time.evaluate(
+      (field, y) => field.closest('.sheet')!.scrollBy(0, field.getBoundingClientRect().y - y),
+      paid!.y,
+    );
+    await time.tap({ force: true });
+    await expect(form.getByRole('radio', { name: 'DA PAGARE' })).toBeChecked();
+    await counter.setViewportSize(screen);
     await form.locator('[name="cliente_nome"]').fill('Ada <b>Byron</b>');
     await form.locator('[name="data_ritiro"]').fill(later);
     await form.locator('[name="orario_ritiro"]').fill('20:30');
