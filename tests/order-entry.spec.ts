@@ -161,6 +161,12 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
   await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
+  // Pressed by mistake, they are taken back where they were added, and what was served stays.
+  await touch('Acqua');
+  for (const _ of [1, 2])
+    await line(anna, 'Acqua').first().getByRole('button', { name: 'Uno in meno' }).click();
+  await expect(line(anna, 'Acqua')).toHaveCount(1);
+  await expect(line(anna, 'Acqua')).toContainText('Preso');
   await expect(anna.locator('#comanda-righe h3', { hasText: 'PORTATA 2' })).toBeVisible();
   await pressAtTill(anna, 'CHIAMA');
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 2' }).click();

@@ -9,6 +9,7 @@ import { spoken } from '../../shell/dictionary';
 import { euro, tightEuro } from '../../shell/prices';
 import { modificaQtaCarrello } from './adding';
 import { assegnaUscitaManuale, assegnaUscitaRiga } from './courses';
+import { entry } from './entry';
 import type { LineState } from './line-states';
 import { notaRigaCarrello } from './variations';
 
@@ -36,7 +37,7 @@ export const cartLine = (
     ${state ? badge(state, position) : nothing}
     <div class="till-controls">
       <span class="till-quantity">
-        <button type="button" aria-label=${spoken('Uno in meno', 'One less')} @click=${(event: Event) => oneLess(event, line, position)}>-</button>
+        <button type="button" aria-label=${spoken('Uno in meno', 'One less')} @click=${(event: Event) => oneLess(event, position)}>-</button>
         <b>${line.qty}</b>
         <button type="button" aria-label=${spoken('Uno in più', 'One more')} @click=${() => modificaQtaCarrello(position, 1)}>+</button>
       </span>
@@ -128,8 +129,9 @@ function courseButtons(line: OrderLine, position: number) {
 const SECOND_TAP = 400;
 let lastGone = Number.NEGATIVE_INFINITY;
 
-function oneLess({ timeStamp }: Event, { qty }: OrderLine, position: number) {
+function oneLess({ timeStamp }: Event, position: number) {
   if (timeStamp - lastGone < SECOND_TAP) return;
-  if (qty <= 1) lastGone = timeStamp;
+  const { length } = entry.CARRELLO_COMANDA;
   modificaQtaCarrello(position, -1);
+  if (entry.CARRELLO_COMANDA.length < length) lastGone = timeStamp;
 }

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { movedTo, varied } from '../../ordering/cart';
+import { menuFrom } from '../../ordering/menu';
+import { type OrderLine, orderFrom } from '../../ordering/order';
+import { COMANDE_ATTIVE_MAP } from '../order-record';
+import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
+import { beginEntry, compareWith, entry } from './entry';
+
+const TABLE = { sala: 'Sala', tavolo: 'Uno' };
+
+const pasta = (qty: number, uscita: number, more: Partial<OrderLine> = {}): OrderLine => ({
+  ...{ id: 'pasta', nome: 'Pasta', prezzo: 10, prezzo_base: 10, note: '' },
+  ...{ qty, uscita },
+  ...more,
+});
+
+/** Opens a table whose first course has been served, at today's price. */
+function open(carrello: OrderLine[], prezzo = 10) {
+  const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo }];
+  CONFIG_MENU.value = menuFrom([{ nome: 'Primi', partita: 'cucina', prodotti }]);
+  const served = { uscite_smarcate: { cucina: [1] }, uscite_consegnate: { cucina: [1] } };
+  const order = { ...orderFrom({ ...TABLE, carrello, ...served }), id: 'order' };
+  COMANDE_ATTIVE_MAP.value = { 'Sala|Uno': order };
+  beginEntry(TABLE, 2, order);
+}
+
+/** What is pressed, and beside which line: "+0", "-0", "note 1", "course 3 1". The dish itself is "tap". */
+function press(button: string) {
+  const position = Number(button.at(-1));
+  const line = entry.CARRELLO_COMANDA[position]!;
+  const variation = { noteLibere: '', variazioniMap: {}, extra_aggiunti: [], prezzo: 10, prezzo_base: 10 };
+  if (button === 'tap') aggiungiAlCarrello('pasta', 'Pasta', 10);
+  else if (button.startsWith('note'))
+    entry.CARRELLO_COMANDA = varied(entry.CARRELLO_COMANDA, line, { ...variation, note: '!' });
+  else if (button.startsWith('course'))
+    entry.CARRELLO_COMANDA = movedTo(entry.CARRELLO_COMANDA, line, Number(button.split(' ')[1]));
+  else modificaQtaCarrello(position, button.startsWith('+') ? 1 : -1);
+}
+
+/** The portions of each line, with their course. */
+const written = () =>
+  entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
+
+test('"-" takes back what "+" beside it has put into another line, and only then what was served', () => {
+  const served = [pasta(2, 1)];
+  const andWaiting = [pasta(2, 1), pasta(2, 2)];
+  const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];
+  const paid = [pasta(2, 2, { pagato_online: true })];
+  const cases: [lines: OrderLine[], pressed: string, left: string][] = [
+    [served, '+0, +0, -0, -0, -0', '1/1'],
+    [served, '-0, +0, +0, -0, -0', '1/1'],
+    [paid, '+0, +0, -0, -0', '2/2'],
+    // What was ordered by itself stays, whenever that was.
+    [served, 'tap, +0, -0, -0', '1/1 1/2'],
+    [served, '+0, tap, -0, -0', '1/1 1/2'],
+    // Something else is pressed in between.
+    [served, '+0, course 3 1, -0', '2/1'],
+    [served, '+0, note 1, -0', '2/1'],
+    [served, '+0, +1, -1, -0', '2/1'],
+    [served, '+0, note 0, -0', '1/1 1!/1'],
+    [served, '+0, course 3 0, course 1 0, -0', '2/1'],
+    [twoServed, '+0, +1, -0, -1', '1/1 1?/1'],
+    [twoServed, '+0, -1, -0', '1/1'],
+    // It has been taken back where it was.
+    [served, '+0, -1, -0', '1/1'],
+    [served, '+0, -1, tap, -0', '1/1 1/2'],
+    // It has joined what the kitchen is making.
+    [andWaiting, '+0, -0, -0', '1/1 2/2'],
+    [andWaiting, '+0, -1, -0', '1/1 2/2'],
+    [andWaiting, '-1, +0, -0', '2/1 1/2'],
+  ];
+  for (const [lines, pressed, left] of cases) {
+    open(lines);
+    for (const button of pressed.split(', ')) press(button);
+    expect(written(), pressed).toBe(left);
+  }
+
+  open([pasta(2, 2)], 12);
+  for (const button of ['+0', '-0']) press(button);
+  expect(entry.CARRELLO_COMANDA).toMatchObject([{ qty: 2, prezzo: 10 }]);
+});
+
+test('What "+" has added is forgotten once it is sent, and with the order that was open', () => {
+  open([pasta(2, 1)]);
+  press('+0');
+  compareWith({ carrello: entry.CARRELLO_COMANDA, coperti: 2 });
+  press('-0');
+  expect(written()).toBe('1/1 1/2');
+
+  const order = COMANDE_ATTIVE_MAP.value['Sala|Uno'];
+  beginEntry(TABLE, 2, order);
+  press('+0');
+  beginEntry(TABLE, 2, order);
+  for (const button of ['tap', '-0']) press(button);
+  expect(written()).toBe('1/1 1/2');
+});
