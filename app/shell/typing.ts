@@ -45,8 +45,12 @@ export function typeOverCounts() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Before the keys open on a kiosk, which take the focus.
   document.addEventListener('click', select, { capture: true });
-  // The key of a phone that goes on to the next field taps nothing. Whoever comes back from a message goes on typing.
-  const goOn = (event: FocusEvent) => event.relatedTarget instanceof HTMLInputElement && select(event);
+  // The key of a phone that goes on to the next field taps nothing. Whoever comes back from a message goes on typing. What
+  // is pressed waits for its click: Safari lets go of a selection that a mouse is pressed on.
+  const goOn = (event: FocusEvent) =>
+    event.relatedTarget instanceof HTMLInputElement &&
+    !(event.target as Element).matches(':active') &&
+    select(event);
   document.addEventListener('focusin', goOn);
 }
 
