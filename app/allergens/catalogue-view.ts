@@ -7,6 +7,7 @@ import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';
 import type { Listed } from '../ground/reading';
 import { may } from '../ground/rights';
+import { holds } from '../ground/search';
 import { asMoment } from '../ground/stored';
 import { minutesSince } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -90,10 +91,8 @@ function searchCatalogue() {
 }
 
 function found() {
-  const wanted = field('alg-search').value.trim().toLowerCase();
-  return offeredSheets().filter(({ nome, categoria }) =>
-    `${nome}\n${categoria}`.toLowerCase().includes(wanted),
-  );
+  const wanted = field('alg-search').value.trim();
+  return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
 /** A new sheet has both times too: that of the device, and the server's. */

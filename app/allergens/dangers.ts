@@ -1,3 +1,4 @@
+import { holds } from '../ground/search';
 import type { TextKey } from '../shell/dictionary';
 import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
@@ -34,7 +35,7 @@ export const isWanted = (
   { nome, categoria, allergeni_list = [], alsoHolds = [] }: AllergenSheet & { alsoHolds?: string[] },
   { words, dangers, category }: Wanted,
 ) =>
-  [nome, categoria].some((text) => (text ?? '').toLowerCase().includes(words.trim().toLowerCase())) &&
+  [nome, categoria].some((text) => holds(text, words.trim())) &&
   (!dangers.length ||
     [...allergeni_list, ...alsoHolds].some((entry) => dangers.some((danger) => means(entry, danger)))) &&
   (category === ALL || categoria === category);

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { element, field, write } from '../ground/page';
 import type { Listed } from '../ground/reading';
+import { holds } from '../ground/search';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
@@ -86,9 +87,9 @@ export const tickedComponents = (): Component[] => [
 
 /** Shows what may be ticked, and of that what the search asks for. */
 export function filterRecipeBuilder() {
-  const wanted = field('alg-recipe-search').value.trim().toLowerCase();
+  const wanted = field('alg-recipe-search').value.trim();
   list.show(
-    offered().filter(({ nome }) => nome.toLowerCase().includes(wanted)),
+    offered().filter(({ nome }) => holds(nome, wanted)),
     true,
   );
   showChosen();

@@ -3,6 +3,7 @@ import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
 import { element, emptyFields, field, refill, show, write } from '../ground/page';
 import { may } from '../ground/rights';
+import { holds } from '../ground/search';
 import { workingStore } from '../ground/state';
 import { filters } from '../register/filters';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -181,10 +182,10 @@ const FEW = 12;
 
 /** Whoever looks for something learns what of the menu nobody can find here. */
 function tellWithoutSheet({ words, dangers }: Wanted) {
-  const sought = words.trim().toLowerCase();
+  const sought = words.trim();
   const unknown =
     areSheetsRead() && (sought || dangers.length)
-      ? soldWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
+      ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
   // Whoever has opened or closed a list finds it so until it is another one.

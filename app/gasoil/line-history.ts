@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { element, field, refill } from '../ground/page';
 import { may } from '../ground/rights';
+import { holds } from '../ground/search';
 import { perStore } from '../ground/state';
 import { dayFilter, filters } from '../register/filters';
 import { dateText, dayAndMonthText, timeText } from '../shell/dates';
@@ -60,9 +61,7 @@ interface OperationFilter {
 const isWanted = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
   isBetween(operation.timestamp, from, to) &&
   (gas === 'ALL' || operation.tipo_gas === gas) &&
-  [operation.impianto ?? '', operation.lotto].some((place) =>
-    place?.toLowerCase().includes(words.toLowerCase()),
-  );
+  [operation.impianto, operation.lotto].some((place) => holds(place, words));
 
 /** Shows the operations that the filters leave. */
 export function applyGasFilters() {

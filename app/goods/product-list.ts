@@ -4,6 +4,7 @@ import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
+import { holds } from '../ground/search';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
@@ -91,11 +92,9 @@ export function showProducts() {
 const SEARCHED = ['name', 'code', 'category', 'class', 'supplier', 'supplier_code'] as const;
 
 export function filterGlobalProducts() {
-  const wanted = field('search-global-products').value.trim().toLowerCase();
+  const wanted = field('search-global-products').value.trim();
   list.show(
-    catalogue.records.filter((product) =>
-      SEARCHED.some((name) => product[name]?.toLowerCase().includes(wanted)),
-    ),
+    catalogue.records.filter((product) => SEARCHED.some((name) => holds(product[name], wanted))),
     true,
   );
 }

@@ -5,6 +5,7 @@ import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
 import type { Listed } from '../ground/reading';
+import { holds } from '../ground/search';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -77,9 +78,10 @@ export function showSuppliers() {
 }
 
 export function filterGlobalSuppliers() {
-  const wanted = field('search-global-suppliers').value.trim().toLowerCase();
-  const matches = (words: string | null) => words?.toLowerCase().includes(wanted);
-  renderGlobalSuppliersList(suppliers.records.filter(({ name, piva }) => matches(name) || matches(piva)));
+  const wanted = field('search-global-suppliers').value.trim();
+  renderGlobalSuppliersList(
+    suppliers.records.filter(({ name, piva }) => holds(name, wanted) || holds(piva, wanted)),
+  );
 }
 
 export const renderGlobalSuppliersList = (shown: readonly Listed<Supplier>[]) =>

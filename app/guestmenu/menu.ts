@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { allergensIn } from '../allergens/eu-allergens';
 import { field } from '../ground/page';
+import { holds } from '../ground/search';
 import { type Category, type Dish, isFormula } from '../ordering/menu';
 import { dishCard } from './dish-card';
 import { draw, drawWith, redraw } from './drawing';
@@ -41,7 +42,7 @@ function content(most: number) {
     );
   const table = getStatoAyceTavolo();
   closed = closedIn(table);
-  const wanted = field('md-search').value.trim().toLowerCase();
+  const wanted = field('md-search').value.trim();
   let shown = 0;
   const categories = menuOfTable().map((category, place) => {
     const isHidden = page.CATEGORIA_FILTRO !== 'TUTTE' && page.CATEGORIA_FILTRO !== place;
@@ -115,9 +116,9 @@ function isShown(dish: Dish, wanted: string) {
   return [
     dish.nome,
     sheetOf(dish.id_catalogo).ingredienti.join(', '),
-    dish.descrizione_menu ?? '',
+    dish.descrizione_menu,
     ...options.map(({ nome }) => nome),
-  ].some((text) => text.toLowerCase().includes(wanted));
+  ].some((text) => holds(text, wanted));
 }
 
 export function renderBarraCategorie() {

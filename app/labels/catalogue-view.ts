@@ -5,6 +5,7 @@ import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
 import { may } from '../ground/rights';
+import { holds } from '../ground/search';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -105,7 +106,7 @@ export function searchAdminLabels() {
 
 /** Whether the name or the code of a label holds what is searched for. */
 export const isFound = ({ id, nome }: Pick<ListedLabel, 'id' | 'nome'>, wanted: string) =>
-  [nome, id].some((words) => words.toLowerCase().includes(wanted.toLowerCase()));
+  [nome, id].some((words) => holds(words, wanted));
 
 const row = (record: ListedLabel) => {
   const { id, nome, categoria } = record;

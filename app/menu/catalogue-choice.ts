@@ -4,6 +4,7 @@ import { isRawMaterial } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import type { Listed } from '../ground/reading';
+import { holds } from '../ground/search';
 import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
@@ -26,7 +27,7 @@ export const nameOf = ({ nome, id }: { nome?: string; id: string }) => nome || i
 
 /** The sheets whose names hold what somebody looks for. */
 export const named = <T extends { nome?: string; id: string }>(listed: readonly T[], wanted: string) =>
-  listed.filter((sheet) => nameOf(sheet).toLowerCase().includes(wanted.trim().toLowerCase()));
+  listed.filter((sheet) => holds(nameOf(sheet), wanted.trim()));
 
 /**
  * A sheet of the catalogue to be chosen, in a select with an identifier. The catalogue may have thousands: what is typed

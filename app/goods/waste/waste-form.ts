@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { exactNumber, MOST_COUNTED } from '../../ground/numbers';
 import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
+import { holds } from '../../ground/search';
 import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
@@ -128,12 +129,12 @@ function offerCategories(chosen: string) {
 }
 
 function productsOffered() {
-  const letters = field('scarti-search').value.trim().toLowerCase();
+  const letters = field('scarti-search').value.trim();
   return catalogue.records.filter(
     (one) =>
       isChosen('scarti-class', one.class) &&
       isChosen('scarti-category', one.category) &&
-      `${one.code} ${one.name}`.toLowerCase().includes(letters),
+      holds(`${one.code} ${one.name}`, letters),
   );
 }
 
