@@ -9,7 +9,7 @@ import { db } from '../ground/database';
 import { forgetKept, keptSince } from '../ground/kept-here';
 import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, goOnAt, hide, show, write } from '../ground/page';
+import { element, field, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { pause } from '../ground/silence';
@@ -39,7 +39,11 @@ export async function accountChanged(account: User | null) {
   // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
   rememberSignIn(account?.uid);
   if (!account) endImpersonation();
-  if (signedIn) return location.reload();
+  if (signedIn) {
+    // Firefox fills in again what a field held, and the next person would type behind it.
+    field('email').value = '';
+    return location.reload();
+  }
   if (!account) return drawInTurns();
   signedIn = true;
   holdDrawingBack();
