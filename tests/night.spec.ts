@@ -219,6 +219,11 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await page.keyboard.type('12312027');
   await page.locator('#reservation-name').focus();
   await expect(page.locator('#reservation-day')).toHaveValue('2027-12-31');
+  // One figure alone is no year, and the form asks for the day.
+  await page.locator('#reservation-day').focus();
+  await page.keyboard.type('12317');
+  await page.locator('#reservation-name').focus();
+  await expect(page.locator('#reservation-day')).toHaveValue('');
   await page.keyboard.press('Escape');
 
   await page.locator('#tab-comande-asporto').click();

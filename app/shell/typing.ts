@@ -99,7 +99,8 @@ export function completeYears() {
   const complete = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
     if (!target.value || target.value === before) return;
-    const typed = target.value.replace(/^00/, '20');
+    // In Firefox a fifth figure begins the year anew: 20277 is the year 7, and that is nobody's.
+    const typed = target.value.replace(/^000.*/, '').replace(/^00/, '20');
     const day = 'ahead' in target.dataset && !isYearMeant ? dayAhead(typed, before) : typed;
     if (day !== target.value) changeField(target, day);
   };
