@@ -1,7 +1,7 @@
 import { collection, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { db } from '../ground/database';
-import { field } from '../ground/page';
+import { element, field } from '../ground/page';
 import { inTime, NoAnswer } from '../ground/silence';
 import { FormulaIsFull } from '../ordering/formulas';
 import { OutOfStock } from '../ordering/menu';
@@ -174,7 +174,9 @@ async function pay(stored: Stored[]) {
   );
   try {
     const isPaying = await payOnline({ order: stored.at(-1)!.id, sent: { stored, covers } }, 'Ordine');
-    if (!isPaying) tellAdded();
+    if (!isPaying) return tellAdded();
+    // Whoever comes back finds the page as it was left, on an iPhone with this notice.
+    addEventListener('pageshow', () => element('btn-close-zelu-alert')?.click(), { once: true });
   } catch (error) {
     console.warn(error);
     mostraAvvisoZelu(
