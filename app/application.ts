@@ -56,6 +56,7 @@ import { untilNobodyLoses, untilNothingCanBeFinished } from './shell/new-start';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
+import { keepFilesApart } from './shell/save-file';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
 import { initSystemControl } from './shell/system-status';
@@ -183,6 +184,7 @@ function everything(): (() => void)[] {
     completeYears,
     typeOverCounts,
     goOnByFinger,
+    keepFilesApart,
     ...subsystems.flatMap(({ ready }) => ready ?? []),
     // Printed documents may speak another language than the screen.
     loadAllTables,

@@ -331,6 +331,17 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
   await expect(told(page)).toHaveText('PestControl_Trattoria.pdf');
   await answer(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
+
+  // One that was stored would open in the application's own place.
+  await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
+  await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
+  await page.locator('#btn-save-pest-map').click();
+  await page.getByRole('link', { name: 'VEDI MAPPA' }).click();
+  await expect(told(page)).toContainText('mappa.pdf');
+  await answer(page, 'Salva o condividi');
+  await expect(page).toHaveTitle(/^mappa_\d+_mappa.pdf %PDF-$/);
+  expect(page.context().pages()).toHaveLength(1);
+
   await page.locator('#btn-print-docs').click();
   expect(isDownloaded).toBe(false);
 });

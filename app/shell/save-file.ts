@@ -1,16 +1,46 @@
 import { html } from 'lit-html';
-import { showCustomConfirm, showFailure } from './dialogs';
-import { spoken } from './dictionary';
+import { pathIn } from '../ground/files';
+import { NoAnswer } from '../ground/silence';
+import { showCustomConfirm, showFailure, whileBusy } from './dialogs';
+import { spoken, text } from './dictionary';
 
 /**
- * Hands over a file that was written here, as a download. Where the application was opened from the home screen of an iPad or
- * iPhone, a download would lie over it with no way back: there the device's own list asks where the file goes.
+ * Whether the application was opened from the home screen of an iPad or iPhone. There, what opens in another tab elsewhere lies
+ * over it with no way back.
+ */
+export const isOnHomeScreen = () => 'standalone' in navigator && navigator.standalone === true;
+
+/**
+ * Hands over a file that was written here, as a download. On a home screen, the device's own list asks where the file goes.
  */
 export async function saveFile(content: Blob, name: string) {
   const file = new File([content], name, { type: content.type });
-  const isOnHomeScreen = 'standalone' in navigator && navigator.standalone === true;
-  if (isOnHomeScreen && navigator.canShare?.({ files: [file] })) await share(file);
+  if (isOnHomeScreen() && navigator.canShare?.({ files: [file] })) await share(file);
   else download(file);
+}
+
+/** Lets a stored file go the same way there. One of another address opens in a window that can be closed. */
+export function keepFilesApart() {
+  document.addEventListener('click', async (event) => {
+    const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]');
+    if (!isOnHomeScreen() || link?.origin !== location.origin) return;
+    event.preventDefault();
+    try {
+      const loading = spoken(html`Caricamento...`, html`Loading...`);
+      const file = await whileBusy(storedFile(link.href), loading, text('js_apri_documento'));
+      await saveFile(file, pathIn(link.href).split('/').at(-1)!);
+    } catch (error) {
+      showFailure('', error);
+    }
+  });
+}
+
+async function storedFile(address: string): Promise<Blob> {
+  const answer = await fetch(address).catch(() => {
+    throw new NoAnswer('nothing changed');
+  });
+  if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
+  return answer.blob();
 }
 
 function download(file: File) {

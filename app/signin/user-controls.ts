@@ -1,6 +1,7 @@
 import { settings } from '../ground/cloud';
 import { element, show } from '../ground/page';
 import { isInAndroidShell } from '../shell/android';
+import { isOnHomeScreen } from '../shell/save-file';
 import { drawInfoText, openInfoModal } from './info-text';
 import { openPrivacyModal } from './privacy-gate';
 import { eseguiLogout } from './sign-out';
@@ -19,6 +20,4 @@ export function connectUserControls() {
 }
 
 const isInstalled = () =>
-  isInAndroidShell() ||
-  matchMedia('(display-mode: standalone)').matches ||
-  ('standalone' in navigator && navigator.standalone === true);
+  isInAndroidShell() || matchMedia('(display-mode: standalone)').matches || isOnHomeScreen();

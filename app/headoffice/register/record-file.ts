@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { fileAddress } from '../../ground/files';
 import { fileOf } from '../../shell/pictures';
+import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 
 /** A file that stands in the record itself. Other kinds, drawings with a script among them, would run as this page. */
 const HELD_INSIDE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
@@ -23,7 +24,9 @@ export function fileLink(
 const A_MINUTE = 60_000;
 
 function openHeld(stored: string) {
-  const address = URL.createObjectURL(fileOf(stored));
+  const file = fileOf(stored);
+  if (isOnHomeScreen()) return saveFile(file, file.type.replace('/', '.'));
+  const address = URL.createObjectURL(file);
   window.open(address, '_blank', 'noopener');
   setTimeout(() => URL.revokeObjectURL(address), A_MINUTE);
 }
