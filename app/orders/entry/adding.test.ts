@@ -62,7 +62,11 @@ test('"-" takes back what "+" beside it has put into another line, and only then
     [served, '+0, course 3 0, course 1 0, -0', '2/1'],
     [twoServed, '+0, +1, -0, -1', '1/1 1?/1'],
     [twoServed, '+0, -1, -0', '1/1'],
+    [served, '+0, note 1, tap, -0', '2/1 1/2'],
+    [andWaiting, '+1, note 1, -1', '2/1 1/2 1!/2'],
     // It has been taken back where it was.
+    [served, 'tap, +0, -1, -0', '1/1 1/2'],
+    [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],
     [served, '+0, -1, tap, -0', '1/1 1/2'],
     // It has joined what the kitchen is making.

@@ -4,7 +4,7 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { exact } from '../../ordering/account';
 import { withPortion } from '../../ordering/cart';
 import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
-import { joins, withoutMarks } from '../../ordering/lines';
+import { withoutMarks } from '../../ordering/lines';
 import {
   type Category,
   type Dish,
@@ -15,17 +15,9 @@ import {
   stockOf,
 } from '../../ordering/menu';
 import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
-import {
-  changedSince,
-  entry,
-  entryChanged,
-  isTakeawayEntry,
-  opened,
-  storedOrder,
-  unsentPortions,
-} from './entry';
+import { changedSince, entry, entryChanged, isTakeawayEntry, opened, storedOrder } from './entry';
 import { drinksOf, getStatoAycePOS, menuOfTable, newFoodOf, raiseSeats, unsent } from './formula-seats';
-import { hasEnded, storedLines } from './line-states';
+import { hasEnded } from './line-states';
 import {
   refuseDrinks,
   refuseFood,
@@ -112,55 +104,51 @@ export function modificaQtaCarrello(position: number, change: number) {
   }
   const { prezzo } = pricesToday(line);
   if (change > 0 && isUnknown(prezzo)) return refuseUnpriced(line.nome);
-  if (change < 0) takeOne(position);
-  else if (prezzo !== line.prezzo || hasEnded(position)) addApart(position);
-  else changeQuantity(line, change);
+  if (change > 0) addOne(position, prezzo !== line.prezzo || hasEnded(position));
+  else takeOne(line);
   entryChanged();
 }
 
-function changeQuantity(line: OrderLine, change: number) {
-  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((other) =>
-    other === line ? { ...line, qty: line.qty + change } : other,
-  ).filter(({ qty }) => qty > 0);
+/**
+ * What "+" has put into a line since the order was opened or sent: for each portion the mark of the line beside which it was pressed. A
+ * line that gets a note or another course takes its mark along, and nothing of it is ever stored.
+ */
+interface Mark {
+  since: typeof opened;
+  added: Mark[];
+}
+const MARK = Symbol('mark');
+
+function markOf(line: OrderLine & { [MARK]?: Mark }): Mark {
+  if (line[MARK]?.since !== opened) line[MARK] = { since: opened, added: [] };
+  return line[MARK]!;
 }
 
-/** What "+" beside a line has put into another one, since the order was opened. */
-const apart = new WeakMap<typeof opened, { beside: OrderLine; portion: OrderLine }[]>();
-
-/** By this a stored line is still known when it has been given a note or another course. */
-const asOpened = (position: number) =>
-  storedLines(entry.CARRELLO_COMANDA, opened.carrello)[position] ?? entry.CARRELLO_COMANDA[position]!;
-
-function addApart(position: number) {
-  const portion = anotherOf(entry.CARRELLO_COMANDA[position]!, hasEnded(position));
-  apart.set(opened, [...(apart.get(opened) ?? []), { beside: asOpened(position), portion }]);
-  entry.CARRELLO_COMANDA = withPortion(entry.CARRELLO_COMANDA, portion);
+function addOne(position: number, isApart: boolean) {
+  const before = entry.CARRELLO_COMANDA;
+  const line = before[position]!;
+  entry.CARRELLO_COMANDA = isApart
+    ? withPortion(before, anotherOf(line, hasEnded(position)))
+    : before.map((other) => (other === line ? { ...line, qty: line.qty + 1 } : other));
+  markOf(changedSince(before)!).added.push(markOf(line));
 }
 
 /** Takes back first what "+" beside the line has put into another one: what the line itself has may be served, or paid. */
-function takeOne(position: number) {
-  const line = entry.CARRELLO_COMANDA[position]!;
-  const added = apart.get(opened) ?? [];
-  const last = added.findLast(({ beside }) => beside === asOpened(position));
-  changeQuantity((last && lineWith(last.portion)) ?? line, -1);
-  // Where none is left to be sent, "-" beside the new line has taken back the others.
-  const isLeft = unsentLines(line.id).length > 0;
-  const others = added.filter((one) => one !== last && (isLeft || one.portion.id !== line.id));
-  apart.set(opened, others);
-}
-
-/** The line that has an added portion. It may have a note or another course by now. */
-const lineWith = (portion: OrderLine) =>
-  entry.CARRELLO_COMANDA.find((line) => joins(portion, line)) ?? unsentLines(portion.id).at(-1);
-
-function unsentLines(dish: string) {
-  const unsent = unsentPortions();
-  return entry.CARRELLO_COMANDA.filter(({ id }, position) => id === dish && unsent[position]! > 0);
+function takeOne(line: OrderLine) {
+  const mark = markOf(line);
+  const hasIts = (other: OrderLine) => markOf(other).added.includes(mark);
+  const from = mark.added.length ? line : (entry.CARRELLO_COMANDA.find(hasIts) ?? line);
+  const { added } = markOf(from);
+  added.splice(from === line ? -1 : added.lastIndexOf(mark), 1);
+  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((other) =>
+    other === from ? { ...from, qty: from.qty - 1 } : other,
+  ).filter(({ qty }) => qty > 0);
 }
 
 /** One more of a dish costs what the menu says now, and comes with the next course where its own has ended. */
-const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
+const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine & { [MARK]: undefined } => ({
   ...withoutMarks(line),
+  [MARK]: undefined,
   ...pricesToday(line),
   qty: 1,
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
