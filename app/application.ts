@@ -52,7 +52,7 @@ import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
 import { keyboard } from './shell/keyboard';
 import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
-import { untilNobodyLoses, untilNothingCanBeFinished } from './shell/new-start';
+import { untilNobodyLoses, untilNothingCanBeSaved } from './shell/new-start';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
@@ -133,7 +133,7 @@ export function startApplication() {
   // Whoever signs in with settings that hold no more has nothing to lose.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
-  untilStorageIsLost().then(untilNothingCanBeFinished).then(beginAnew);
+  untilStorageIsLost().then(untilNothingCanBeSaved).then(beginAnew);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

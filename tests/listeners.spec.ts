@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, press, pressAtTill, sendOrder, told } from './steps';
+import { enterStore, press, pressAtTill, sendOrder, told } from './steps';
 
 // What a page follows while the network comes and goes.
 
@@ -193,7 +193,7 @@ const loseStorage = (page: Page) =>
     signOfStorage.dispatchEvent(new Event('close'));
   });
 
-test('an iPad that has lost what it keeps begins anew: with a kitchen display at once, else when nothing is begun that can still be saved', async ({
+test('an iPad that has lost what it keeps begins anew at once, and where an order is being entered once that is sent', async ({
   backstage,
   workIn,
 }) => {
@@ -217,6 +217,10 @@ test('an iPad that has lost what it keeps begins anew: with a kitchen display at
   };
   await beginsAnew(() => page.reload());
 
+  // What is typed there could not be saved any more.
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.locator('#res-temp-input').fill('5');
   await page.locator('#tab-comande').click();
   await page.locator('#tab-comande-kds').click();
   await press(page, 'AVVIA KDS');
@@ -230,12 +234,4 @@ test('an iPad that has lost what it keeps begins anew: with a kitchen display at
   await page.waitForTimeout(1500);
   await beginsAnew(() => sendOrder(page));
   expect(await backstage.list(`${STORE}/comande_attive`)).toHaveLength(1);
-
-  await page.locator('#tab-rilevazione').click();
-  await page.getByRole('button', { name: 'Frigobar' }).first().click();
-  await page.locator('#res-temp-input').fill('5');
-  await loseStorage(page);
-  await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Non è stato salvato niente');
-  await beginsAnew(() => answer(page));
 });

@@ -19,7 +19,7 @@ import { forgetKept, keptSince, noteKept } from './kept-here';
 import { divided } from './portions';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, isNotKept, NoAnswer, pause, soon } from './silence';
+import { inTime, NoAnswer, pause, soon } from './silence';
 
 /**
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
@@ -29,7 +29,6 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   const sent = write.then(
     () => true,
     (error) => {
-      isRecordLost ||= isNotKept(error);
       refused(error);
       return false;
     },
@@ -50,9 +49,6 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 const unsent = new Set<Promise<boolean>>();
-
-/** Whether this device could not keep something that was saved on this page. */
-export let isRecordLost = false;
 
 /** Whatever has saved it, be it a tab that is closed by now: once the server has answered to all, nothing waits here. */
 export const forgetOnceSent = () =>

@@ -48,7 +48,7 @@ async function showWork(
 }
 
 /** Shows on what was pressed that its work goes on, and takes no second press until then. It keeps its label. */
-export async function whileAtWork({ currentTarget }: Event, work: unknown) {
+export async function whileAtWork({ currentTarget }: Pick<Event, 'currentTarget'>, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';
   working++;

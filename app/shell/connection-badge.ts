@@ -46,21 +46,25 @@ function forgetSilence() {
 
 const isAnswering = () => navigator.onLine && !isServerLost;
 
+/** Whether something is changed on the server alone where somebody works. */
+export function isServerNeeded() {
+  const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
+  // What comes later in the page lies on top.
+  return places.filter((place) => place.checkVisibility()).at(-1)?.dataset.needsServer === 'true';
+}
+
 /**
  * Where something is changed on the server alone, nothing waits on this device: whoever is told that it does would leave
  * the till with an order that nobody cooks.
  */
 function tellWhatWaits(badge: HTMLElement) {
   if (badge.classList.contains('hidden')) return;
-  const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
-  // What comes later in the page lies on top.
-  const top = places.filter((place) => place.checkVisibility()).at(-1);
   const words = isAnswering()
     ? spoken(
         '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
         '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
       )
-    : top?.dataset.needsServer === 'true'
+    : isServerNeeded()
       ? spoken(
           '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
           '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',

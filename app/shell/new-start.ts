@@ -1,7 +1,8 @@
 import { element, isDisplayed, show } from '../ground/page';
 import { pause } from '../ground/silence';
-import { isRecordLost, isSaving } from '../ground/writing';
+import { isSaving } from '../ground/writing';
 import { isButtonWorking } from './busy-button';
+import { isServerNeeded } from './connection-badge';
 import { topLayer } from './top-layer';
 import { isAnythingUnsaved } from './unsaved';
 
@@ -18,11 +19,10 @@ function noteUse() {
 
 for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteUse, true);
 
-const isBegun = () =>
-  (isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking()) && Date.now() - lastUse < FORGOTTEN;
+const isBegun = () => isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking();
 
 /** Nobody touches a kitchen display for hours, and its next order has to be seen and heard. */
-const isInUse = () => isSaving() || isDisplayed('kds') || isBegun();
+const isInUse = () => isSaving() || isDisplayed('kds') || (isBegun() && Date.now() - lastUse < FORGOTTEN);
 
 function tellOfRelease(isReady: boolean) {
   show('release-notice', isReady);
@@ -44,10 +44,9 @@ export async function untilNobodyLoses(isWanted = () => true) {
 }
 
 /**
- * The same where the page has lost what it keeps on the device. What was saved there is sent by the next page, and a kitchen display
- * would only show what was there before. An order can still be finished: it goes to the server at once. A record cannot, and whoever
- * has been told so has to enter it again.
+ * The same where the page has lost what it keeps on the device: no record can be saved there any more. What goes to the server alone
+ * can, and an order that was begun is finished first. A kitchen display would only go on showing what was there before.
  */
-export async function untilNothingCanBeFinished() {
-  while (isRecordLost ? isDisplayed('sys-modal') : isBegun() && !isDisplayed('kds')) await pause(NEXT_LOOK);
+export async function untilNothingCanBeSaved() {
+  while (topLayer() && isServerNeeded() && isAnythingUnsaved() && !isDisplayed('kds')) await pause(NEXT_LOOK);
 }

@@ -1,8 +1,9 @@
 import { html } from 'lit-html';
 import { pathIn } from '../ground/files';
-import { NoAnswer } from '../ground/silence';
-import { showCustomConfirm, showFailure, whileBusy } from './dialogs';
-import { spoken, text } from './dictionary';
+import { inTime, NoAnswer } from '../ground/silence';
+import { whileAtWork } from './busy-button';
+import { showCustomConfirm, showFailure } from './dialogs';
+import { spoken } from './dictionary';
 
 /**
  * Whether the application was opened from the home screen of an iPad or iPhone. There, what opens in another tab elsewhere lies
@@ -26,9 +27,9 @@ export function keepFilesApart() {
     if (!isOnHomeScreen() || link?.origin !== location.origin) return;
     event.preventDefault();
     try {
-      const loading = spoken(html`Caricamento...`, html`Loading...`);
-      const file = await whileBusy(storedFile(link.href), loading, text('js_apri_documento'));
-      await saveFile(file, pathIn(link.href).split('/').at(-1)!);
+      const file = storedFile(link.href);
+      await whileAtWork({ currentTarget: link }, file);
+      await saveFile(await file, pathIn(link.href).split('/').at(-1)!);
     } catch (error) {
       showFailure('', error);
     }
@@ -36,7 +37,7 @@ export function keepFilesApart() {
 }
 
 async function storedFile(address: string): Promise<Blob> {
-  const answer = await fetch(address).catch(() => {
+  const answer = await inTime(fetch(address)).catch(() => {
     throw new NoAnswer('nothing changed');
   });
   if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
