@@ -1,0 +1,13 @@
+import { defineConfig } from '@playwright/test';
+import journeys from './playwright.config';
+
+/** The few journeys in the engine of iPads, iPhones and Safari: on a Mac, in Safari itself, which has one window for them all. */
+export default defineConfig({
+  ...journeys,
+  testMatch: '*.webkit.ts',
+  globalSetup: './tests/installation.ts',
+  workers: 1,
+  projects: undefined,
+  timeout: 60_000,
+  expect: { ...journeys.expect, toPass: { timeout: 20_000 } },
+});
