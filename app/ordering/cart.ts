@@ -1,5 +1,5 @@
 import { joins, withoutMarks } from './lines';
-import { courseOf, type OrderLine } from './order';
+import { ADDED, courseOf, type OrderLine } from './order';
 
 /**
  * An order with one more dish: in the line that has it already, unless that one is closed, else at the end. An included drink
@@ -9,10 +9,15 @@ export function withPortion(cart: OrderLine[], portion: OrderLine, closed?: Set<
   const same = portion.is_ayce_drink_inclusa
     ? undefined
     : cart.find((line) => !closed?.has(line) && areOne(portion, line));
-  return same
-    ? cart.map((line) => (line === same ? { ...line, qty: line.qty + portion.qty } : line))
-    : [...cart, portion];
+  return same ? cart.map((line) => (line === same ? withMore(line, portion) : line)) : [...cart, portion];
 }
+
+/** A line with the portions of another one. */
+export const withMore = (line: OrderLine, more: Pick<OrderLine, 'qty' | typeof ADDED>): OrderLine => ({
+  ...line,
+  qty: line.qty + more.qty,
+  ...(more[ADDED] && { [ADDED]: [...(line[ADDED] ?? []), ...more[ADDED]] }),
+});
 
 /** An order in which a line has become another one, or part of the line that it now equals. */
 function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): OrderLine[] {
@@ -20,7 +25,7 @@ function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): Or
   if (!same) return cart.map((other) => (other === line ? changed : other));
   return cart
     .filter((other) => other !== line)
-    .map((other) => (other === same ? { ...other, qty: other.qty + changed.qty } : other));
+    .map((other) => (other === same ? withMore(other, changed) : other));
 }
 
 /** Whether two lines may become one: neither is paid, ready or collected while the other is not. */
@@ -42,7 +47,7 @@ export function varied(cart: OrderLine[], line: OrderLine, variation: Variation)
   const left = cart.map((other) => (other === line ? others : other));
   const same = left.find((other) => other !== others && areOne(one, other));
   return left.flatMap((other) => {
-    if (other === same) return [{ ...other, qty: other.qty + 1 }];
+    if (other === same) return [withMore(other, one)];
     return other === others && !same ? [others, one] : [other];
   });
 }

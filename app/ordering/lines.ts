@@ -1,4 +1,4 @@
-import { courseOf, type Extra, type OrderLine } from './order';
+import { courseOf, type Extra, ITSELF, type OrderLine } from './order';
 
 /**
  * Whether a line is the one that was stored: what has been sent already is neither printed nor deducted again. One that another
@@ -29,6 +29,7 @@ export function withoutMarks({
   stato_kds: _r,
   pagato_online: _p,
   posti_formula: _s,
+  [ITSELF]: _i,
   ...dish
 }: OrderLine): OrderLine {
   return dish;

@@ -33,6 +33,10 @@ export interface Extra {
   is_componibile_opt?: boolean;
 }
 
+/** What the till alone knows of a line: which one it is, and by which presses of "+" it has grown. Symbols are never stored. */
+export const ITSELF = Symbol('itself');
+export const ADDED = Symbol('added');
+
 /** A dish of an order, in the number in which it was ordered just so. */
 export interface OrderLine {
   /** The dish in the menu (`id_catalogo`): stock, station and allergens go by it. */
@@ -59,6 +63,8 @@ export interface OrderLine {
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
+  [ITSELF]?: object;
+  [ADDED]?: object[];
 }
 
 /** What a table takes of an all-you-can-eat formula, under the formula's name. */

@@ -36,12 +36,16 @@ export function keepFilesApart() {
   });
 }
 
+/** A slow line needs its time for a photo; a silent one must not keep a button working for ever. */
+const LONGEST_READ = 45_000;
+
 async function storedFile(address: string): Promise<Blob> {
-  const answer = await inTime(fetch(address)).catch(() => {
+  const tellLostNetwork = () => {
     throw new NoAnswer('nothing changed');
-  });
+  };
+  const answer = await inTime(fetch(address)).catch(tellLostNetwork);
   if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
-  return answer.blob();
+  return inTime(answer.blob(), 'nothing changed', LONGEST_READ).catch(tellLostNetwork);
 }
 
 function download(file: File) {

@@ -64,6 +64,10 @@ test('"-" takes back what "+" beside it has put into another line, and only then
     [twoServed, '+0, -1, -0', '1/1'],
     [served, '+0, note 1, tap, -0', '2/1 1/2'],
     [andWaiting, '+1, note 1, -1', '2/1 1/2 1!/2'],
+    [served, '+0, note 1, +0, -0', '2/1 1!/2'],
+    [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
+    [served, '+0, +0, note 1, -0, -0', '2/1'],
+    [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
     // It has been taken back where it was.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],

@@ -2,7 +2,7 @@ import { operations } from '../../ground/operations';
 import { asPrice, isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { exact } from '../../ordering/account';
-import { withPortion } from '../../ordering/cart';
+import { withMore, withPortion } from '../../ordering/cart';
 import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
 import { withoutMarks } from '../../ordering/lines';
 import {
@@ -14,7 +14,7 @@ import {
   isSoldOut,
   stockOf,
 } from '../../ordering/menu';
-import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
+import { ADDED, courseOf, ITSELF, nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { changedSince, entry, entryChanged, isTakeawayEntry, opened, storedOrder } from './entry';
 import { drinksOf, getStatoAycePOS, menuOfTable, newFoodOf, raiseSeats, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
@@ -109,46 +109,54 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-/**
- * What "+" has put into a line since the order was opened or sent: for each portion the mark of the line beside which it was pressed. A
- * line that gets a note or another course takes its mark along, and nothing of it is ever stored.
- */
-interface Mark {
-  since: typeof opened;
-  added: Mark[];
+/** A press of "+". Where the portion went into another line, it says beside which one. */
+interface Press {
+  beside?: object;
 }
-const MARK = Symbol('mark');
 
-function markOf(line: OrderLine & { [MARK]?: Mark }): Mark {
-  if (line[MARK]?.since !== opened) line[MARK] = { since: opened, added: [] };
-  return line[MARK]!;
-}
+/** All of them in turn, since the order was opened or last sent: what was sent is not taken back. */
+let presses: Press[] = [];
+let since = opened;
+
+const identityOf = (line: OrderLine) => {
+  line[ITSELF] ??= {};
+  return line[ITSELF];
+};
 
 function addOne(position: number, isApart: boolean) {
-  const before = entry.CARRELLO_COMANDA;
-  const line = before[position]!;
+  const line = entry.CARRELLO_COMANDA[position]!;
+  if (since !== opened) [since, presses] = [opened, []];
+  const press: Press = isApart ? { beside: identityOf(line) } : {};
+  presses.push(press);
+  const portion = { qty: 1, [ADDED]: [press] };
   entry.CARRELLO_COMANDA = isApart
-    ? withPortion(before, anotherOf(line, hasEnded(position)))
-    : before.map((other) => (other === line ? { ...line, qty: line.qty + 1 } : other));
-  markOf(changedSince(before)!).added.push(markOf(line));
+    ? withPortion(entry.CARRELLO_COMANDA, { ...anotherOf(line, hasEnded(position)), ...portion })
+    : entry.CARRELLO_COMANDA.map((other) => (other === line ? withMore(line, portion) : other));
 }
 
-/** Takes back first what "+" beside the line has put into another one: what the line itself has may be served, or paid. */
+/**
+ * Takes back the last portion that "+" beside the line has added, here or in another line: what the line has besides may be served, or
+ * paid. Portions that came from beside another line go next.
+ */
 function takeOne(line: OrderLine) {
-  const mark = markOf(line);
-  const hasIts = (other: OrderLine) => markOf(other).added.includes(mark);
-  const from = mark.added.length ? line : (entry.CARRELLO_COMANDA.find(hasIts) ?? line);
-  const { added } = markOf(from);
-  added.splice(from === line ? -1 : added.lastIndexOf(mark), 1);
-  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((other) =>
-    other === from ? { ...from, qty: from.qty - 1 } : other,
-  ).filter(({ qty }) => qty > 0);
+  const lines = entry.CARRELLO_COMANDA;
+  const left = since === opened ? presses : [];
+  const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
+  const holderOf = (press: Press) =>
+    isHere(press) ? line : lines.find((other) => other[ADDED]?.includes(press));
+  const wasHere = (press: Press) =>
+    press.beside ? press.beside === identityOf(line) && holderOf(press) : isHere(press);
+  const last = left.findLast(wasHere) ?? left.findLast(isHere);
+  const from = (last && holderOf(last)) ?? line;
+  presses = left.filter((press) => press !== last);
+  entry.CARRELLO_COMANDA = lines
+    .map((other) => (other === from ? { ...from, qty: from.qty - 1 } : other))
+    .filter(({ qty }) => qty > 0);
 }
 
 /** One more of a dish costs what the menu says now, and comes with the next course where its own has ended. */
-const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine & { [MARK]: undefined } => ({
+const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
-  [MARK]: undefined,
   ...pricesToday(line),
   qty: 1,
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
