@@ -77,7 +77,7 @@ function secureServer(
 
 const REASONS: Record<string, (host: string, port: number) => string> = {
   EADDRINUSE: (_, port) =>
-    `Port ${port} is taken by another program. Stop it, or set another one: PORT=${port + 1} npm start`,
+    `Port ${port} is taken by another program. Stop it, or set another one, such as PORT=${port + 1}.`,
   EACCES: (_, port) => `This user may not use port ${port}. Set one above 1023, such as PORT=8080.`,
   EADDRNOTAVAIL: (host) => `HOST is not an address of this machine: ${host}`,
   ENOTFOUND: (host) => `HOST is not an address of this machine: ${host}`,
