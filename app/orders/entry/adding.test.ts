@@ -77,6 +77,7 @@ test('"-" takes back what "+" beside it has put into another line, and only then
     [andWaiting, '+0, -0, -0', '1/1 2/2'],
     [andWaiting, '+0, -1, -0', '1/1 2/2'],
     [andWaiting, '-1, +0, -0', '2/1 1/2'],
+    [andWaiting, '+0, note 1, -0', '2/1 2/2'],
   ];
   for (const [lines, pressed, left] of cases) {
     open(lines);

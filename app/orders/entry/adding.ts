@@ -15,7 +15,15 @@ import {
   stockOf,
 } from '../../ordering/menu';
 import { ADDED, courseOf, ITSELF, nextFreeCourse, type OrderLine } from '../../ordering/order';
-import { changedSince, entry, entryChanged, isTakeawayEntry, opened, storedOrder } from './entry';
+import {
+  changedSince,
+  entry,
+  entryChanged,
+  isTakeawayEntry,
+  opened,
+  storedOrder,
+  unsentPortions,
+} from './entry';
 import { drinksOf, getStatoAycePOS, menuOfTable, newFoodOf, raiseSeats, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
 import {
@@ -142,8 +150,11 @@ function takeOne(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = since === opened ? presses : [];
   const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
+  // Where one of several got a note, two lines know of the press: what has been sent stays.
+  const portions = unsentPortions();
+  const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
-    isHere(press) ? line : lines.find((other) => other[ADDED]?.includes(press));
+    isHere(press) ? line : unsentFirst.find((other) => other[ADDED]?.includes(press));
   const wasHere = (press: Press) =>
     press.beside ? press.beside === identityOf(line) && holderOf(press) : isHere(press);
   const last = left.findLast(wasHere) ?? left.findLast(isHere);
