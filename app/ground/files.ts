@@ -37,7 +37,7 @@ export async function storeFile(
 }
 
 /** A network that carries nothing of a file for so long carries none of it. */
-const STANDSTILL = 20_000;
+export const STANDSTILL = 20_000;
 
 /** So often a file is sent before somebody has to press again. */
 const TRIES = 3;

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { pathIn } from '../ground/files';
+import { pathIn, STANDSTILL } from '../ground/files';
 import { inTime, NoAnswer } from '../ground/silence';
 import { whileAtWork } from './busy-button';
 import { showCustomConfirm, showFailure } from './dialogs';
@@ -36,16 +36,20 @@ export function keepFilesApart() {
   });
 }
 
-/** A slow line needs its time for a photo; a silent one must not keep a button working for ever. */
-const LONGEST_READ = 45_000;
-
+/** Reads a file, however slowly it comes: a silent line alone must not keep a button working for ever. */
 async function storedFile(address: string): Promise<Blob> {
   const tellLostNetwork = () => {
     throw new NoAnswer('nothing changed');
   };
   const answer = await inTime(fetch(address)).catch(tellLostNetwork);
   if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
-  return inTime(answer.blob(), 'nothing changed', LONGEST_READ).catch(tellLostNetwork);
+  const reader = answer.body!.getReader();
+  const parts: BlobPart[] = [];
+  for (;;) {
+    const { done, value } = await inTime(reader.read(), 'nothing changed', STANDSTILL).catch(tellLostNetwork);
+    if (done) return new Blob(parts, { type: answer.headers.get('content-type')! });
+    parts.push(value);
+  }
 }
 
 function download(file: File) {
