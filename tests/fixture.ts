@@ -220,12 +220,16 @@ const CLOCK_SET = /update time that is in the future/;
 /** A screen can live with a refused query, and would show nothing for ever. */
 const MISSING_INDEX = /requires an index/;
 
+/** Of a device that is full: the pages say so themselves. */
+const NO_ROOM = /Failed to persist write/;
+
 /** Whether a page has written an error of its own. */
 const isFault = (message: ConsoleMessage) =>
   MISSING_INDEX.test(message.text()) ||
   (message.type() === 'error' &&
     !CUT_NETWORK.test(message.text()) &&
     !CLOCK_SET.test(message.text()) &&
+    !NO_ROOM.test(message.text()) &&
     !TOO_MUCH_AT_ONCE.test(message.text()) &&
     !NO_FROM_SERVER.test(message.location().url) &&
     !(FORGOTTEN.test(message.text()) && BEGUN_BEFORE.test(message.location().url)));

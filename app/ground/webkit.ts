@@ -20,7 +20,10 @@ export const listening: FirestoreSettings = isWebKit ? { experimentalForceLongPo
  */
 export const openPrintDialog = () => void (isWebKit ? document.execCommand('print') : window.print());
 
-if (isWebKit) endStoringWithThePage();
+if (isWebKit) {
+  endStoringWithThePage();
+  nameErrorOfFullDevice();
+}
 
 /**
  * A page that is left stays in memory for the way back, and with it what it was just storing, unfinished: every other page of the
@@ -51,6 +54,21 @@ function endStoringWithThePage() {
     },
     { capture: true },
   );
+}
+
+/**
+ * Where the device is full, the engine breaks off what is being stored and names no error, and the package takes that for success:
+ * what somebody has entered, which it keeps by `add`, would be called saved and never be sent. All else goes on without being kept:
+ * a full device still hears of what colleagues do.
+ */
+function nameErrorOfFullDevice() {
+  const { add } = IDBObjectStore.prototype;
+  const value = new DOMException('The device may be full.', 'QuotaExceededError');
+  IDBObjectStore.prototype.add = function (...what) {
+    // Only after a break does the package look for it.
+    Object.defineProperty(this.transaction, 'error', { value });
+    return add.apply(this, what);
+  };
 }
 
 /**
