@@ -3,7 +3,7 @@ import { addNew } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { dayAfter, isToCome } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { follow, stopOf } from '../ground/listeners';
+import { follow, hold, release, stopOf, whenConfirmed } from '../ground/listeners';
 import { divided, MOST_NAMES } from '../ground/portions';
 import { isAnswer, onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
@@ -81,29 +81,50 @@ const doneDuring = (store: string, from: number, to: number) =>
     orderBy: [['timestamp', 'desc']],
   });
 
+/** What was found in each week, by its beginning. */
+const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
+
+/** Who is told of it, as long as their slot is held. */
+const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
+
 /**
  * Follows the records that decide whether the tasks of a store are due, each week for itself: a month of them can have more
- * photos than the server puts into one answer.
+ * photos than the server puts into one answer. All who follow them share what has been read.
  */
 export function followLatest(slot: string, store: string, show: Show, failed?: () => void) {
-  const found: (QuerySnapshot<CleaningRecord> | undefined)[] = weeks.value.map(() => undefined);
-  let isKnown = false;
+  hold(slot);
+  followers.value.set(slot, { show, failed });
+  tellFollowers();
   weeks.value.forEach((from, week) => {
+    const place = `cleaning since ${from}`;
+    if (stopOf(place)) return;
     const next = weeks.value[week - 1] ?? Number.MAX_SAFE_INTEGER;
-    follow(
-      week ? `${slot} ${week}` : slot,
-      doneDuring(store, from, next - 1),
-      (answer) => {
-        found[week] = answer;
-        const answers = found.filter((one) => one !== undefined);
-        isKnown ||= answers.some(isAnswer);
-        if (isKnown && answers.length === found.length && mine === stopOf(slot))
-          show(answers.flatMap(({ docs }) => docs.map(withId)));
-      },
-      failed,
-    );
+    const records = doneDuring(store, from, next - 1);
+    const take = (answer: QuerySnapshot<CleaningRecord>) => {
+      found.value.set(from, answer);
+      tellFollowers();
+    };
+    const begin = () => follow(place, records, take, () => tellFailure(place));
+    begin();
+    // What a week has had, the package notes only when nobody follows it any more. Without that note, the next start goes
+    // through all that this device has ever kept of the register, photos included: so each week is let go of for a moment.
+    whenConfirmed(`${place}, confirmed`, records, begin);
   });
-  const mine = stopOf(slot);
+}
+
+const toTell = () => [...followers.value].flatMap(([slot, follower]) => (stopOf(slot) ? follower : []));
+
+function tellFollowers() {
+  const answers = weeks.value.flatMap((from) => found.value.get(from) ?? []);
+  if (answers.length < weeks.value.length || !answers.some(isAnswer)) return;
+  const newestFirst = answers.flatMap(({ docs }) => docs.map(withId));
+  for (const { show } of toTell()) show(newestFirst);
+}
+
+/** Whoever asks again begins anew. */
+function tellFailure(place: string) {
+  release(place);
+  for (const { failed } of toTell()) failed?.();
 }
 
 /** Follows what was recorded in a period. */

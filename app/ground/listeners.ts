@@ -132,6 +132,18 @@ function followWithDoubt<T>(
   };
 }
 
+/** Tells once the server has answered for a query, unless the slot is released before. */
+export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => void) {
+  release(slot);
+  const hear = (found: Found<T>) => {
+    if (found.metadata.fromCache || slots.get(slot) !== stop) return;
+    release(slot);
+    tell();
+  };
+  const stop = listen(source, { includeMetadataChanges: true }, hear, () => {});
+  slots.set(slot, stop);
+}
+
 /**
  * Follows a document as the server has it, for as long as the page lives. What this device remembers from
  * earlier or has yet to send does not count: a page that starts again on its word, without a network, is lost.
