@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, hold, told } from './steps';
 
 // The papers that an inspector asks for, which nobody has to enter a store for.
 
@@ -336,9 +336,20 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
-  await page.getByRole('link', { name: 'VEDI MAPPA' }).click();
+  const link = page.getByRole('link', { name: 'VEDI MAPPA' });
+  await link.waitFor();
+  // On a slow line somebody presses again.
+  const letGo = await hold(page, /mappa\.pdf/);
+  await link.click();
+  await expect(link).toHaveCSS('opacity', '0.6');
+  await link.press('Enter');
+  await link.evaluate((one: HTMLAnchorElement) => {
+    one.href = '/another.pdf';
+  });
+  letGo();
   await expect(told(page)).toContainText('mappa.pdf');
   await answer(page, 'Salva o condividi');
+  await expect(page.locator('#sys-modal')).toBeHidden();
   await expect(page).toHaveTitle(/^mappa_\d+_mappa.pdf %PDF-$/);
   expect(page.context().pages()).toHaveLength(1);
 

@@ -26,10 +26,13 @@ export function keepFilesApart() {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]');
     if (!isOnHomeScreen() || link?.origin !== location.origin) return;
     event.preventDefault();
+    if (link.ariaBusy) return;
+    // A list that is drawn anew meanwhile gives the link to another file.
+    const { href } = link;
     try {
-      const file = storedFile(link.href);
+      const file = storedFile(href);
       await whileAtWork({ currentTarget: link }, file);
-      await saveFile(await file, pathIn(link.href).split('/').at(-1)!);
+      await saveFile(await file, pathIn(href).split('/').at(-1)!);
     } catch (error) {
       showFailure('', error);
     }
