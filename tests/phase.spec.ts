@@ -86,6 +86,8 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
+  // The way back leads past the reading by now. A reload just before that would be called off.
+  await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
