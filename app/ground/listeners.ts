@@ -135,13 +135,15 @@ function followWithDoubt<T>(
 /** Tells once the server has answered for a query, unless the slot is released before. */
 export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => void) {
   release(slot);
-  const hear = (found: Found<T>) => {
-    if (found.metadata.fromCache || slots.get(slot) !== stop) return;
+  const hear = ({ metadata }: Found<T>) => {
+    if (metadata.fromCache) return;
     release(slot);
     tell();
   };
-  const stop = listen(source, { includeMetadataChanges: true }, hear, () => {});
-  slots.set(slot, stop);
+  slots.set(
+    slot,
+    listen(source, { includeMetadataChanges: true }, hear, () => {}),
+  );
 }
 
 /**
