@@ -220,8 +220,8 @@ const CLOCK_SET = /update time that is in the future/;
 /** A screen can live with a refused query, and would show nothing for ever. */
 const MISSING_INDEX = /requires an index/;
 
-/** Of a device that is full: the pages say so themselves. */
-const NO_ROOM = /Failed to persist write/;
+/** Of an iPad that a journey has filled: the page says so itself. */
+const NO_ROOM = /Failed to persist write.*The device may be full/;
 
 /** Whether a page has written an error of its own. */
 const isFault = (message: ConsoleMessage) =>
