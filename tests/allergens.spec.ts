@@ -422,7 +422,12 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  const page = await workIn(['allergeni'], { 'allergeni_attivi/cake': copy });
+  // Of a product without a label the server would be asked each time, behind the sheets that are held.
+  const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
+  const page = await workIn(['allergeni'], {
+    'allergeni_attivi/cake': copy,
+    '/catalogo_etichette_master/TOR-01': label,
+  });
   let isHeld = Promise.resolve();
   const holdSheets = () => {
     let letGo = () => {};
@@ -432,7 +437,13 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
     return letGo;
   };
   await page.route(/documents|Listen.channel/, async (route) => {
-    if (route.request().postData()?.includes('allergeni_catalogo')) await isHeld;
+    const asked = route.request().postData() ?? '';
+    if (asked.includes('allergeni_catalogo')) {
+      // A busy page asks for the store's copies in the same request: they are not held.
+      const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
+      if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
+      await isHeld;
+    }
     await route.continue();
   });
   const readLabel = async () => {
@@ -474,7 +485,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   // A colleague's tablet has heard of it, and renewed the store's copy: what is remembered here is no news.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
-  await expect.poll(readLabel, { timeout: 60_000 }).toBe('ARACHIDI');
+  await expect.poll(readLabel).toBe('ARACHIDI');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');

@@ -221,7 +221,9 @@ test('a tablet that was off while the office closed its store for a day records 
   backstage,
   workIn,
 }) => {
-  const tablet = await workIn([], { 'config/turni': SCHEDULE }, { at: on(22, 6) });
+  // A store that opens that day has missed nothing before.
+  const opened = { 'config/turni': SCHEDULE, [`/${STORE}`]: { creato_il: on(22, 6) } };
+  const tablet = await workIn([], opened, { at: on(22, 6) });
   await expect(tablet.locator('#status-apertura')).toBeVisible();
   await tablet.goto(`${address}/health`);
   await tablet.clock.setFixedTime(on(24, 13, 30));
