@@ -114,6 +114,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
     {
       // Nobody could open what lies in a deleted store.
       '/anagrafica_locali/Chiuso/chat_messages/1': toManager,
+      '/chat_globale/0': night(400 * 24),
       '/chat_globale/1': night(49),
       '/chat_globale/2': night(9),
       '/chat_globale/3': night(8, { taggedUser: STAFF.superadmin }),
@@ -143,6 +144,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
 
   // What was read stays read on this device, the rest is counted when it starts again.
   await openChannel(boss, 'Chat Aziendale');
+  await expect(boss.locator('.chat-note').first()).toHaveText(/ 20\d\d$/);
   await expect(boss.locator('#chat-badge')).toHaveText('1');
   await say(manager, 'Buonanotte');
   await expect(bubble(manager, 'Buonanotte')).toBeVisible();

@@ -90,7 +90,7 @@ function showMessages(messages: SentMessage[]) {
         messages,
         ({ id }) => id,
         (message, place) => html`
-          ${startsDay(message, messages[place - 1]) ? html`<li class="chat-note">${longDayText(message.timestamp, linguaAttuale)}</li>` : nothing}
+          ${startsDay(message, messages[place - 1]) ? html`<li class="chat-note">${dayText(message.timestamp)}</li>` : nothing}
           ${bubble(message, isPrivate)}
         `,
       )}
@@ -100,6 +100,12 @@ function showMessages(messages: SentMessage[]) {
 
 const startsDay = (message: SentMessage, before?: SentMessage) =>
   calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
+
+/** Nobody is to take last year's "closed tomorrow" for this year's. */
+const dayText = (moment: number) => {
+  const isOfThisYear = calendarDay(moment).slice(0, 4) === calendarDay().slice(0, 4);
+  return longDayText(moment, linguaAttuale, isOfThisYear ? undefined : 'numeric');
+};
 
 function bubble(message: SentMessage, isPrivate: boolean) {
   const { id, senderEmail, senderRole, isUrgent, taggedUser, timestamp, acknowledgedBy } = message;

@@ -69,10 +69,10 @@ export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LAN
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
   moment && !Number.isNaN(shown(moment).getTime()) ? legalDateText(moment, language) : stored;
 
-/** Martedì 24 Marzo */
-export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
+/** Martedì 24 Marzo, with its year where that is asked for */
+export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG, year?: 'numeric') =>
   shown(moment)
-    .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' })
+    .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long', year, timeZone: 'UTC' })
     .replace(/(^|\s)\p{L}/gu, (start) => start.toUpperCase());
 
 /** The calendar day of a moment, `YYYY-MM-DD`. */
