@@ -171,6 +171,8 @@ test('whoever comes back sees the first screen before the application has arrive
   let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
+  // Its group stays open, though the office has added a store to it.
+  await backstage.write('anagrafica_locali/Forno', { type: 'fisso' });
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');
 

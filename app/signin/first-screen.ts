@@ -109,7 +109,9 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
   pressAgain();
 }
 
-const headingOf = (group: HTMLElement) => group.querySelector('summary')?.textContent.trim() ?? '';
+/** Without the number of its stores, which may be another one by now. */
+const headingOf = (group: HTMLElement) =>
+  group.querySelector('summary > :not(.chip, [aria-hidden])')?.textContent ?? '';
 
 /** What somebody has pressed in the picture of the stores. */
 let pressed: string | undefined;
