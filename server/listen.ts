@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { createPrivateKey, X509Certificate } from 'node:crypto';
+import { readFileSync, unwatchFile, watchFile } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createSecureServer, type Http2SecureServer } from 'node:http2';
 import { CannotStart } from './cannot-start';
@@ -62,16 +63,42 @@ export async function listen(
 
 /** HTTP/2, so that a browser is not held to six connections, and HTTP/1.1 for whoever knows no other. */
 function secureServer(
-  { cert, key }: NonNullable<Settings['tls']>,
+  files: NonNullable<Settings['tls']>,
   answer: (request: HttpRequest, response: HttpResponse) => void,
 ) {
   try {
-    const pair = { cert: readFileSync(cert), key: readFileSync(key) };
     const settings = { maxConcurrentStreams: MOST_REQUESTS_AT_ONCE };
     const options = { allowHTTP1: true, settings, maxSessionMemory: MOST_WAITING };
-    return createSecureServer({ ...pair, ...options }, answer);
+    const server = createSecureServer({ ...readPair(files), ...options }, answer);
+    takeUpRenewed(files, server);
+    return server;
   } catch (error) {
     throw new CannotStart(`TLS_CERT and TLS_KEY cannot be used: ${(error as Error).message}`);
+  }
+}
+
+function readPair(files: NonNullable<Settings['tls']>) {
+  const [cert, key] = [readFileSync(files.cert), readFileSync(files.key)];
+  // A key of another kind would be taken without a word, and then no device gets through.
+  if (!new X509Certificate(cert).checkPrivateKey(createPrivateKey(key)))
+    throw new Error('the key is not that of the certificate');
+  return { cert, key };
+}
+
+/** The files are renewed one after the other: until they fit together, those of before stay in use. */
+function takeUpRenewed(files: NonNullable<Settings['tls']>, server: Http2SecureServer) {
+  const renew = () => {
+    try {
+      server.setSecureContext(readPair(files));
+    } catch (error) {
+      console.error(
+        `The renewed certificate cannot be used yet, the old one stays: ${(error as Error).message}`,
+      );
+    }
+  };
+  for (const file of Object.values(files)) {
+    watchFile(file, { persistent: false }, renew);
+    server.once('close', () => unwatchFile(file, renew));
   }
 }
 

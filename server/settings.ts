@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { accessSync, constants } from 'node:fs';
 import { resolve } from 'node:path';
 import { isEmail, SHORTEST_PASSWORD } from './accounts/passwords';
 import { CannotStart } from './cannot-start';
@@ -63,8 +63,13 @@ export function readSettings(environment: Record<string, string | undefined>): S
   };
   const file = (name: string) => {
     const value = text(name);
-    if (value && !existsSync(value))
-      throw new CannotStart(`${name} names a file that does not exist: ${value}`);
+    try {
+      if (value) accessSync(value, constants.R_OK);
+    } catch (error) {
+      const isClosed = (error as NodeJS.ErrnoException).code === 'EACCES';
+      const fault = isClosed ? 'this user may not read' : 'does not exist';
+      throw new CannotStart(`${name} names a file that ${fault}: ${value}`);
+    }
     return value;
   };
 
