@@ -105,6 +105,25 @@ test('a cylinder comes from the supplier, is changed, given back by mistake and 
   ]);
 });
 
+test('cylinders that came before New Year are entered in January, and cost rent from then on', async ({
+  workIn,
+}) => {
+  const boss = await workIn(
+    ['gas'],
+    { 'gas_config/giacenze': { [GAS]: { pieni: [], vuoti: 0 } } },
+    { role: 'admin', at: '2027-01-04T09:00' },
+  );
+  await boss.locator('#tab-gas').click();
+  await boss.locator('#gas-mag-tipo').selectOption(GAS);
+  await boss.locator('#gas-mag-lotto').fill('L. 77');
+  await boss.getByRole('button', { name: 'Registra Carico' }).click();
+  await expect(boss.locator('#gas-delivery-day')).toHaveValue('2027-01-04');
+  await boss.locator('#gas-delivery-day').focus();
+  await boss.keyboard.type('1230');
+  await boss.getByRole('button', { name: 'Conferma Carico' }).click();
+  await expect(card(boss, GAS)).toContainText('Ricevuta: 30/12/2026');
+});
+
 test('a served store draws from its warehouse, where the last cylinder goes to one of two people', async ({
   backstage,
   workIn,

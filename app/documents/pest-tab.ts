@@ -49,7 +49,7 @@ export const pestTab = listThenForm({
       <h3>➕ ${label('doc_pest_nuova_testo')}</h3>
       <label class="field">
         ${label('doc_pest_data')}
-        <input id="pest-data" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
+        <input id="pest-data" type="date" data-past min=${OLDEST_DAY} max=${LAST_DAY} />
       </label>
       <label class="field">
         ${label('doc_pest_tecnico')}

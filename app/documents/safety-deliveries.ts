@@ -26,7 +26,7 @@ export const deliveriesTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_data_consegna')}
-        <input id="sic-dpi-data" type="date" min=${OLDEST_DAY} max=${LAST_DAY} @change=${keepDay} />
+        <input id="sic-dpi-data" type="date" data-past min=${OLDEST_DAY} max=${LAST_DAY} @change=${keepDay} />
       </label>
       <label class="field">
         ${label('doc_sic_dpi_consegnato')}

@@ -55,7 +55,7 @@ export const deliveryDay: Sheet = {
   content: html`
     <form id="gas-delivery-form" class="stack" novalidate @submit=${confirmLoad}>
       <p>${label('js_gas_data_ric_desc')}</p>
-      <input id="gas-delivery-day" type="date" min=${OLDEST_DAY} max=${LAST_DAY} data-i18n-label="js_gas_data_ric" />
+      <input id="gas-delivery-day" type="date" data-past min=${OLDEST_DAY} max=${LAST_DAY} data-i18n-label="js_gas_data_ric" />
     </form>
     <footer class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${() => closeSheet('gas-delivery')}>${label('sys_modal_annulla')}</button>

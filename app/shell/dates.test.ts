@@ -5,6 +5,7 @@ import {
   dateText,
   dayAhead,
   dayAndMonthText,
+  dayPast,
   daysBetween,
   endOfDay,
   legalDateText,
@@ -83,14 +84,33 @@ test.each([
 afterEach(() => vi.unstubAllEnvs());
 
 test.each([
-  ['2026-12-29', '2026-12-29', '2026-01-02', '2027-01-02'],
-  ['2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
-  ['2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
-  ['2026-03-10', '2026-12-30', '2026-01-02', '2027-01-02'],
-  // As it was typed: who came in October, Christmas dinner in January, and a wedding in the year after next.
-  ['2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
-  ['2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
-  ['2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
-])('on %s, where %s stood, somebody is booked for %s: that is %s', (today, before, typed, day) => {
-  expect(dayAhead(typed, before, today)).toBe(day);
+  ['table', '2026-12-29', '2026-12-29', '2026-01-02', '2027-01-02'],
+  ['table', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
+  ['table', '2028-12-28', '2028-12-28', '2028-09-15', '2029-09-15'],
+  ['table', '2026-03-10', '2026-12-30', '2026-01-02', '2027-01-02'],
+  ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
+  ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
+  ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
+  // As it was typed: who came last night or in October, Christmas dinner in January, and a wedding in the year after next.
+  ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
+  ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
+  ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
+  ['table', '2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
+  ['table', '2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
+  // The next year has no such day.
+  ['table', '2028-12-28', '2028-12-28', '2028-02-29', '2028-02-29'],
+])('a %s that is booked on %s, where %s stood, for %s: that is %s', (what, today, before, typed, day) => {
+  expect(dayAhead(typed, before, what === 'stay', today)).toBe(day);
+});
+
+test.each([
+  ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
+  ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
+  // As it was typed: what comes tomorrow, and what is entered from papers of this year and of the last one.
+  ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
+  ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
+  ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],
+  ['2028-01-04', '2028-01-04', '2028-02-29', '2028-02-29'],
+])('on %s, where %s stood, something has happened on %s: that is %s', (today, before, typed, day) => {
+  expect(dayPast(typed, before, today)).toBe(day);
 });

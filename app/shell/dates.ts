@@ -82,22 +82,35 @@ export function calendarDay(moment: Moment = storeNow()) {
   return [year, twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
 }
 
-/** Nobody books for a day that was over so many days ago. A guest of the hotel may have come three months ago. */
-const LONG_OVER = 120;
-
-/**
- * The day for which somebody is booked, where day and month alone were typed over those of another one: its year stays, so that "2/1"
- * would lie a year ago in December, and after that "31/12" a year ahead.
+/*
+ * Who types day and month alone over those of another day leaves its year: "2/1" would lie a year ago in December, and "30/12" a
+ * year ahead in January. What the field is for says which year is meant.
  */
-export function dayAhead(typed: string, before: string, today = calendarDay()) {
-  const inYear = (later: number) => `${Number(typed.slice(0, 4)) + later}${typed.slice(4)}`;
-  const oldest = dayAfter(today, -LONG_OVER);
-  if (typed < oldest) return inYear(1) < oldest ? typed : inYear(1);
-  const distance = (day: string) => Math.abs(Date.parse(day) - Date.parse(before));
-  const isNearer = (day: string) => distance(day) < distance(typed);
-  if (typed < today && isNearer(inYear(1))) return inYear(1);
-  return inYear(-1) >= today && isNearer(inYear(-1)) ? inYear(-1) : typed;
+
+/** The day for which somebody is booked. A guest of the hotel may have come three months ago, or before New Year. */
+export function dayAhead(typed: string, before: string, isStay: boolean, today = calendarDay()) {
+  const [next, last] = [inYear(typed, 1), inYear(typed, -1)];
+  const oldest = dayAfter(today, isStay ? -120 : -7);
+  if (typed < oldest) return next < oldest ? typed : next;
+  if (typed < today && isNearer(next, typed, before)) return next;
+  return last >= dayAfter(today, isStay ? -7 : 0) && isNearer(last, typed, before) ? last : typed;
 }
+
+/** The day on which something has happened. What is to come within a month may be entered beforehand. */
+export function dayPast(typed: string, before: string, today = calendarDay()) {
+  if (typed > dayAfter(today, 30)) return inYear(typed, -1);
+  const next = inYear(typed, 1);
+  return next <= today && isNearer(next, typed, before) ? next : typed;
+}
+
+/** The same day some years later. A 29 February that is missing there stays. */
+function inYear(day: string, later: number) {
+  const other = `${Number(day.slice(0, 4)) + later}${day.slice(4)}`;
+  return isDay(other) ? other : day;
+}
+
+const isNearer = (day: string, other: string, to: string) => distance(day, to) < distance(other, to);
+const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
 
 /** A day as it was typed stays as it is: while somebody types a year it is the year 20, and an empty one is none. */
 const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));

@@ -1,5 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
-import { dayAhead } from './dates';
+import { dayAhead, dayPast } from './dates';
 import { isKiosk } from './kiosk';
 import { fillMarkers } from './language';
 
@@ -90,8 +90,9 @@ export function openPicker(field: HTMLInputElement) {
 
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
- * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January: a day that
- * was typed with its year, or chosen in the calendar, stays.
+ * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January, and where
+ * something has happened (`data-past`), "30/12" typed in January means December: a day that was typed with its year, or chosen in
+ * the calendar, stays.
  */
 export function completeYears() {
   let before = '';
@@ -101,7 +102,7 @@ export function completeYears() {
     if (!target.value || target.value === before) return;
     // In Firefox a fifth figure begins the year anew: 20277 is the year 7, and that is nobody's.
     const typed = target.value.replace(/^000.*/, '').replace(/^00/, '20');
-    const day = 'ahead' in target.dataset && !isYearMeant ? dayAhead(typed, before) : typed;
+    const day = isYearMeant ? typed : meantDay(target.dataset, typed, before);
     if (day !== target.value) changeField(target, day);
   };
   document.addEventListener('focusin', ({ target }) => {
@@ -125,6 +126,11 @@ export function completeYears() {
     },
     true,
   );
+}
+
+function meantDay({ ahead, past }: DOMStringMap, typed: string, before: string) {
+  if (past !== undefined) return dayPast(typed, before);
+  return ahead === undefined ? typed : dayAhead(typed, before, ahead === 'stay');
 }
 
 export const withoutLast = (value: string) => [...value].slice(0, -1).join('');

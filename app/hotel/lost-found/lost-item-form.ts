@@ -29,7 +29,7 @@ export const lostItemForm: Sheet = {
       <div class="pair">
         <label class="field">
           ${label('lf_lbl_data')}
-          <input id="lf-data" type="date" max=${LAST_DAY} />
+          <input id="lf-data" type="date" data-past max=${LAST_DAY} />
         </label>
         <label class="field">
           ${label('lf_lbl_zona')}

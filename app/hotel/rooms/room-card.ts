@@ -57,12 +57,12 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
         <div class="pair">
           <label class="field">
             <span>${text('js_data_in')}</span>
-            <input id="room-check-in" type="date" data-ahead max=${LAST_DAY} value=${checkIn} />
+            <input id="room-check-in" type="date" data-ahead="stay" max=${LAST_DAY} value=${checkIn} />
             ${unreadable(checkIn)}
           </label>
           <label class="field">
             <span>${text('js_data_out')}</span>
-            <input id="room-check-out" type="date" data-ahead max=${LAST_DAY} value=${checkOut} />
+            <input id="room-check-out" type="date" data-ahead="stay" max=${LAST_DAY} value=${checkOut} />
             ${unreadable(checkOut)}
           </label>
         </div>
