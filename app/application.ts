@@ -17,13 +17,15 @@ import { waste } from './goods/waste/subsystem';
 import { auth, beginAnew, connectCloud, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
+import { untilDeviceIsFull } from './ground/full-device';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
+import { goOnInMemory } from './ground/in-memory';
 import { clearAllListeners } from './ground/listeners';
 import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
 import { settingsHaveChanged } from './ground/settings';
 import { isInsideOperationalUnit, state } from './ground/state';
-import { untilStorageIsLost } from './ground/webkit';
+import { giveReserveUp, keepReserve, untilStorageIsLost } from './ground/webkit';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
@@ -134,6 +136,8 @@ export function startApplication() {
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
   untilStorageIsLost().then(untilNothingCanBeSaved).then(beginAnew);
+  keepReserve();
+  untilDeviceIsFull.then(giveReserveUp).then(goOnInMemory);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

@@ -1,4 +1,5 @@
 import './ground/older-browsers';
+import './ground/full-device';
 import './ground/webkit';
 import { beginAnewWhenBack, keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';

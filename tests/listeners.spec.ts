@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, MINIBAR, press, pressAtTill, sendOrder, told } from './steps';
+import { enterStore, press, pressAtTill, sendOrder, told } from './steps';
 
 // What a page follows while the network comes and goes.
 
@@ -234,48 +234,4 @@ test('an iPad that has lost what it keeps begins anew at once, and where an orde
   await page.waitForTimeout(1500);
   await beginsAnew(() => sendOrder(page));
   expect(await backstage.list(`${STORE}/comande_attive`)).toHaveLength(1);
-});
-
-test('a full iPad says that a reading was not saved, and still shows what colleagues do', async ({
-  backstage,
-  workIn,
-}) => {
-  const page = await workIn(['macchinari', 'comande'], {
-    ...MINIBAR,
-    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
-  });
-  await page.addInitScript(() => {
-    Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
-    const { commit } = IDBTransaction.prototype;
-    // There, what finds no room breaks off without an error.
-    IDBTransaction.prototype.commit = function () {
-      if (this.mode === 'readwrite' && 'isFull' in globalThis) this.abort();
-      else commit.call(this);
-    };
-  });
-  await page.reload();
-  await enterStore(page, STORE_NAME);
-  const read = async () => {
-    await page.locator('#tab-rilevazione').click();
-    await page.getByRole('button', { name: 'Frigobar' }).first().click();
-    await page.locator('#res-temp-input').fill('5');
-    await page.locator('#btn-save-haccp').click();
-  };
-  await page.locator('#tab-comande').click();
-  const table = page.locator('.table-tile');
-  await expect(table).toContainText('Libero');
-
-  await page.evaluate(() => Object.assign(globalThis, { isFull: true }));
-  await read();
-  await expect(told(page)).toContainText('Non è stato salvato niente');
-  await answer(page);
-  await page.locator('#tab-comande').click();
-  const order = { sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 };
-  await backstage.write(`${STORE}/comande_attive/1`, { ...order, carrello: [], timestamp_invio: Date.now() });
-  await expect(table).toContainText('3 Cop');
-
-  await page.evaluate(() => Reflect.deleteProperty(globalThis, 'isFull'));
-  await read();
-  await expect(told(page)).toContainText('Salvato');
-  await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
 });

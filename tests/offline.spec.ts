@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
-import { expect, signIn, test } from './fixture';
+import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, MINIBAR, readOffline, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
@@ -358,4 +358,83 @@ test('a notification leads to the application, past the guests’ menu that some
     return inFront;
   });
   expect(inFront).toBe(`${address}/`);
+});
+
+/** A full iPad breaks off what finds no room, without an error. It can still delete something. */
+function fillUp() {
+  Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
+  const { abort, commit } = IDBTransaction.prototype;
+  const { add, put } = IDBObjectStore.prototype;
+  const storing = new WeakSet<IDBTransaction>();
+  IDBObjectStore.prototype.add = function (...what) {
+    storing.add(this.transaction);
+    return add.apply(this, what);
+  };
+  IDBObjectStore.prototype.put = function (...what) {
+    storing.add(this.transaction);
+    return put.apply(this, what);
+  };
+  IDBTransaction.prototype.commit = function () {
+    const isBrokenOff = storing.has(this) && localStorage.getItem('isFull');
+    (isBrokenOff ? abort : commit).call(this);
+  };
+}
+
+test('a full device works as long as there is a network, sends what waited on it, and knows what has changed once there is room', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari', 'comande'], {
+    ...MINIBAR,
+    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
+  });
+  const badge = page.locator('#offline-badge');
+  const read = async (temperature: string, says: string) => {
+    await page.locator('#tab-rilevazione').click();
+    await page.getByRole('button', { name: 'Frigobar' }).first().click();
+    await page.locator('#res-temp-input').fill(temperature);
+    await page.locator('#btn-save-haccp').click();
+    await expect(told(page)).toContainText(says);
+    await answer(page);
+  };
+  const arrived = async () =>
+    (await backstage.list(`${STORE}/registrazioni`)).map(({ temperatura }) => temperatura).sort();
+  const beginAnew = async () => {
+    await page.reload();
+    await enterStore(page, STORE_NAME);
+  };
+  await page.addInitScript(fillUp);
+  await installed(page);
+  await beginAnew();
+
+  await read('3', 'Salvato!');
+  await page.context().setOffline(true);
+  await read('4', 'Salvato!');
+  await page.evaluate(() => localStorage.setItem('isFull', 'true'));
+  await beginAnew();
+  await expect(badge).toContainText('MEMORIA PIENA');
+  await read('5', 'Non è stato salvato niente');
+  expect(await arrived()).toEqual([3]);
+
+  await page.context().setOffline(false);
+  await expect.poll(arrived).toEqual([3, 4]);
+  await page.locator('#tab-comande').click();
+  const order = { sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 };
+  await backstage.write(`${STORE}/comande_attive/1`, { ...order, carrello: [], timestamp_invio: Date.now() });
+  await expect(page.locator('.table-tile')).toContainText('3 Cop');
+  await backstage.write(`${STORE}/macchinari/1`, { max: 6 });
+  await read('6', 'Salvato!');
+
+  await page.context().setOffline(true);
+  await read('7', 'non ha ancora risposto');
+  await page.context().setOffline(false);
+  await expect(told(page)).toContainText('La registrazione è arrivata');
+  expect(await arrived()).toEqual([3, 4, 6, 7]);
+
+  await page.evaluate(() => localStorage.removeItem('isFull'));
+  await beginAnew();
+  await page.locator('#tab-rilevazione').click();
+  await expect(page.getByRole('button', { name: 'Frigobar' })).toContainText('6°');
+  await expect(badge).toBeHidden();
+  expect(await arrived()).toEqual([3, 4, 6, 7]);
 });

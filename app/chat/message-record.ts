@@ -98,11 +98,11 @@ export const readableSince = (id: string, message: ChatMessage) =>
   Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
 function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapshot<ChatMessage>) => void) {
-  let isFirst = true;
+  let known: Set<string> | undefined;
   return followAlways(messages, (found) => {
-    for (const { type, doc } of isFirst ? [] : found.docChanges())
-      if (type === 'added') arrivals.set(doc.id, +storeNow());
-    isFirst = false;
+    const ids = found.docs.map(({ id }) => id);
+    for (const id of ids) if (known && !known.has(id)) arrivals.set(id, +storeNow());
+    known = new Set(ids);
     show(found);
   });
 }

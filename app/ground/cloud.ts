@@ -3,6 +3,7 @@ import { persistentLocalCache, persistentMultipleTabManager } from 'firebase/fir
 import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
 import { connectDatabase } from './database';
+import { noteMemory } from './full-device';
 import { app, settings } from './project';
 import { askForAnswer } from './server-answer';
 import { pause } from './silence';
@@ -20,7 +21,7 @@ export let functions: Functions;
 const KEPT_HERE = 1024 ** 3;
 
 export function connectCloud() {
-  onLog(beginAnewWhenGivenUp, { level: 'error' });
+  onLog(heedPackage, { level: 'warn' });
   connectDatabase(settings.own, {
     localCache: persistentLocalCache({
       tabManager: persistentMultipleTabManager(),
@@ -43,9 +44,11 @@ const A_MINUTE = 60_000;
 
 /**
  * An iPad that wakes up may lose what it keeps for a moment, and by that the package gives up for good: the page would go on showing
- * what was there before, and save nothing. It says so in its log alone.
+ * what was there before, and save nothing. On a device that is full at its first visit it keeps nothing at all. It says so in its
+ * log alone.
  */
-async function beginAnewWhenGivenUp({ message }: { message: string }) {
+async function heedPackage({ message }: { message: string }) {
+  if (message.includes('Falling back to memory cache')) noteMemory();
   if (message.includes('INTERNAL UNHANDLED ERROR') && performance.now() > A_MINUTE) await beginAnew();
 }
 

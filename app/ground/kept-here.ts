@@ -1,4 +1,5 @@
 import { storeNow } from './clock';
+import { isInMemory } from './full-device';
 import { auth } from './project';
 
 /*
@@ -17,7 +18,8 @@ export function noteKept() {
   if (!keptSince()) localStorage.setItem(own(), String(+storeNow()));
 }
 
-export const forgetKept = () => localStorage.removeItem(own());
+/** Whoever works in memory knows nothing of them. */
+export const forgetKept = () => isInMemory() || localStorage.removeItem(own());
 
 /** The e-mail addresses of all whose records wait here. Earlier releases have noted their accounts by other names. */
 export const whoseAreKept = () =>

@@ -93,12 +93,48 @@ export function followAlways<T>(
 
 type Found<T> = DocumentSnapshot<T> | QuerySnapshot<T>;
 
-const listen = onSnapshot as <T>(
+const listenOnce = onSnapshot as <T>(
   source: DocumentReference<T> | Query<T>,
   options: SnapshotListenOptions,
   show: (found: Found<T>) => void,
   failed: Failed,
 ) => () => void;
+
+/** How each live listener takes up its question with another client. */
+const moves = new Set<() => void>();
+
+/** Lets all listeners go on with the database's present client. What they show stays until that one has the server's answer. */
+export function moveListeners() {
+  for (const move of moves) move();
+}
+
+function listen<T>(
+  source: DocumentReference<T> | Query<T>,
+  options: SnapshotListenOptions,
+  show: (found: Found<T>) => void,
+  failed: Failed,
+) {
+  let stop = listenOnce(source, options, show, failed);
+  const move = () => {
+    const stopBefore = stop;
+    const hear = ({ metadata }: Found<T>) => {
+      if (metadata.fromCache) return;
+      const stopBoth = stop;
+      stop = listenOnce(source, options, show, failed);
+      stopBoth();
+    };
+    const stopAsking = listenOnce(source, { includeMetadataChanges: true }, hear, () => {});
+    stop = () => {
+      stopBefore();
+      stopAsking();
+    };
+  };
+  moves.add(move);
+  return () => {
+    moves.delete(move);
+    stop();
+  };
+}
 
 /**
  * That this device has never read a document does not mean that there is none: defaults would take the place of what
@@ -152,10 +188,11 @@ export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => voi
  */
 export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
   // Without the metadata, the server's word would go unheard wherever it confirms what the device remembers.
-  onSnapshot(
+  listen(
     source,
     { includeMetadataChanges: true },
-    (snapshot) => {
+    (found) => {
+      const snapshot = found as DocumentSnapshot<T>;
       const record = snapshot.data();
       const { fromCache, hasPendingWrites } = snapshot.metadata;
       if (record && !fromCache && !hasPendingWrites) show(record);

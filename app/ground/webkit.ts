@@ -20,10 +20,7 @@ export const listening: FirestoreSettings = isWebKit ? { experimentalForceLongPo
  */
 export const openPrintDialog = () => void (isWebKit ? document.execCommand('print') : window.print());
 
-if (isWebKit) {
-  endStoringWithThePage();
-  nameErrorOfFullDevice();
-}
+if (isWebKit) endStoringWithThePage();
 
 /**
  * A page that is left stays in memory for the way back, and with it what it was just storing, unfinished: every other page of the
@@ -57,21 +54,6 @@ function endStoringWithThePage() {
 }
 
 /**
- * Where the device is full, the engine breaks off what is being stored and names no error, and the package takes that for success:
- * what somebody has entered, which it keeps by `add`, would be called saved and never be sent. All else goes on without being kept:
- * a full device still hears of what colleagues do.
- */
-function nameErrorOfFullDevice() {
-  const { add } = IDBObjectStore.prototype;
-  const value = new DOMException('The device may be full.', 'QuotaExceededError');
-  IDBObjectStore.prototype.add = function (...what) {
-    // Only after a break does the package look for it.
-    Object.defineProperty(this.transaction, 'error', { value });
-    return add.apply(this, what);
-  };
-}
-
-/**
  * Ends once this page has lost what it keeps on the device: the engine takes it from pages in the background. No record can be saved
  * then, and nothing new arrives, for as long as the page is open.
  */
@@ -88,3 +70,21 @@ export const untilStorageIsLost = () =>
     };
     if (isWebKit) hold(null);
   });
+
+const RESERVE = 'zelu_reserve';
+
+/** So much the engine writes at most before it uses the same place again. */
+const ENOUGH = 5 * 1024 ** 2;
+
+/**
+ * Keeps some room for a device that becomes full. There the engine has none even to delete something, and what has arrived at the
+ * server would be sent again and again, over what colleagues have changed since.
+ */
+export function keepReserve() {
+  if (!isWebKit) return;
+  const asked = indexedDB.open(RESERVE);
+  asked.onupgradeneeded = () => asked.result.createObjectStore('room').put(new Uint8Array(ENOUGH), 0);
+  asked.onsuccess = () => asked.result.close();
+}
+
+export const giveReserveUp = () => isWebKit && indexedDB.deleteDatabase(RESERVE);

@@ -1,5 +1,6 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { db } from './database';
+import { isDeviceFull, isInMemory } from './full-device';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
 import { isAnswer, type Listed, withId } from './reading';
@@ -23,7 +24,7 @@ export function wholeList<T>(
 ) {
   /** Set on this device as soon as it has stored the whole list. */
   const mark = `stored ${source.path}`;
-  const isStored = () => Boolean(localStorage.getItem(mark));
+  const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
   /** Whether the caching client has had the whole list: from the server, or from here. */
   let isWhole = false;
@@ -69,11 +70,11 @@ export function wholeList<T>(
     hear(found: QuerySnapshot<T>) {
       isWhole ||= !found.metadata.fromCache;
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;
-      if (isWhole || known) localStorage.setItem(mark, 'true');
+      if ((isWhole || known) && !isDeviceFull()) localStorage.setItem(mark, 'true');
       take(
         found.docs.map(withId),
         // What was added here without a network, or read by itself, is no list yet.
-        isStored(),
+        isWhole || known > 0 || isStored(),
         !found.metadata.fromCache,
       );
     },

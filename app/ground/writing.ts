@@ -15,6 +15,7 @@ import {
 } from 'firebase/firestore';
 import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered, untilKnown } from './arrival';
 import { db } from './database';
+import { isInMemory } from './full-device';
 import { forgetKept, keptSince, noteKept } from './kept-here';
 import { divided } from './portions';
 import { auth } from './project';
@@ -26,7 +27,7 @@ import { inTime, NoAnswer, pause, soon } from './silence';
  * is queued does not settle until the server has answered; `refused` hears of a refusal also when it comes late.
  */
 export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
-  const sent = write.then(
+  const sent = (isInMemory() ? untilServerHasIt(write) : write).then(
     () => true,
     (error) => {
       refused(error);
@@ -39,6 +40,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
     // What needs the network fails without one, and says nothing of what an earlier visit has left here.
     if (keptSince()) forgetOnceSent();
   });
+  if (isInMemory()) return sent;
   return soon(sent, async () => {
     keepRoom();
     noteKept();
@@ -47,6 +49,12 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
     return true;
   });
 }
+
+/** On a full device a record that waits is lost with the page. */
+const untilServerHasIt = (write: Promise<unknown>) =>
+  inTime(untilAnswered(write), 'unknown').catch((error) => {
+    throw error instanceof NoAnswer ? new NoAnswer('unknown', write) : error;
+  });
 
 const unsent = new Set<Promise<boolean>>();
 

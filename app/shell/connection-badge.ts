@@ -3,6 +3,7 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { isServerLost } from '../ground/connection';
 import { db } from '../ground/database';
+import { isDeviceFull, untilDeviceIsFull } from '../ground/full-device';
 import { keptSince } from '../ground/kept-here';
 import { element, show } from '../ground/page';
 import { forgetOnceSent } from '../ground/writing';
@@ -59,17 +60,22 @@ export function isServerNeeded() {
  */
 function tellWhatWaits(badge: HTMLElement) {
   if (badge.classList.contains('hidden')) return;
-  const words = isAnswering()
+  const words = isDeviceFull()
     ? spoken(
-        '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
-        '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
+        "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio.",
+        '⚠️ STORAGE FULL - This device only works as long as there is a network. Free some space.',
       )
-    : isServerNeeded()
+    : isAnswering()
       ? spoken(
-          '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
-          '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
+          '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
+          '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
         )
-      : text('badge_offline');
+      : isServerNeeded()
+        ? spoken(
+            '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
+            '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
+          )
+        : text('badge_offline');
   if (badge.textContent !== words) badge.textContent = words;
 }
 
@@ -82,7 +88,7 @@ const PRESSED = 'a, article, button, input, label, li, select, summary, textarea
  */
 function showBadge(isLost = true) {
   const draw = () => {
-    show('offline-badge', isLost);
+    show('offline-badge', isLost || isDeviceFull());
     tellWhatWaits(element('offline-badge')!);
     makeRoom();
   };
@@ -107,6 +113,7 @@ export function watchConnection() {
 
   // A page that starts without a network hears of no loss.
   show('offline-badge', !navigator.onLine);
+  untilDeviceIsFull.then(() => showBadge());
   addEventListener('offline', () => {
     clearTimeout(settling);
     showBadge();

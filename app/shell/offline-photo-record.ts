@@ -56,7 +56,11 @@ export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<st
   for (let moment = +storeNow(); ; moment++) {
     const key = `photo_${moment}`;
     try {
-      await queue()('readwrite', (store) => promisifyRequest(store.add(photo, key)));
+      await queue()('readwrite', (store) => {
+        store.add(photo, key);
+        // Whether there was room for it is known only at the end.
+        return promisifyRequest(store.transaction);
+      });
       return key;
     } catch (error) {
       // Another photo of the same millisecond has the key.

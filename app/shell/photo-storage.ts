@@ -28,7 +28,14 @@ export async function storePhoto(
     const attempt = storeFile(path, photo).then(({ file_url }) => file_url);
     const address = await Promise.race([attempt.catch(nullIfLost), pause(PATIENCE).then(() => null)]);
     if (address) return address;
-    await queueOfflinePhoto(waiting, attempt);
+    try {
+      await queueOfflinePhoto(waiting, attempt);
+    } catch (error) {
+      // On a full device nothing waits: the photo arrives now, or its record is not saved either.
+      return attempt.catch(() => {
+        throw error;
+      });
+    }
   } else await queueOfflinePhoto(waiting);
   return WAITING_FOR_NETWORK;
 }

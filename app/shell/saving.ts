@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
+import { isDeviceFull, untilRecordsLeave } from '../ground/full-device';
 import { element, field } from '../ground/page';
 import { endRest } from '../ground/rest';
 import { isSaved } from '../ground/writing';
@@ -58,6 +59,7 @@ export async function save<Prepared = void>({
   const work = async (progress?: Progress) => {
     try {
       const prepared = (await prepare?.(progress)) as Prepared;
+      if (isDeviceFull()) await untilRecordsLeave();
       saved = await isSaved(write(prepared), tell);
     } catch (error) {
       console.warn(error);

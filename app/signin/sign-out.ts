@@ -3,6 +3,7 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
+import { isInMemory } from '../ground/full-device';
 import { forgetKept } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
@@ -48,7 +49,7 @@ async function maySignOut(): Promise<boolean> {
   const [left, hasWayBack] = await whileBusy(standing, sending, unsent, '📤');
   if (!left && hasWayBack) return true;
   return showCustomConfirm(
-    html`<div class="stack">${left ? staysHere(left) : nothing} ${hasWayBack ? nothing : noWayBack()}</div>`,
+    html`<div class="stack">${left ? (isInMemory() ? isLost(left) : staysHere(left)) : nothing} ${hasWayBack ? nothing : noWayBack()}</div>`,
     left ? unsent : spoken('Nessuna connessione', 'No connection'),
     left ? '📤' : '📵',
     spoken('Esci comunque', 'Log out anyway'),
@@ -65,6 +66,13 @@ const staysHere = (left: string) =>
       Not at the server yet: <b>${left}</b>.<br /><br />
       If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.
     </p>`,
+  );
+
+/** A full device keeps nothing that waits. */
+const isLost = (left: string) =>
+  spoken(
+    html`<p>Non ancora arrivato al server: <b>${left}</b>.<br /><br />Se esci adesso <b>va perso</b>: la memoria è piena.</p>`,
+    html`<p>Not at the server yet: <b>${left}</b>.<br /><br />If you log out now it <b>is lost</b>: the storage is full.</p>`,
   );
 
 const noWayBack = () =>
@@ -90,7 +98,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([sendLeftPhotos(), patience]),
   ]);
   // Photos leave with whoever signs in next.
-  noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft);
+  noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) forgetKept();
   const photos = await countPhotosLeft().catch(() => 0);
   return [

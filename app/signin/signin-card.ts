@@ -1,4 +1,4 @@
-import { signInWithEmailAndPassword } from 'firebase/auth';
+import { inMemoryPersistence, setPersistence, signInWithEmailAndPassword } from 'firebase/auth';
 import { element, field, isDisplayed, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { inTime, NoAnswer } from '../ground/silence';
@@ -68,7 +68,13 @@ async function signIn() {
   });
   try {
     // The package would wait half a minute for a silent server. What it answers later still counts.
-    await inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
+    const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
+    await ask().catch(async (error) => {
+      if (!error.message.includes('QuotaExceeded')) throw error;
+      // On a full device it lasts as long as the page.
+      await setPersistence(auth, inMemoryPersistence);
+      await ask();
+    });
     // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
     await sayWhatHappens;
