@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { isEmail, SHORTEST_PASSWORD } from './accounts/passwords';
 import { CannotStart } from './cannot-start';
@@ -64,11 +64,11 @@ export function readSettings(environment: Record<string, string | undefined>): S
   const file = (name: string) => {
     const value = text(name);
     try {
-      if (value) accessSync(value, constants.R_OK);
+      if (value) accessSync(value);
     } catch (error) {
-      const isClosed = (error as NodeJS.ErrnoException).code === 'EACCES';
-      const fault = isClosed ? 'this user may not read' : 'does not exist';
-      throw new CannotStart(`${name} names a file that ${fault}: ${value}`);
+      // Whoever may not look into its folder does not know. The server says so when it reads the file.
+      if ((error as NodeJS.ErrnoException).code !== 'EACCES')
+        throw new CannotStart(`${name} names a file that does not exist: ${value}`);
     }
     return value;
   };
