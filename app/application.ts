@@ -25,7 +25,7 @@ import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
 import { settingsHaveChanged } from './ground/settings';
 import { isInsideOperationalUnit, state } from './ground/state';
-import { giveReserveUp, keepReserve, untilStorageIsLost } from './ground/webkit';
+import { keepReserve, untilStorageIsLost } from './ground/webkit';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
@@ -137,7 +137,7 @@ export function startApplication() {
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
   untilStorageIsLost().then(untilNothingCanBeSaved).then(beginAnew);
   keepReserve();
-  untilDeviceIsFull.then(giveReserveUp).then(goOnInMemory);
+  untilDeviceIsFull.then(goOnInMemory);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

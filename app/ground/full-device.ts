@@ -1,4 +1,5 @@
 import { inTime } from './silence';
+import { giveReserveUp, isWebKit } from './webkit';
 
 /*
  * A full device. The package goes on with a cache that keeps nothing more, and then notes as known what it lacks: changes would stay
@@ -59,7 +60,9 @@ function watchRoom() {
       Object.defineProperty(broken, 'error', {
         value: new DOMException('The device may be full.', 'QuotaExceededError'),
       });
-    if (broken.error?.name !== 'QuotaExceededError' || !isOfCache(broken.db) || isDeviceFull()) return;
+    if (!isForWantOfRoom(broken) || !isOfCache(broken.db)) return;
+    // What somebody enters is refused from now on. All else that breaks off was to be deleted.
+    if (isDeviceFull()) return void (entries.has(broken) || giveReserveUp());
     kept = 'what was there';
     tellOfBreak();
   }
@@ -81,7 +84,8 @@ function watchRoom() {
   const COUNTER = 'targetGlobal';
   let counter: unknown;
   IDBObjectStore.prototype.put = function (value, key) {
-    if (!isDeviceFull() || !isOfCache(this.transaction.db)) return put.call(this, value, key);
+    const { db, mode } = this.transaction;
+    if (!isDeviceFull() || !isOfCache(db) || mode === 'versionchange') return put.call(this, value, key);
     if (this.name === COUNTER) counter = value;
     return this.getKey('') as IDBRequest<IDBValidKey>;
   };
@@ -102,5 +106,9 @@ function watchRoom() {
     if (!isDeviceFull() || !/^firestore_(clients|targets)/.test(key)) setItem.call(this, key, value);
   };
 }
+
+/** Without a single byte left, Chromium names no reason. */
+const isForWantOfRoom = ({ error }: IDBTransaction) =>
+  error?.name === 'QuotaExceededError' || (error?.name === 'UnknownError' && !isWebKit);
 
 const isOfCache = ({ name }: IDBDatabase) => name.startsWith('firestore/');

@@ -25,10 +25,9 @@ export async function goOnInMemory() {
   let other: Firestore | undefined;
   while (!other || !(await answers(other))) {
     while (!isServerThere()) await pause(500);
-    await waitForPendingWrites(db);
+    await leave().catch(console.info);
     other ??= await separateClient();
   }
-  forgetKept();
   // All records refer to this object, and stay valid.
   const [mine, its] = [db, other] as unknown as [Client, Client];
   [mine._firestoreClient, its._firestoreClient] = [its._firestoreClient, mine._firestoreClient];
@@ -36,7 +35,13 @@ export async function goOnInMemory() {
   moveListeners();
   await pause(LAST_ANSWERS);
   // It would go on listening, and a browser has few connections.
-  await terminate(other);
+  await terminate(other).catch(console.info);
+}
+
+/** Fails where a device without a single byte left cannot even read what waits. */
+async function leave() {
+  await waitForPendingWrites(db);
+  forgetKept();
 }
 
 const isServerThere = () => Boolean(auth.currentUser && navigator.onLine && !isServerLost);

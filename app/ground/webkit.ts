@@ -6,7 +6,7 @@ import type { FirestoreSettings } from 'firebase/firestore';
  */
 
 /** No other engine says so. Unit tests have no browser at all. */
-const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
+export const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
 
 /**
  * How a client listens to its server there. The engine keeps the end of what arrives to itself until more comes, as long as the answer

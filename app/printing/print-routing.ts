@@ -10,7 +10,7 @@ import type { Order } from '../ordering/order';
 import type { Slip, SlipLine } from '../ordering/sending';
 import { encoded, type Printer, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
-import { showCustomAlert } from '../shell/dialogs';
+import { isUndecided, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { canReachPrinters, sendToPrinter } from '../shell/printer';
 import { billTicket } from './bill-ticket';
@@ -159,7 +159,10 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
   else if (mode === 'web' && store) {
     const sent = queueTicket(store, ticket);
     tellWhileSilent(sent);
-    await isSaved(sent, tellOfQueue);
+    // While nobody knows, it is told that the ticket waits.
+    await isSaved(sent, (error) =>
+      isUndecided(error) ? error.later?.catch(tellOfQueue) : tellOfQueue(error),
+    );
   }
 }
 
