@@ -1,11 +1,12 @@
 import { html } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
+import { isInMemory } from '../ground/full-device';
 import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import { state } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { isUndecided, reasonOf, showCustomAlert } from '../shell/dialogs';
+import { isUndecided, reasonOf, showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { readColleagues } from './colleagues';
 import { chat, isOpenConversation } from './conversation-state';
@@ -77,8 +78,10 @@ export async function sendChatMessage() {
   );
   await isSaved(sending, (error) => {
     // Taken back while nobody knows whether it has arrived, it would be sent twice.
-    if (isUndecided(error) && error.later) error.later.catch((refusal) => takeBack(message, refusal));
-    else takeBack(message, error);
+    if (!isUndecided(error) || !error.later) return takeBack(message, error);
+    error.later.catch((refusal) => takeBack(message, refusal));
+    // It does not wait here for whoever closes the page.
+    if (isInMemory()) showFailure('', error);
   });
 }
 

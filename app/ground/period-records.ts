@@ -32,6 +32,7 @@ export function followPeriod<T extends Timed>(
   };
   let isAllAskedFor = false;
   let isHeard = false;
+  let followed = new Map<string, Listed<T>>();
 
   follow(
     slot,
@@ -40,11 +41,13 @@ export function followPeriod<T extends Timed>(
       // That this device remembers nothing of these days does not mean that nothing was recorded.
       isHeard ||= isAnswer(found);
       if (!isHeard) return;
-      for (const document of found.docs) known.set(document.id, withId(document));
+      const before = followed;
+      followed = new Map(found.docs.map((document) => [document.id, withId(document)]));
+      for (const [id, record] of followed) known.set(id, record);
       const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
-      for (const { type, doc } of found.docChanges()) {
+      for (const [id, { timestamp }] of before) {
         // Older ones have only made room for new ones. Others were refused by the server, or deleted.
-        if (type === 'removed' && doc.data().timestamp.toDate() >= oldest) known.delete(doc.id);
+        if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();
       // What this device remembers may have gaps. Times are finer than moments.

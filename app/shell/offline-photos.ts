@@ -87,7 +87,8 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(nameOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    await noteArrival(key, address);
+    // A full device cannot note that, and its records are told all the same.
+    await noteArrival(key, address).catch(console.info);
   }
   await tellRecords(photo, address);
   await removePhoto(key);
