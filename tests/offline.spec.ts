@@ -380,6 +380,36 @@ function fillUp() {
   };
 }
 
+test('an iPad that becomes full while somebody types saves what was typed, and still shows what colleagues do', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari', 'comande'], {
+    ...MINIBAR,
+    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
+  });
+  await page.addInitScript(fillUp);
+  await page.reload();
+  await enterStore(page, STORE_NAME);
+  const table = page.locator('.table-tile');
+  await page.locator('#tab-comande').click();
+  await expect(table).toContainText('Libero');
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.locator('#res-temp-input').fill('5');
+
+  await page.evaluate(() => localStorage.setItem('isFull', 'true'));
+  await expect(page.locator('#offline-badge')).toContainText('MEMORIA PIENA');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato!');
+  expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
+  // The table was followed before the device was full.
+  const order = { sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 };
+  await backstage.write(`${STORE}/comande_attive/1`, { ...order, carrello: [], timestamp_invio: Date.now() });
+  await page.locator('#tab-comande').click();
+  await expect(table).toContainText('3 Cop');
+});
+
 test('a full device works as long as there is a network, sends what waited on it, and knows what has changed once there is room', async ({
   backstage,
   workIn,
@@ -408,6 +438,7 @@ test('a full device works as long as there is a network, sends what waited on it
   await beginAnew();
 
   await read('3', 'Salvato!');
+  await expect.poll(arrived).toEqual([3]);
   await page.context().setOffline(true);
   await read('4', 'Salvato!');
   await page.evaluate(() => localStorage.setItem('isFull', 'true'));
