@@ -61,10 +61,12 @@ function watchRoom() {
         value: new DOMException('The device may be full.', 'QuotaExceededError'),
       });
     if (!isForWantOfRoom(broken) || !isOfCache(broken.db)) return;
-    // What somebody enters is refused from now on. All else that breaks off was to be deleted.
-    if (isDeviceFull()) return void (entries.has(broken) || giveReserveUp());
-    kept = 'what was there';
-    tellOfBreak();
+    if (!isDeviceFull()) {
+      kept = 'what was there';
+      tellOfBreak();
+    }
+    // What somebody enters is refused by now. All else that breaks off was to be deleted.
+    else if (!entries.has(broken)) giveReserveUp();
   }
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;

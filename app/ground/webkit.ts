@@ -73,7 +73,7 @@ export const untilStorageIsLost = () =>
 
 const RESERVE = 'zelu_reserve';
 
-/** So much the engine writes at most before it uses the same place again. */
+/** To delete a record takes 80 KB: enough for a long day without a network. */
 const ENOUGH = 5 * 1024 ** 2;
 
 /**

@@ -54,29 +54,33 @@ export function isServerNeeded() {
   return places.filter((place) => place.checkVisibility()).at(-1)?.dataset.needsServer === 'true';
 }
 
+function tellWhatWaits(badge: HTMLElement) {
+  if (badge.classList.contains('hidden')) return;
+  const words = whatWaits();
+  if (badge.textContent !== words) badge.textContent = words;
+}
+
 /**
  * Where something is changed on the server alone, nothing waits on this device: whoever is told that it does would leave
  * the till with an order that nobody cooks.
  */
-function tellWhatWaits(badge: HTMLElement) {
-  if (badge.classList.contains('hidden')) return;
-  const words = isDeviceFull()
-    ? spoken(
-        "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio.",
-        '⚠️ STORAGE FULL - This device only works as long as there is a network. Free some space.',
-      )
-    : isAnswering()
-      ? spoken(
-          '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
-          '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
-        )
-      : isServerNeeded()
-        ? spoken(
-            '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
-            '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
-          )
-        : text('badge_offline');
-  if (badge.textContent !== words) badge.textContent = words;
+function whatWaits() {
+  if (isDeviceFull())
+    return spoken(
+      "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio.",
+      '⚠️ STORAGE FULL - This device only works as long as there is a network. Free some space.',
+    );
+  if (isAnswering())
+    return spoken(
+      '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
+      '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
+    );
+  if (isServerNeeded())
+    return spoken(
+      '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
+      '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
+    );
+  return text('badge_offline');
 }
 
 /** All that a finger may be on its way to. */
