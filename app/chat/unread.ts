@@ -60,10 +60,7 @@ export function stopCounting() {
   for (const followed of all) followOnly([], followed);
 }
 
-/**
- * Counts in the stores that the user has before them: the one where they work, or all that the office answers for. The
- * office keeps what it has begun to count; others would have no list to read the messages of the store that they left.
- */
+/** Counts in the store where the user works, and in all that the office answers for. */
 export function countStores() {
   if (company.size === 0) return;
   // Begun while a clock was wrong, the count would hear of nothing that is written now.
@@ -73,13 +70,11 @@ export function countStores() {
     followOnly(['ALL'], stores, countAllStores);
     return countListed();
   }
-  const open = storeAtWork();
-  const wanted = open ? [open] : storesOfOffice().map(({ id }) => id);
+  const wanted = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
   const left = [...stores.keys()].filter((store) => !wanted.includes(store));
-  if (isOffice()) wanted.push(...left);
-  else for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
+  for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
   followOnly(wanted, stores, (store) => count(store));
-  if (left.length && !isOffice()) chatChanged();
+  if (left.length) chatChanged();
 }
 
 // The stores come when they have been read, and whenever there is a new one.
