@@ -509,13 +509,17 @@ test('Who only looks at what a guest has added changes nothing, in whatever orde
     { id_catalogo: 'funghi', nome: 'Funghi', prezzo: 0.7 },
   ];
   const pizza = dish('Pizza', 8.1);
+  const rice = { id_catalogo: 'Riso', nome: 'Riso', prezzo: 0, gruppo: 'Base', is_componibile_opt: true };
+  const componibile = { attivo: true, max_inclusi: 1, gruppi: [{ nome: 'Base', opzioni: [rice] }] };
+  const prodotti = [pizza, dish('Poke', 9, { componibile })];
   const page = await workIn(['comande'], {
     ...RECORDS,
-    'config/comande_menu': { menu: [{ nome: 'Pizze', prodotti: [pizza], extra: [mushrooms, ham] }] },
+    'config/comande_menu': { menu: [{ nome: 'Pizze', prodotti, extra: [mushrooms, ham] }] },
     'comande_attive/uno': {
       ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: '📱 Cliente QR', coperti: 2 },
       carrello: [
         { ...pizza, id: 'Pizza', prezzo_base: 8.1, prezzo: 8.9, qty: 2, extra_aggiunti: [ham, mushrooms] },
+        { id: 'Poke', nome: 'Poke', prezzo: 9.1, qty: 1, note: 'Senza sale', extra_aggiunti: [ham, rice] },
       ],
     },
   });
@@ -526,6 +530,10 @@ test('Who only looks at what a guest has added changes nothing, in whatever orde
   await expect(page.locator('#variazioni-note')).toBeHidden();
   await expect(line(page, 'Pizza')).toHaveCount(1);
   await expect(line(page, 'Pizza')).not.toContainText('da inviare');
+  await line(page, 'Poke').getByTitle('Aggiungi Note').click();
+  await press(page, 'Aggiorna Piatto');
+  await pressAtTill(page, 'Esci');
+  await expect(till(page)).toBeHidden();
 });
 
 test('A dish that stands in several categories has the extras of the one that it was ordered from, at their price', async ({

@@ -20,7 +20,7 @@ import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { isFreeToTakeAway } from '../entry/adding';
 import { changedSince, entry, entryChanged } from '../entry/entry';
 import { refuseFormulaDish, refuseUnpriced } from '../entry/refusals';
-import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
+import { choicesOf, composed, isAsBefore, noteOf, priceOf, withFormerChoices } from './composition';
 import './composer.css';
 
 const DIALOG = 'modal-pos-componibile';
@@ -71,8 +71,7 @@ export function apriCompositorePiattoPOS(dish: DishToCompose, position?: number)
     selected,
   };
   write('compose-dish', dish.nome);
-  // The whole note: what a guest leaves out stands there as well.
-  field('compose-note').value = line?.note || line?.noteLibere || '';
+  field('compose-note').value = line ? noteOf(line) : '';
   renderCompositorePiattoPOS();
   openSheet(DIALOG);
 }
@@ -188,8 +187,10 @@ export async function confermaComponibilePOS() {
       spoken(html`Seleziona almeno ${least} ingredienti.`, html`Choose at least ${least} ingredients.`),
       spoken('Scelta Incompleta', 'Not Complete'),
     );
+  const note = field('compose-note').value.trim();
+  if (line && note === noteOf(line) && isAsBefore(selected, line)) return dismiss(DIALOG);
   const before = entry.CARRELLO_COMANDA;
-  const made = composed(itemCfg, selected, field('compose-note').value.trim(), line);
+  const made = composed(itemCfg, selected, note, line);
   if (isUnknown(made.prezzo)) return refuseUnpriced(dish.nome);
   if (!line && isFreeToTakeAway(dish.id, made.prezzo)) return refuseFormulaDish(dish.nome);
   entry.CARRELLO_COMANDA = line

@@ -11,6 +11,9 @@ import type { OrderLine } from '../../ordering/order';
 
 const BEYOND = / \(Extra\)$/;
 
+/** The whole note: what a guest leaves out stands there as well. */
+export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
+
 /** What a line has beside its choices: guests can take the paid extras of the category as well. */
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
@@ -44,7 +47,7 @@ export function withFormerChoices(dish: ComposedDish, choices: Choice[]): Compos
 }
 
 /** Whether a line is still composed as it was: then it costs what it did, whatever the menu asks by now. */
-function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is OrderLine {
+export function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is OrderLine {
   if (line.prezzo === undefined) return false;
   const before = choicesOf(line);
   return (
