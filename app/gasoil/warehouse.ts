@@ -101,8 +101,6 @@ function cylinderCard(name: string, entry: StockEntry) {
     <article class="card stack">
       <header class="toolbar">
         <h3 class="push">${name}</h3>
-        ${rowButton('📥', text('js_gas_storico_car'), name, () => showGasCarichiHistory(name))}
-        ${rowButton('📜', text('js_gas_storico_resi'), name, () => showGasResiHistory(name))}
         ${rowButton('🗑️', text('js_gas_cestina_tipo'), name, () => removeGasGiacenzaType(name))}
       </header>
       <div class="gas-panels">
@@ -113,6 +111,10 @@ function cylinderCard(name: string, entry: StockEntry) {
             🚚 ${text('js_gas_rendi_forn')}
           </button>
         </div>
+      </div>
+      <div class="gas-actions">
+        <button type="button" class="btn btn-quiet" @click=${() => showGasCarichiHistory(name)}>📥 ${text('js_gas_storico_car')}</button>
+        <button type="button" class="btn btn-quiet" @click=${() => showGasResiHistory(name)}>📜 ${text('js_gas_storico_resi')}</button>
       </div>
     </article>
   `;
