@@ -127,7 +127,10 @@ const FIGURES: LinenFigure[] = [
     detail: ({ outside, fromOutside }) => [
       ...outside
         .filter(({ entratoEsterno }) => entratoEsterno > 0)
-        .map(({ name, entratoEsterno }) => line(`🏭 ${from()}: ${name}`, entratoEsterno)),
+        .map(
+          ({ name, entratoEsterno }) =>
+            html`<li><p>🏭 ${from()}: ${name}</p><b>${entratoEsterno} pz ${spoken('Oggi', 'Today')}</b></li>`,
+        ),
       ...loads(spoken('📋 ULTIMI CARICHI RIENTRATI:', '📋 LAST LOADS BACK:'), fromOutside, true),
     ],
     none: () =>
