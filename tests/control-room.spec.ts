@@ -101,6 +101,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   };
   for (const [id, value] of Object.entries(figures)) await expect(page.locator(`#${id}`)).toHaveText(value);
   await expect(page.locator('#kpi-closed-mezzi-box')).toBeDisabled();
+  await expect(page.locator('#olio-kpi-allarmi-box')).toHaveCSS('border-color', 'rgb(220, 38, 38)');
 
   await page.locator('#kpi-closed-box').click();
   await expect(told(page)).toHaveText('💤 Trattoria');

@@ -63,7 +63,7 @@ export function showMachines(machines: MachineState[]) {
 
 function showAlarms(id: string, count: number) {
   write(id, String(count));
-  element(id)!.classList.toggle('alarm', count > 0);
+  element(id)!.className = count > 0 ? 'bad' : 'ok';
 }
 
 function machineCard({ latest, isBadNow, alarm, family, measured }: MachineState, icon: string) {

@@ -128,8 +128,7 @@ export function showPhases(judged: StoreCard[], recent: GroupRecord[]) {
   missed = judged.flatMap(({ store, missed }) => named(store, missed));
   missedBefore = judged.flatMap(({ store, missedBefore }) => named(store, missedBefore));
   write('park-kpi-phasestatus', howPhasesStand());
-  element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
-  element('park-kpi-phasestatus')!.classList.toggle('alarm', !delays.length && howManyMissed() > 0);
+  element('park-kpi-phasestatus')!.className = delays.length ? 'warn' : howManyMissed() ? 'bad' : 'ok';
 }
 
 const howManyMissed = () => missed.length + missedBefore.length;

@@ -136,7 +136,7 @@ export function showStocks(found: StoreStock[]) {
   stocks = found;
   for (const { value, linesOf, says } of [...GAS, ...OIL])
     write(value, says(totalOf(stocks.flatMap(linesOf))));
-  element('park-olio-allarmi')!.classList.toggle('alarm', stocks.flatMap(fullDrumLines).length > 0);
+  element('park-olio-allarmi')!.className = stocks.flatMap(fullDrumLines).length ? 'bad' : 'ok';
 }
 
 function openLines({ linesOf, title, icon, none }: StockFigure) {
