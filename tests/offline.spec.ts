@@ -457,15 +457,13 @@ test('a full device works as long as there is a network, sends what waited on it
   await read('6', 'Salvato!');
 
   await page.context().setOffline(true);
-  await read('7', 'non ha ancora risposto');
+  await read('7', 'Non è stato salvato niente');
   await page.context().setOffline(false);
-  await expect(told(page)).toContainText('La registrazione è arrivata');
-  expect(await arrived()).toEqual([3, 4, 6, 7]);
 
   await page.evaluate(() => localStorage.removeItem('isFull'));
   await beginAnew();
   await page.locator('#tab-rilevazione').click();
   await expect(page.getByRole('button', { name: 'Frigobar' })).toContainText('6°');
   await expect(badge).toBeHidden();
-  expect(await arrived()).toEqual([3, 4, 6, 7]);
+  expect(await arrived()).toEqual([3, 4, 6]);
 });

@@ -10,6 +10,8 @@ const LOST = 500;
 /** Whether the server has last been looked for in vain. */
 export let isServerLost = false;
 
+export const isServerThere = () => navigator.onLine && !isServerLost;
+
 /** When it was found again after that, as this page counts its milliseconds. */
 let foundAgain = Number.NEGATIVE_INFINITY;
 

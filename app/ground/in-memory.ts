@@ -1,5 +1,5 @@
 import { doc, type Firestore, getDocFromServer, terminate, waitForPendingWrites } from 'firebase/firestore';
-import { isServerLost } from './connection';
+import { isServerThere } from './connection';
 import { db } from './database';
 import { isInMemory, noteMemory } from './full-device';
 import { forgetKept } from './kept-here';
@@ -24,7 +24,7 @@ export async function goOnInMemory() {
   if (isInMemory()) return;
   let other: Firestore | undefined;
   while (!other || !(await answers(other))) {
-    while (!isServerThere()) await pause(500);
+    while (!isWayFree()) await pause(500);
     await leave().catch(console.info);
     other ??= await separateClient();
   }
@@ -44,7 +44,7 @@ async function leave() {
   forgetKept();
 }
 
-const isServerThere = () => Boolean(auth.currentUser && navigator.onLine && !isServerLost);
+const isWayFree = () => auth.currentUser !== null && isServerThere();
 
 const answers = (client: Firestore) =>
-  inTime(getDocFromServer(doc(client, 'system_control/config'))).then(isServerThere, () => false);
+  inTime(getDocFromServer(doc(client, 'system_control/config'))).then(isWayFree, () => false);

@@ -14,8 +14,9 @@ import {
   waitForPendingWrites,
 } from 'firebase/firestore';
 import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered, untilKnown } from './arrival';
+import { isServerThere } from './connection';
 import { db } from './database';
-import { isInMemory } from './full-device';
+import { isDeviceFull, isInMemory } from './full-device';
 import { forgetKept, keptSince, noteKept } from './kept-here';
 import { divided } from './portions';
 import { auth } from './project';
@@ -48,6 +49,14 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
     await earlierWritesAreKept();
     return true;
   });
+}
+
+/**
+ * Fails on a full device without a network: what is entered would stand in all lists there, and be gone with the page. A photo that
+ * still finds room would wait for its record for good.
+ */
+export async function needsRoomOrServer() {
+  if (isDeviceFull() && !isServerThere()) throw new DOMException('The device is full.', 'QuotaExceededError');
 }
 
 /** On a full device a record that waits is lost with the page. */

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { storeNow } from '../ground/clock';
-import { isServerLost } from '../ground/connection';
+import { isServerThere } from '../ground/connection';
 import { element, field, isDisplayed } from '../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../menu/menu-record';
 import { nameOfStation } from '../ordering/stations';
@@ -104,7 +104,7 @@ const header = (station: string | null) => html`
 `;
 
 const boardControls = () => html`
-  ${isServerLost || !navigator.onLine || ordersTrouble.value ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
+  ${!isServerThere() || ordersTrouble.value ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
   <nav>
     ${TABS.map(
       ([tab, sign, italian, english]) => html`

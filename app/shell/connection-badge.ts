@@ -1,7 +1,7 @@
 import { onAuthStateChanged } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
-import { isServerLost } from '../ground/connection';
+import { isServerLost, isServerThere } from '../ground/connection';
 import { db } from '../ground/database';
 import { isDeviceFull, untilDeviceIsFull } from '../ground/full-device';
 import { keptSince } from '../ground/kept-here';
@@ -45,8 +45,6 @@ function forgetSilence() {
   silence = undefined;
 }
 
-const isAnswering = () => navigator.onLine && !isServerLost;
-
 /** Whether something is changed on the server alone where somebody works. */
 export function isServerNeeded() {
   const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
@@ -67,10 +65,10 @@ function tellWhatWaits(badge: HTMLElement) {
 function whatWaits() {
   if (isDeviceFull())
     return spoken(
-      "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio.",
-      '⚠️ STORAGE FULL - This device only works as long as there is a network. Free some space.',
+      "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio, poi riapri la pagina.",
+      '⚠️ STORAGE FULL - This device only works as long as there is a network. Free some space, then open the page again.',
     );
-  if (isAnswering())
+  if (isServerThere())
     return spoken(
       '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
       '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
@@ -133,7 +131,7 @@ export function watchConnection() {
   setInterval(() => {
     sendLeftPhotos();
     // What another tab had saved may have left since that tab was closed.
-    if (keptSince() && isAnswering()) forgetOnceSent();
+    if (keptSince() && isServerThere()) forgetOnceSent();
   }, AGAIN);
 
   // Photos of an earlier visit leave soon after the sign-in. The records which that visit has left go first: once they

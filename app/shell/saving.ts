@@ -3,7 +3,7 @@ import type { Progress } from '../ground/files';
 import { isDeviceFull, untilRecordsLeave } from '../ground/full-device';
 import { element, field } from '../ground/page';
 import { endRest } from '../ground/rest';
-import { isSaved } from '../ground/writing';
+import { isSaved, needsRoomOrServer } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { isUndecided, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -58,6 +58,7 @@ export async function save<Prepared = void>({
   };
   const work = async (progress?: Progress) => {
     try {
+      await needsRoomOrServer();
       const prepared = (await prepare?.(progress)) as Prepared;
       if (isDeviceFull()) await untilRecordsLeave();
       saved = await isSaved(write(prepared), tell);

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
-import { isServerLost } from '../../ground/connection';
+import { isServerThere } from '../../ground/connection';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { keepFresh, write } from '../../ground/page';
@@ -157,7 +157,7 @@ let repeatedAt = Number.NEGATIVE_INFINITY;
 /** Who asked for the news and got no answer gets them once there can be one: what stands there would pass for them. */
 function lookAgain() {
   const isDue = isUnanswered && performance.now() - repeatedAt > BETWEEN_REPEATS;
-  if (!isDue || !navigator.onLine || isServerLost || document.hidden) return;
+  if (!isDue || !isServerThere() || document.hidden) return;
   repeatedAt = performance.now();
   loadParkDashboard();
 }
