@@ -1,4 +1,5 @@
 import { onAuthStateChanged } from 'firebase/auth';
+import { waitForPendingWrites } from 'firebase/firestore';
 import { allergens } from './allergens/subsystem';
 import { teamChat } from './chat/subsystem';
 import { cleaning } from './cleaning/subsystem';
@@ -136,7 +137,8 @@ export function startApplication() {
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
   untilStorageIsLost().then(untilNothingCanBeSaved).then(beginAnew);
-  keepReserve();
+  // A database that finds no room at its first start would be of no use until the browser starts again.
+  waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(goOnInMemory);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});

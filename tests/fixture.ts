@@ -221,7 +221,7 @@ const CLOCK_SET = /update time that is in the future/;
 const MISSING_INDEX = /requires an index/;
 
 /** Of an iPad that a journey has filled: the page says so itself. */
-const NO_ROOM = /Failed to persist write.*The device may be full/;
+const NO_ROOM = /Failed to persist write.*the device may be full/;
 
 /** Whether a page has written an error of its own. */
 const isFault = (message: ConsoleMessage) =>

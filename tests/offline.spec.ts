@@ -360,7 +360,7 @@ test('a notification leads to the application, past the guests’ menu that some
   expect(inFront).toBe(`${address}/`);
 });
 
-/** A full iPad breaks off what finds no room, without an error. It can still delete something. */
+/** A full iPad breaks off what finds no room, without an error, and one that falls asleep what it is just storing. It can still delete. */
 function fillUp() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
   const { abort, commit } = IDBTransaction.prototype;
@@ -375,10 +375,33 @@ function fillUp() {
     return put.apply(this, what);
   };
   IDBTransaction.prototype.commit = function () {
-    const isBrokenOff = storing.has(this) && localStorage.getItem('isFull');
+    const isBrokenOff =
+      storing.has(this) && (localStorage.getItem('isFull') ?? localStorage.getItem('fallsAsleep'));
+    if (isBrokenOff) localStorage.removeItem('fallsAsleep');
     (isBrokenOff ? abort : commit).call(this);
   };
 }
+
+test('an iPad that has slept keeps what is entered without a network', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MINIBAR);
+  await page.addInitScript(fillUp);
+  await installed(page);
+  await page.reload();
+  await enterStore(page, STORE_NAME);
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.evaluate(() => localStorage.setItem('fallsAsleep', 'true'));
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('fallsAsleep'))).toBeNull();
+
+  await page.context().setOffline(true);
+  await page.locator('#res-temp-input').fill('4');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato!');
+  await expect(page.locator('#offline-badge')).toContainText('SEI OFFLINE');
+  await page.reload();
+  await page.context().setOffline(false);
+  await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 4 }]);
+});
 
 test('an iPad that becomes full while somebody types saves what was typed, and still shows what colleagues do', async ({
   backstage,

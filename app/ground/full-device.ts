@@ -24,12 +24,13 @@ export function noteMemory() {
 let tellOfBreak = () => {};
 let tellOfMemory = () => {};
 
-const memory = new Promise<void>((begun) => {
+/** Ends once the page goes past the device. What was asked before may have no answer. */
+export const untilInMemory = new Promise<void>((begun) => {
   tellOfMemory = begun;
 });
 
 /** Lets whoever saves something on a device that has just become full wait until it goes past the device. */
-export const untilRecordsLeave = () => inTime(memory).catch(() => {});
+export const untilRecordsLeave = () => inTime(untilInMemory).catch(() => {});
 
 /** Ends once the device has no room for the database. */
 export const untilDeviceIsFull = new Promise<void>((full) => {
@@ -40,7 +41,7 @@ export const untilDeviceIsFull = new Promise<void>((full) => {
 if ('IDBDatabase' in globalThis) watchRoom();
 
 function watchRoom() {
-  const { abort, commit } = IDBTransaction.prototype;
+  const { abort } = IDBTransaction.prototype;
   const calledOff = new WeakSet<IDBTransaction>();
   IDBTransaction.prototype.abort = function () {
     calledOff.add(this);
@@ -51,35 +52,52 @@ function watchRoom() {
   IDBDatabase.prototype.transaction = function (...what) {
     const begun = begin.apply(this, what);
     begun.addEventListener('abort', () => noteBreak(begun));
+    if (isOfCache(this) && begun.mode !== 'readonly') {
+      begun.addEventListener('complete', () => {
+        failedTries = 0;
+      });
+      // What is larger than the room that is left WebKit refuses at once, and the package calls the rest off.
+      begun.addEventListener(
+        'error',
+        ({ target }) => {
+          if (isRefused((target as IDBRequest).error)) noteFailedTry();
+        },
+        { capture: true },
+      );
+    }
     return begun;
   };
 
   function noteBreak(broken: IDBTransaction) {
-    // WebKit names no error where it finds no room, and that passes for success.
-    if (!broken.error && !calledOff.has(broken))
-      Object.defineProperty(broken, 'error', {
-        value: new DOMException('The device may be full.', 'QuotaExceededError'),
-      });
-    if (!isForWantOfRoom(broken) || !isOfCache(broken.db)) return;
-    if (!isDeviceFull()) {
-      kept = 'what was there';
-      tellOfBreak();
-    }
-    // What somebody enters is refused by now. All else that breaks off was to be deleted.
-    else if (!entries.has(broken)) giveReserveUp();
+    const isNamed = Boolean(broken.error);
+    if (!isNamed && calledOff.has(broken)) return;
+    // WebKit names no error, and that passes for success.
+    if (!isNamed) Object.defineProperty(broken, 'error', { value: noRoom('QuotaExceededError') });
+    if (!isForWantOfRoom(broken)) return;
+    // What breaks off on a full device was to be deleted, and to forget an account takes room, too.
+    if (isDeviceFull() || !isOfCache(broken.db)) giveReserveUp();
+    else noteFailedTry(isNamed);
+  }
+
+  let failedTries = 0;
+
+  /**
+   * An iPad that falls asleep breaks off what is being stored, too, and the next try succeeds. The package tries three times, and then
+   * lets go of what was opened: the last one has to succeed.
+   */
+  function noteFailedTry(isSure = false) {
+    failedTries += 1;
+    if (isDeviceFull() || !(isSure || failedTries === 2)) return;
+    kept = 'what was there';
+    tellOfBreak();
   }
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;
 
   /** By `add` the package keeps what somebody has entered. Nothing else may fail without a word to them. */
-  const entries = new WeakSet<IDBTransaction>();
   IDBObjectStore.prototype.add = function (...what) {
-    if (isOfCache(this.transaction.db)) entries.add(this.transaction);
+    if (isDeviceFull() && isOfCache(this.transaction.db)) throw noRoom('IndexedDbTransactionError');
     return add.apply(this, what);
-  };
-  IDBTransaction.prototype.commit = function () {
-    if (isDeviceFull() && entries.has(this)) abort.call(this);
-    else commit.call(this);
   };
 
   /** Where the package counts its questions: two under one number would get each other's answers. */
@@ -109,8 +127,22 @@ function watchRoom() {
   };
 }
 
-/** Without a single byte left, Chromium names no reason. */
-const isForWantOfRoom = ({ error }: IDBTransaction) =>
-  error?.name === 'QuotaExceededError' || (error?.name === 'UnknownError' && !isWebKit);
+const noRoom = (name: string) => new DOMException('QuotaExceededError: the device may be full.', name);
 
-const isOfCache = ({ name }: IDBDatabase) => name.startsWith('firestore/');
+/** Without a single byte left, Chromium names no reason; where somebody deletes what the site keeps, it does. */
+const isForWantOfRoom = ({ error }: IDBTransaction) =>
+  error?.name === 'QuotaExceededError' ||
+  (error?.name === 'UnknownError' && !isWebKit && !error.message.includes('delete origin'));
+
+const isRefused = (error: DOMException | null) => isWebKit && /store record/.test(error?.message ?? '');
+
+const isOfCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
+
+/** Makes room on a device without any. */
+export async function forgetWhatWasRead() {
+  const cache = (await indexedDB.databases()).find(isOfCache);
+  if (cache)
+    await new Promise((done) => {
+      indexedDB.deleteDatabase(cache.name!).onsuccess = done;
+    });
+}

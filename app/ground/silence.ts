@@ -61,7 +61,7 @@ export class NoAnswer extends Error {
 
 /** This device could not keep a write, as a rule because it is full: so it was never sent. */
 export const isNotKept = ({ name, message }: Error) =>
-  name === 'QuotaExceededError' || message.startsWith('Failed to persist write');
+  name === 'QuotaExceededError' || /^Failed to persist write|QuotaExceeded/.test(message);
 
 /** How long a question may take to which only the server has the answer, and a change that was sent to it. */
 const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };

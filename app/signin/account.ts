@@ -6,6 +6,7 @@ import { hideAllScreens } from '../frame/screens';
 import { completePage, drawInTurns, holdDrawingBack, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
+import { untilInMemory } from '../ground/full-device';
 import { forgetKept, keptSince } from '../ground/kept-here';
 import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
@@ -137,8 +138,9 @@ const WORTH_A_WORD = 1000;
 
 /** Without this record nobody can be shown anything: where this device has none, a lost server is waited for. */
 async function ownRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
+  const ask = () => readSoon(roleRecord(email));
   try {
-    return await readSoon(roleRecord(email));
+    return await Promise.race([ask(), untilInMemory.then(ask)]);
   } catch (error) {
     alert(text('js_err_db_acc') + (error as Error).message);
     return new Promise((found) => {

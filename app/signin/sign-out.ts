@@ -3,11 +3,11 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { isInMemory } from '../ground/full-device';
-import { forgetKept } from '../ground/kept-here';
+import { forgetWhatWasRead, isInMemory } from '../ground/full-device';
+import { forgetKept, whoseAreKept } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
-import { pause } from '../ground/silence';
+import { inTime, isNotKept, pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { countPhotosLeft } from '../shell/offline-photo-record';
@@ -24,7 +24,18 @@ export async function eseguiLogout() {
   if (!(await maySignOut())) return;
   clearAllListeners();
   forgetUpdateAttempt();
-  await signOut(auth);
+  await forgetAccount();
+}
+
+/** To forget an account takes some room. On a device without any, what was read here goes first: the server has all of it. */
+async function forgetAccount() {
+  try {
+    await signOut(auth);
+  } catch (error) {
+    if (!isNotKept(error as Error) || whoseAreKept().length > 0) throw error;
+    await inTime(forgetWhatWasRead());
+    await signOut(auth);
+  }
 }
 
 /** The sign-out that asks first. */
@@ -32,7 +43,7 @@ export async function logout() {
   const sure = await showCustomConfirm(text('js_conferma_logout_msg'), text('js_conferma_uscita'));
   if (!sure || !(await maySignOut())) return;
   try {
-    await signOut(auth);
+    await forgetAccount();
   } catch (error) {
     await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
   }
