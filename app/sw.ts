@@ -70,7 +70,11 @@ self.addEventListener('fetch', (event) => {
   event.respondWith(mayChange(file) ? networkFirst(event, file) : cacheFirst(event, file));
 });
 
-const kept = (file: string) => caches.match(file, { cacheName: CACHE });
+/** As a whole: what still runs through the worker breaks off when the browser ends it, and the page stays blank. */
+async function kept(file: string) {
+  const answer = await caches.match(file, { cacheName: CACHE });
+  return answer && new Response(await answer.blob(), answer);
+}
 
 const cacheFirst = async ({ request }: FetchEvent, file: string) => (await kept(file)) ?? fetch(request);
 
