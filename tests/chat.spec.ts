@@ -74,25 +74,26 @@ test('an urgent message reaches a colleague, who confirms it and answers without
   await expect(bubble(boss, 'E adesso?')).toContainText('anna (ADMIN)');
 });
 
-test('a manager who enters one of her stores at once hears what is urgent in the other, until that is deleted', async ({
-  backstage,
-  workIn,
-}) => {
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
-  await backstage.hire(STAFF.admin, { locali_assegnati: [STORE_NAME, 'Bar'] });
-  const boss = await workIn([], {}, { role: 'admin' });
-  await backstage.write('anagrafica_locali/Bar/chat_messages/1', {
-    channel: 'sala',
-    text: 'Frigo rotto',
-    senderEmail: STAFF.utente,
-    isUrgent: true,
-    timestamp: Date.now(),
+for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
+  test(`a manager of ${assigned} who enters one store at once hears what is urgent in the other, until that is deleted`, async ({
+    backstage,
+    workIn,
+  }) => {
+    await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+    await backstage.hire(STAFF.admin, { locali_assegnati: assigned });
+    const boss = await workIn([], {}, { role: 'admin' });
+    await backstage.write('anagrafica_locali/Bar/chat_messages/1', {
+      channel: 'sala',
+      text: 'Frigo rotto',
+      senderEmail: STAFF.utente,
+      isUrgent: true,
+      timestamp: Date.now(),
+    });
+    const unread = boss.locator('#chat-badge');
+    await expect(unread).toHaveText('1');
+    await backstage.remove('anagrafica_locali/Bar');
+    await expect(unread).toBeHidden();
   });
-  const unread = boss.locator('#chat-badge');
-  await expect(unread).toHaveText('1');
-  await backstage.remove('anagrafica_locali/Bar');
-  await expect(unread).toBeHidden();
-});
 
 test('an hour with a wrong date hides nothing that is written afterwards', async ({ workIn }) => {
   const on = (day: number) => new Date(2026, 2, day, 9);

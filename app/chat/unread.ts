@@ -65,16 +65,18 @@ export function countStores() {
   if (company.size === 0) return;
   // Begun while a clock was wrong, the count would hear of nothing that is written now.
   if (isToCome(since)) return startGlobalChatListener();
+  const inReach = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
+  const left = Object.keys(chat.CHAT_UNREAD_COUNTS).filter(
+    (place) => !['GLOBAL', 'PRIVATE', ...inReach].includes(place),
+  );
+  for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
+  if (left.length) chatChanged();
   // Hundreds of listeners would keep the device busy for as long as ten seconds.
   if (seesAllStores()) {
     followOnly(['ALL'], stores, countAllStores);
     return countListed();
   }
-  const wanted = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
-  const left = [...stores.keys()].filter((store) => !wanted.includes(store));
-  for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
-  followOnly(wanted, stores, (store) => count(store));
-  if (left.length) chatChanged();
+  followOnly(inReach, stores, (store) => count(store));
 }
 
 // The stores come when they have been read, and whenever there is a new one.
