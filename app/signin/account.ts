@@ -1,4 +1,4 @@
-import { signOut, type User } from 'firebase/auth';
+import type { User } from 'firebase/auth';
 import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
@@ -30,6 +30,7 @@ import { openTechPanel } from '../techconsole/panel';
 import { endStart, forgetPicture, keepPicture, rememberSignIn } from './first-screen';
 import { noteLeftRecords } from './left-behind';
 import { openPrivacyModal } from './privacy-gate';
+import { forgetAccount } from './sign-out';
 import { loadLocalesForSelection } from './store-picker';
 import { enterSuperadminMode } from './workspaces';
 
@@ -163,7 +164,7 @@ async function refuse() {
   await showCustomAlert(message, title, '🚫');
   // They have heard of it, also where the server is still to refuse them.
   forgetKept();
-  await signOut(auth);
+  await forgetAccount();
 }
 
 /** Their refusals would come while this message stands there, and nobody would read them. */

@@ -28,7 +28,7 @@ export async function eseguiLogout() {
 }
 
 /** To forget an account takes some room. On a device without any, what was read here goes first: the server has all of it. */
-async function forgetAccount() {
+export async function forgetAccount() {
   try {
     await signOut(auth);
   } catch (error) {

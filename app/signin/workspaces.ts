@@ -1,7 +1,5 @@
-import { signOut } from 'firebase/auth';
 import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame/screens';
 import { completePage } from '../frame/whole-page';
-import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show } from '../ground/page';
@@ -11,6 +9,7 @@ import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { CENTRAL_WAREHOUSE, storeRecords } from '../stores/store-record';
+import { forgetAccount } from './sign-out';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection } from './store-picker';
 
@@ -53,7 +52,7 @@ async function openManagement() {
 /** Leads back to the workspace menu; whoever has none, such as a reader, is signed out. */
 export async function backToSuperadminMenu() {
   if (!may('chooseWorkspace')) {
-    await signOut(auth);
+    await forgetAccount();
     return;
   }
   leaveStore();
