@@ -75,8 +75,8 @@ function watchRoom() {
     if (!isNamed) Object.defineProperty(broken, 'error', { value: noRoom('QuotaExceededError') });
     if (!isForWantOfRoom(broken)) return;
     // What breaks off on a full device was to be deleted, and to forget an account takes room, too.
-    if (isDeviceFull() || !isOfCache(broken.db)) giveReserveUp();
-    else noteFailedTry(isNamed);
+    if (isDeviceFull()) giveReserveUp();
+    else if (isOfCache(broken.db)) noteFailedTry(isNamed);
   }
 
   let failedTries = 0;
