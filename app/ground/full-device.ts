@@ -1,5 +1,5 @@
 import { inTime } from './silence';
-import { giveReserveUp, isWebKit } from './webkit';
+import { deleteDatabase, giveReserveUp, isWebKit } from './webkit';
 
 /*
  * A full device. The package goes on with a cache that keeps nothing more, and then notes as known what it lacks: changes would stay
@@ -73,10 +73,10 @@ function watchRoom() {
     if (!isNamed && calledOff.has(broken)) return;
     // WebKit names no error, and that passes for success.
     if (!isNamed) Object.defineProperty(broken, 'error', { value: noRoom('QuotaExceededError') });
-    if (!isForWantOfRoom(broken)) return;
-    // What breaks off on a full device was to be deleted, and to forget an account takes room, too.
+    if (!isForWantOfRoom(broken) || !isOfCache(broken.db)) return;
+    // What breaks off on a full device was to be deleted.
     if (isDeviceFull()) giveReserveUp();
-    else if (isOfCache(broken.db)) noteFailedTry(isNamed);
+    else noteFailedTry(isNamed);
   }
 
   let failedTries = 0;
@@ -141,8 +141,5 @@ const isOfCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
 /** Makes room on a device without any. */
 export async function forgetWhatWasRead() {
   const cache = (await indexedDB.databases()).find(isOfCache);
-  if (cache)
-    await new Promise((done) => {
-      indexedDB.deleteDatabase(cache.name!).onsuccess = done;
-    });
+  if (cache) await deleteDatabase(cache.name!);
 }

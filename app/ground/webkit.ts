@@ -87,4 +87,9 @@ export function keepReserve() {
   asked.onsuccess = () => asked.result.close();
 }
 
-export const giveReserveUp = () => isWebKit && indexedDB.deleteDatabase(RESERVE);
+export const giveReserveUp = () => deleteDatabase(RESERVE);
+
+export const deleteDatabase = (name: string) =>
+  new Promise((done) => {
+    indexedDB.deleteDatabase(name).onsuccess = done;
+  });

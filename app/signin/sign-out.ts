@@ -7,7 +7,8 @@ import { forgetWhatWasRead, isInMemory } from '../ground/full-device';
 import { forgetKept, whoseAreKept } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
-import { inTime, isNotKept, pause } from '../ground/silence';
+import { isNotKept, pause } from '../ground/silence';
+import { giveReserveUp } from '../ground/webkit';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { countPhotosLeft } from '../shell/offline-photo-record';
@@ -16,7 +17,7 @@ import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 import { noteLeftRecords } from './left-behind';
 
-/** How long a sign-out waits for records that are still on their way to the server. */
+/** How long a sign-out waits for records that are still on their way to the server, and for room. */
 const PATIENCE = 3000;
 
 /** The sidebar's sign-out: at once, unless records would stay behind. */
@@ -27,14 +28,20 @@ export async function eseguiLogout() {
   await forgetAccount();
 }
 
-/** To forget an account takes some room. On a device without any, what was read here goes first: the server has all of it. */
-export async function forgetAccount() {
+/**
+ * To forget an account takes some room. On a device without any, the reserve goes for it, and then what was read here: the server has
+ * all of that, unless somebody's records still wait.
+ */
+export async function forgetAccount(
+  waysToMakeRoom = whoseAreKept().length ? [giveReserveUp] : [giveReserveUp, forgetWhatWasRead],
+) {
   try {
     await signOut(auth);
   } catch (error) {
-    if (!isNotKept(error as Error) || whoseAreKept().length > 0) throw error;
-    await inTime(forgetWhatWasRead());
-    await signOut(auth);
+    const [makeRoom, ...others] = waysToMakeRoom;
+    if (!makeRoom || !isNotKept(error as Error)) throw error;
+    await Promise.race([makeRoom(), pause(PATIENCE)]);
+    await forgetAccount(others);
   }
 }
 
