@@ -32,17 +32,16 @@ export async function eseguiLogout() {
  * To forget an account takes some room. On a device without any, the reserve goes for it, and then what was read here: the server has
  * all of that, unless somebody's records still wait.
  */
-export async function forgetAccount(
-  waysToMakeRoom = whoseAreKept().length ? [giveReserveUp] : [giveReserveUp, forgetWhatWasRead],
-) {
-  try {
-    await signOut(auth);
-  } catch (error) {
-    const [makeRoom, ...others] = waysToMakeRoom;
-    if (!makeRoom || !isNotKept(error as Error)) throw error;
+export async function forgetAccount() {
+  for (const makeRoom of whoseAreKept().length ? [giveReserveUp] : [giveReserveUp, forgetWhatWasRead]) {
+    try {
+      return await signOut(auth);
+    } catch (error) {
+      if (!isNotKept(error as Error)) throw error;
+    }
     await Promise.race([makeRoom(), pause(PATIENCE)]);
-    await forgetAccount(others);
   }
+  await signOut(auth);
 }
 
 /** The sign-out that asks first. */
