@@ -1,6 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
-import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
+import type { Backstage } from './backstage';
+import { expect, type Fixtures, STORE, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, MINIBAR, readOffline, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
@@ -360,11 +361,15 @@ test('a notification leads to the application, past the guests’ menu that some
   expect(inFront).toBe(`${address}/`);
 });
 
-/** A full iPad breaks off what finds no room, without an error, and one that falls asleep what it is just storing. It can still delete. */
+/**
+ * A full iPad breaks off what finds no room, without an error, and one that falls asleep what it is just storing. It can still delete
+ * a record, but forget an account only once its reserve has gone.
+ */
 function fillUp() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
   const { abort, commit } = IDBTransaction.prototype;
-  const { add, put } = IDBObjectStore.prototype;
+  const { add, delete: remove, put } = IDBObjectStore.prototype;
+  const { deleteDatabase } = IDBFactory.prototype;
   const storing = new WeakSet<IDBTransaction>();
   IDBObjectStore.prototype.add = function (...what) {
     storing.add(this.transaction);
@@ -374,6 +379,16 @@ function fillUp() {
     storing.add(this.transaction);
     return put.apply(this, what);
   };
+  IDBObjectStore.prototype.delete = function (key) {
+    const asked = remove.call(this, key);
+    if (this.transaction.db.name === 'firebaseLocalStorageDb' && localStorage.getItem('isFull'))
+      asked.addEventListener('success', () => abort.call(this.transaction));
+    return asked;
+  };
+  IDBFactory.prototype.deleteDatabase = function (name) {
+    if (name === 'zelu_reserve') localStorage.removeItem('isFull');
+    return deleteDatabase.call(this, name);
+  };
   IDBTransaction.prototype.commit = function () {
     const isBrokenOff =
       storing.has(this) && (localStorage.getItem('isFull') ?? localStorage.getItem('fallsAsleep'));
@@ -382,12 +397,36 @@ function fillUp() {
   };
 }
 
-test('an iPad that has slept keeps what is entered without a network', async ({ backstage, workIn }) => {
-  const page = await workIn(['macchinari'], MINIBAR);
+/** Opens a store on an iPad that the journey can fill. */
+async function openIpad(workIn: Fixtures['workIn']) {
+  const page = await workIn(['macchinari', 'comande'], {
+    ...MINIBAR,
+    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
+  });
   await page.addInitScript(fillUp);
   await installed(page);
+  await beginAnew(page);
+  return page;
+}
+
+async function beginAnew(page: Page) {
   await page.reload();
   await enterStore(page, STORE_NAME);
+}
+
+const fill = async (page: Page) => {
+  await page.evaluate(() => localStorage.setItem('isFull', 'true'));
+  await expect(page.locator('#offline-badge')).toContainText('MEMORIA PIENA');
+};
+
+const takeOrder = (backstage: Backstage) =>
+  backstage.write(`${STORE}/comande_attive/1`, {
+    ...{ sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 },
+    ...{ carrello: [], timestamp_invio: Date.now() },
+  });
+
+test('an iPad that has slept keeps what is entered without a network', async ({ backstage, workIn }) => {
+  const page = await openIpad(workIn);
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
   await page.evaluate(() => localStorage.setItem('fallsAsleep', 'true'));
@@ -403,17 +442,20 @@ test('an iPad that has slept keeps what is entered without a network', async ({ 
   await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 4 }]);
 });
 
+test('whoever works on a full iPad can sign out there', async ({ workIn }) => {
+  const page = await openIpad(workIn);
+  await fill(page);
+  await page.locator('#logout-btn').click();
+  await expect(page.locator('#login-card')).toBeVisible();
+  await page.reload();
+  await expect(page.locator('#btn-login')).toBeEnabled();
+});
+
 test('an iPad that becomes full while somebody types saves what was typed, and still shows what colleagues do', async ({
   backstage,
   workIn,
 }) => {
-  const page = await workIn(['macchinari', 'comande'], {
-    ...MINIBAR,
-    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
-  });
-  await page.addInitScript(fillUp);
-  await page.reload();
-  await enterStore(page, STORE_NAME);
+  const page = await openIpad(workIn);
   const table = page.locator('.table-tile');
   await page.locator('#tab-comande').click();
   await expect(table).toContainText('Libero');
@@ -421,26 +463,22 @@ test('an iPad that becomes full while somebody types saves what was typed, and s
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
   await page.locator('#res-temp-input').fill('5');
 
-  await page.evaluate(() => localStorage.setItem('isFull', 'true'));
-  await expect(page.locator('#offline-badge')).toContainText('MEMORIA PIENA');
+  await fill(page);
   await page.locator('#btn-save-haccp').click();
   await expect(told(page)).toContainText('Salvato!');
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
   // The table was followed before the device was full.
-  const order = { sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 };
-  await backstage.write(`${STORE}/comande_attive/1`, { ...order, carrello: [], timestamp_invio: Date.now() });
+  await takeOrder(backstage);
   await page.locator('#tab-comande').click();
   await expect(table).toContainText('3 Cop');
 });
 
 test('a full device works as long as there is a network, sends what waited on it, and knows what has changed once there is room', async ({
   backstage,
+  server,
   workIn,
 }) => {
-  const page = await workIn(['macchinari', 'comande'], {
-    ...MINIBAR,
-    'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
-  });
+  const page = await openIpad(workIn);
   const badge = page.locator('#offline-badge');
   const read = async (temperature: string, says: string) => {
     await page.locator('#tab-rilevazione').click();
@@ -452,20 +490,13 @@ test('a full device works as long as there is a network, sends what waited on it
   };
   const arrived = async () =>
     (await backstage.list(`${STORE}/registrazioni`)).map(({ temperatura }) => temperatura).sort();
-  const beginAnew = async () => {
-    await page.reload();
-    await enterStore(page, STORE_NAME);
-  };
-  await page.addInitScript(fillUp);
-  await installed(page);
-  await beginAnew();
 
   await read('3', 'Salvato!');
   await expect.poll(arrived).toEqual([3]);
   await page.context().setOffline(true);
   await read('4', 'Salvato!');
   await page.evaluate(() => localStorage.setItem('isFull', 'true'));
-  await beginAnew();
+  await beginAnew(page);
   await expect(badge).toContainText('MEMORIA PIENA');
   await read('5', 'Non è stato salvato niente');
   expect(await arrived()).toEqual([3]);
@@ -473,20 +504,24 @@ test('a full device works as long as there is a network, sends what waited on it
   await page.context().setOffline(false);
   await expect.poll(arrived).toEqual([3, 4]);
   await page.locator('#tab-comande').click();
-  const order = { sala: 'Interna', tavolo: '1', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: 3 };
-  await backstage.write(`${STORE}/comande_attive/1`, { ...order, carrello: [], timestamp_invio: Date.now() });
+  await takeOrder(backstage);
   await expect(page.locator('.table-tile')).toContainText('3 Cop');
   await backstage.write(`${STORE}/macchinari/1`, { max: 6 });
   await read('6', 'Salvato!');
 
+  server.freeze();
+  await read('7', 'non ha ancora risposto');
+  server.thaw();
+  await expect(told(page)).toContainText('La registrazione è arrivata');
+  expect(await arrived()).toEqual([3, 4, 6, 7]);
   await page.context().setOffline(true);
-  await read('7', 'Non è stato salvato niente');
+  await read('8', 'Non è stato salvato niente');
   await page.context().setOffline(false);
 
   await page.evaluate(() => localStorage.removeItem('isFull'));
-  await beginAnew();
+  await beginAnew(page);
   await page.locator('#tab-rilevazione').click();
   await expect(page.getByRole('button', { name: 'Frigobar' })).toContainText('6°');
   await expect(badge).toBeHidden();
-  expect(await arrived()).toEqual([3, 4, 6]);
+  expect(await arrived()).toEqual([3, 4, 6, 7]);
 });
