@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Route } from '@playwright/test';
 import { expect, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { answer, enterStore, installed, told } from './steps';
 
 const READINGS = 'anagrafica_locali/Bar/registrazioni';
 
@@ -37,6 +37,7 @@ test('photos wait for the network, and one whose record is gone holds up no othe
 
   const cook = await visit('anna@example.com');
   const badge = cook.locator('#offline-badge');
+  await installed(cook);
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await cook.evaluate(queuePhotos, ['first', 'second', 'third']);
@@ -74,6 +75,7 @@ test('a photo that is left here while others are on their way follows them', asy
     await route.continue();
   };
   await cook.context().route('**/*haccp_first*', leaveSecond, { times: 1 });
+  await installed(cook);
   await cook.context().setOffline(true);
   await cook.evaluate(queuePhotos, ['first']);
   await cook.context().setOffline(false);

@@ -2,12 +2,9 @@ import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, STORE, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, MINIBAR, readOffline, till, told } from './steps';
+import { answer, enterStore, installed, MINIBAR, readOffline, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
-
-/** Waits until a first visit has left the whole application on the device. */
-const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready));
 
 const kept = (page: Page) =>
   page.evaluate(async () => {

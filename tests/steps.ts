@@ -3,6 +3,10 @@ import { expect } from './fixture';
 
 // Steps that many journeys take, in the words of whoever takes them.
 
+/** Waits until a first visit has left the whole application on the device: a network that is cut before that cuts it off. */
+export const installed = (page: Page) =>
+  page.evaluate(async () => void (await navigator.serviceWorker.ready));
+
 /** Opens a store from the picker, and waits for its home screen. */
 export async function enterStore(page: Page, store: string) {
   await pickStore(page, store);
