@@ -96,12 +96,16 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
   await enterStore(cook, 'Bar');
   const attempts: Route[] = [];
   await cook.context().route('**/v0/b/*/o?name=*', (route) => void attempts.push(route));
-  // The database of an iPad often refuses to keep a file.
+  // The database of an iPad often refuses to keep a file, and breaks off what it stores when it falls asleep.
   await cook.evaluate(() => {
     const { add } = IDBObjectStore.prototype;
+    let hasSlept = false;
     IDBObjectStore.prototype.add = function (entry, key) {
       if (Object.values(entry).some((part) => part instanceof Blob)) throw new Error('Error preparing Blob');
-      return add.call(this, entry, key);
+      const adding = add.call(this, entry, key);
+      if (!hasSlept && this.name === 'offline_photos_queue') this.transaction.abort();
+      hasSlept ||= this.name === 'offline_photos_queue';
+      return adding;
     };
   });
   await cook.locator('#tab-rilevazione').click();

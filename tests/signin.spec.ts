@@ -112,6 +112,30 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await expect(waiting).toBeHidden();
 });
 
+test('who signs out and closes the cover of the tablet at once has left when it wakes up, and nothing behind', async ({
+  workIn,
+}) => {
+  const page = await workIn(['macchinari']);
+  await page.evaluate(() => {
+    const sleep = () => {
+      for (const end = Date.now() + 3200; Date.now() < end; );
+    };
+    const begin = IDBDatabase.prototype.transaction;
+    IDBDatabase.prototype.transaction = function (...what) {
+      const begun = begin.apply(this, what);
+      if (this.name === 'firebaseLocalStorageDb' && begun.mode !== 'readonly') {
+        IDBDatabase.prototype.transaction = begin;
+        queueMicrotask(sleep);
+      }
+      return begun;
+    };
+    document.getElementById('logout-btn')!.click();
+    sleep();
+  });
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(page.locator('#login-unsent')).toBeHidden();
+});
+
 test('whose sign-in has ended by itself is told what still waits here, and sends it by signing in again', async ({
   backstage,
   server,

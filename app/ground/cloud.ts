@@ -56,6 +56,9 @@ async function heedPackage({ message }: { message: string }) {
 export async function beginAnew() {
   while (!(await canBegin())) await pause(1000);
   location.reload();
+  // A step in the page's history at this moment calls that off.
+  await pause(10_000);
+  await beginAnew();
 }
 
 /** Over plain http the page comes from the server alone, and the network wakes up later than the iPad. */

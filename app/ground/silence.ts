@@ -63,6 +63,9 @@ export class NoAnswer extends Error {
 export const isNotKept = ({ name, message }: Error) =>
   name === 'QuotaExceededError' || /^Failed to persist write|QuotaExceeded/.test(message);
 
+/** The package gives the device some seconds to store who is signed in, which it may have slept through. */
+export const isTooLate = ({ message }: Error) => message.includes('DB_TIMEOUT');
+
 /** How long a question may take to which only the server has the answer, and a change that was sent to it. */
 const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };
 

@@ -53,18 +53,17 @@ export const removePhoto = (key: string) => del(key, queue());
 
 export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<string> {
   const photo: KeptPhoto = { ...place, fileBlob: await fileBlob.arrayBuffer(), type: fileBlob.type };
-  for (let moment = +storeNow(); ; moment++) {
+  for (let moment = +storeNow(), failures = 0; ; moment++) {
     const key = `photo_${moment}`;
     try {
-      await queue()('readwrite', (store) => {
-        store.add(photo, key);
-        // Whether there was room for it is known only at the end.
-        return promisifyRequest(store.transaction);
-      });
+      // Whether there was room for it is known only at the end.
+      await queue()('readwrite', (store) =>
+        Promise.all([store.add(photo, key), store.transaction].map(promisifyRequest)),
+      );
       return key;
     } catch (error) {
-      // Another photo of the same millisecond has the key.
-      if ((error as Error).name !== 'ConstraintError') throw error;
+      // Another photo of the same millisecond has the key. What a sleep has broken off succeeds the second time.
+      if ((error as Error).name !== 'ConstraintError' && failures++) throw error;
     }
   }
 }

@@ -1,13 +1,13 @@
 import { signOut } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
-import { auth } from '../ground/cloud';
+import { auth, beginAnew } from '../ground/cloud';
 import { db } from '../ground/database';
 import { forgetWhatWasRead, isInMemory } from '../ground/full-device';
 import { forgetKept, whoseAreKept } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
-import { isNotKept, pause } from '../ground/silence';
+import { isNotKept, isTooLate, pause } from '../ground/silence';
 import { giveReserveUp } from '../ground/webkit';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -23,9 +23,9 @@ const PATIENCE = 3000;
 /** The sidebar's sign-out: at once, unless records would stay behind. */
 export async function eseguiLogout() {
   if (!(await maySignOut())) return;
-  clearAllListeners();
   forgetUpdateAttempt();
-  await forgetAccount();
+  // Where the account stays, so does the work.
+  await forgetAccount().then(clearAllListeners, tellOfFailure);
 }
 
 /**
@@ -37,6 +37,7 @@ export async function forgetAccount() {
     try {
       return await signOut(auth);
     } catch (error) {
+      if (isTooLate(error as Error)) continue;
       if (!isNotKept(error as Error)) throw error;
     }
     await Promise.race([makeRoom(), pause(PATIENCE)]);
@@ -47,12 +48,13 @@ export async function forgetAccount() {
 /** The sign-out that asks first. */
 export async function logout() {
   const sure = await showCustomConfirm(text('js_conferma_logout_msg'), text('js_conferma_uscita'));
-  if (!sure || !(await maySignOut())) return;
-  try {
-    await forgetAccount();
-  } catch (error) {
-    await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
-  }
+  if (sure && (await maySignOut())) await forgetAccount().catch(tellOfFailure);
+}
+
+async function tellOfFailure(error: unknown) {
+  await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
+  // On a full device, what this page goes by may have been deleted to make room.
+  if (isNotKept(error as Error)) await beginAnew();
 }
 
 /**
@@ -98,6 +100,12 @@ const noWayBack = () =>
     html`<p>Without a network <b>nobody can sign in</b>: if you log out now, no work is possible here until it is back.</p>`,
   );
 
+/** Says no after a while of waiting. The time that the device has slept does not count: it would beat every answer. */
+const patience = async () => {
+  for (let waited = 0; waited < PATIENCE; waited += 500) await pause(500);
+  return false;
+};
+
 /** Whether the server answers, which alone can let somebody in. */
 const canSignInAgain = () =>
   Promise.race([
@@ -105,14 +113,14 @@ const canSignInAgain = () =>
       () => true,
       () => false,
     ),
-    pause(PATIENCE).then(() => false),
+    patience(),
   ]);
 
 async function whatIsLeft(): Promise<string> {
-  const patience = pause(PATIENCE).then(() => true);
+  const tooLong = patience().then(() => true);
   const [recordsLeft] = await Promise.all([
-    Promise.race([waitForPendingWrites(db).then(() => false), patience]),
-    Promise.race([sendLeftPhotos(), patience]),
+    Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
+    Promise.race([sendLeftPhotos(), tooLong]),
   ]);
   // Photos leave with whoever signs in next.
   noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());

@@ -1,7 +1,7 @@
 import { inMemoryPersistence, setPersistence, signInWithEmailAndPassword } from 'firebase/auth';
 import { element, field, isDisplayed, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
-import { inTime, isNotKept, NoAnswer } from '../ground/silence';
+import { inTime, isNotKept, isTooLate, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
@@ -70,9 +70,9 @@ async function signIn() {
     // The package would wait half a minute for a silent server. What it answers later still counts.
     const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     await ask().catch(async (error) => {
-      if (!isNotKept(error)) throw error;
       // On a full device it lasts as long as the page.
-      await setPersistence(auth, inMemoryPersistence);
+      if (isNotKept(error)) await setPersistence(auth, inMemoryPersistence);
+      else if (!isTooLate(error)) throw error;
       await ask();
     });
     // The button goes on working until the application takes the card away, which may still be on its way.
