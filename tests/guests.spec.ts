@@ -319,14 +319,14 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
   await page.locator('#btn-open-cart').click();
   await expect(page.locator('.cart-line')).toContainText([
-    'Contiene (o tracce): 🌾 Glutine',
-    'Contiene (o tracce): 🌾 Glutine',
+    'Contiene (anche in tracce): 🌾 Glutine',
+    'Contiene (anche in tracce): 🌾 Glutine',
     'Allergeni non dichiarati',
   ]);
   // Who takes the phone out again learns there, too, what has been written since.
   await backstage.write('allergeni_catalogo/Riso', { is_digital: true, tracce: 'Glutine' });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  await expect(page.locator('.cart-line').last()).toContainText('Contiene (o tracce): 🌾 Glutine');
+  await expect(page.locator('.cart-line').last()).toContainText('Contiene (anche in tracce): 🌾 Glutine');
 });
 
 test('what is added to a dish tells of its allergens, as the dish does', async ({ backstage, sitDown }) => {

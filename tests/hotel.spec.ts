@@ -621,11 +621,11 @@ test('whoever sets up a room finds its minibar, and hears which product nobody c
   };
   const stock = page.locator('#prod-cfg-list li');
   await add('');
-  await expect(stock).toContainText('Nessuno può caricarlo');
+  await expect(stock).toContainText('Così non si può ricaricare');
   await stock.getByRole('button', { name: 'Elimina' }).click();
   await answer(page, 'Conferma');
   await expect(stock).toHaveCount(0);
   await add('2');
   await expect(stock).toContainText('Dotazione Piena: 2');
-  await expect(stock).not.toContainText('Nessuno');
+  await expect(stock).not.toContainText('ricaricare');
 });

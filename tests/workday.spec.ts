@@ -460,7 +460,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
     await page.locator('#hour-CHIUSURA-end').fill('');
     await page.locator('#hour-CHIUSURA-end').pressSequentially(none);
     await page.locator('#btn-salva-orari').click();
-    await expect(told(page)).toContainText(`da 0 a 24: "${none}" non lo è`);
+    await expect(told(page)).toContainText(`da 0 a 24: "${none}" non va bene`);
     await answer(page);
   }
   await page.locator('#hour-CHIUSURA-end').fill('0');

@@ -20,7 +20,7 @@ export const recipeBuilder = html`
       <p class="muted small">
         ${spokenLabel(
           'Seleziona Materie Prime o Piatti già creati per far calcolare al sistema gli allergeni e unire gli ingredienti in automatico.',
-          'Choose Raw Ingredients or Dishes that exist already: the system works out the allergens and joins the ingredients.',
+          'Choose existing Raw Ingredients or Dishes: the system works out the allergens and combines the ingredients.',
         )}
       </p>
       <input
@@ -147,9 +147,9 @@ export function applyRecipeComposition() {
   return showCustomAlert(
     spoken(
       html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
-      html`✅ Recipe joined, allergens worked out and processing taken over!`,
+      html`✅ Recipe combined: allergens and processing filled in!`,
     ),
-    spoken('Calcolo Automatico Eseguito', 'Worked Out'),
+    spoken('Calcolo Automatico Eseguito', 'Calculation Done'),
   );
 }
 
@@ -165,12 +165,12 @@ const declared = () => [
 const warnOf = (names: string[], taken: string[]) =>
   showCustomAlert(
     html`
-      ${spoken('Ricetta combinata.', 'Recipe joined.')}
+      ${spoken('Ricetta combinata.', 'Recipe combined.')}
       ${
         names.length
           ? spoken(
               html`<p>Mancano gli allergeni di queste schede, che sono solo un file, hanno parole che nessuno riconosce o non si possono più scegliere: <b>${names.join(', ')}</b>. Controllale e spunta a mano i loro allergeni.</p>`,
-              html`<p>The allergens of these sheets are missing, which are only a file, have words that nobody knows, or can no longer be chosen: <b>${names.join(', ')}</b>. Check them and tick their allergens yourself.</p>`,
+              html`<p>The allergens of these sheets are missing, because they are only a file, use words not recognised here, or can no longer be chosen: <b>${names.join(', ')}</b>. Check them and tick their allergens yourself.</p>`,
             )
           : nothing
       }
@@ -178,7 +178,7 @@ const warnOf = (names: string[], taken: string[]) =>
         taken.length
           ? spoken(
               html`<p>C’erano prima, ma nessun ingrediente scelto li dichiara: <b>${taken.join(', ')}</b>. Rimettili se valgono ancora.</p>`,
-              html`<p>These were there before, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Put them back if they still hold.</p>`,
+              html`<p>These were there before, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Put them back if they still apply.</p>`,
             )
           : nothing
       }

@@ -79,25 +79,25 @@ export const storeScreen = html`
       ⚠️
       ${spokenLabel(
         'Qui si cerca solo nei nomi e nelle categorie. Per trovare chi contiene un allergene, sceglilo nei filtri.',
-        'This looks at names and categories alone. To find what holds an allergen, choose it in the filters.',
+        'This searches names and categories only. To find what contains an allergen, choose it in the filters.',
       )}
     </p>
     <p id="local-alg-alert" class="notice bad hidden" role="status">⚠️ <strong>${label('doc_alg_alert_testo')}</strong></p>
     <p id="local-alg-traces" class="notice warn hidden" role="status">
-      ⚠️ ${spokenLabel('Possono contenerne tracce:', 'May hold traces of them:')} <strong id="local-alg-traces-in"></strong>
+      ⚠️ ${spokenLabel('Possono contenerne tracce:', 'These may contain traces:')} <strong id="local-alg-traces-in"></strong>
     </p>
     <p id="local-alg-files" class="notice warn hidden" role="status">
       ⚠️
       ${spokenLabel(
-        'Di alcune schede, o di un loro ingrediente, c’è solo il file (📄), o parole che qui nessuno riconosce: possono mancare. Aprile per sapere i loro allergeni.',
-        'Some sheets, or one of their ingredients, are only a file (📄), or say it in words that nobody knows here: they may be missing. Open them to know their allergens.',
+        'Alcune schede, o un loro ingrediente, sono solo un file (📄) o usano parole non riconosciute: possono mancare. Aprile per sapere i loro allergeni.',
+        'Some sheets, or one of their ingredients, are only a file (📄) or use words not recognised here: they may be missing. Open them to check their allergens.',
       )}
     </p>
     <p id="local-alg-awaited" class="notice warn hidden" role="status">
       ⚠️
       ${spokenLabel(
         'Le ultime modifiche delle schede non sono ancora arrivate: qui possono mancare prodotti che ne contengono.',
-        'The latest changes of the sheets have not arrived yet: products that hold them may be missing here.',
+        'The latest changes to the sheets have not arrived yet: products that contain them may be missing here.',
       )}
     </p>
     <details id="local-alg-unknown" class="notice warn hidden">

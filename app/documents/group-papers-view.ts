@@ -21,7 +21,7 @@ export const groupPapersView: ManagementView = {
     <p class="muted">
       ${spokenLabel(
         "Carica qui DVR, Nomine RSPP, e documenti validi per l'intera azienda. Saranno visibili in automatico (in sola lettura) nel Fascicolo Sicurezza di tutti i locali.",
-        'Upload here the risk assessment, safety appointments and documents that hold for the whole company. The Safety File of every store shows them by itself, to be read only.',
+        'Upload the risk assessment, safety appointments and documents that apply to the whole company. Every store sees them in its Safety File, read only.',
       )}
     </p>
     ${listThenForm({
@@ -49,7 +49,7 @@ export const groupPapersView: ManagementView = {
     heading: label('opt_arch_doc_aziendali_testo'),
     hint: spokenLabel(
       'Gestione globale DVR, Nomine e Manuali validi per tutti i locali.',
-      'Risk assessment, appointments and manuals that hold for all stores.',
+      'Risk assessment, appointments and manuals that apply to all stores.',
     ),
     action: label('opt_btn_gest_doc_glob_testo'),
     open: openGlobalDocsManagement,

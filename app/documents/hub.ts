@@ -40,7 +40,7 @@ export const hubScreen: Screen = {
       <button id="doc-tab-mezzo" type="button" class="tab" @click=${() => switchDocTab('mezzo')}>🚚 ${label('doc_tab_mezzo_testo')}</button>
     </nav>
     <p class="empty">
-      ${spokenLabel('Questo locale non ha un fascicolo attivo.', 'No file is kept for this store.')}
+      ${spokenLabel('Questo locale non ha un fascicolo attivo.', 'This store has no active Documents File.')}
     </p>
     <section id="doc-content-sds" class="stack hidden">${chemicalsTab}</section>
     <section id="doc-content-pest" class="stack hidden">${pestTab}</section>

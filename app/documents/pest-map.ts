@@ -17,13 +17,13 @@ const DIALOG = 'modal-pest-map';
 export const trapMapDialog: Sheet = {
   id: DIALOG,
   needsServer: true,
-  heading: html`🗺️ ${spokenLabel('Carica Planimetria', 'Upload the Map')}`,
+  heading: html`🗺️ ${spokenLabel('Carica Planimetria', 'Upload Trap Map')}`,
   close: closePestMapModal,
   content: html`
     <p id="pest-map-hint" class="muted">
       ${spokenLabel(
         "Carica l'immagine o il PDF della mappa delle trappole fornite dalla ditta.",
-        'Upload the picture or the PDF of the map of the traps that the firm has given you.',
+        'Upload the picture or PDF of the trap map from your pest control firm.',
       )}
     </p>
     <input id="pest-map-file" type="file" accept="image/*,application/pdf" aria-labelledby="pest-map-hint" />

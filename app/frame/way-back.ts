@@ -169,7 +169,7 @@ async function mayLeaveFor({ card }: Screen) {
   const leaves = await showCustomConfirm(
     spoken(
       html`Hai scritto qualcosa che non è ancora salvato. Uscire lo stesso?`,
-      html`You have typed something that is not saved yet. Leave all the same?`,
+      html`You have typed something that is not saved yet. Leave anyway?`,
     ),
     spoken('Dati non salvati', 'Unsaved data'),
     '✏️',

@@ -57,7 +57,7 @@ function row({ id, tipo_intervento, ditta, timestamp, file_url, file_path }: Lis
     <li class="with-buttons">
       <div class="line-text">
         <strong>🛠️ ${tipo_intervento}</strong>
-        <p>${spoken('Ditta:', 'Company:')} ${ditta}</p>
+        <p>${spoken('Ditta:', 'Contractor:')} ${ditta}</p>
         <p class="muted small">${text('js_data_lbl')} ${knownDate(timestamp)}</p>
       </div>
       ${address ? html`<a class="btn btn-quiet" href=${address} target="_blank" rel="noopener">${text('js_apri_btn')}</a>` : nothing}

@@ -35,7 +35,7 @@ export const oilCard = html`
   <p class="muted small">
     ${spokenLabel(
       'Configura i fusti di stoccaggio e le ditte autorizzate al ritiro FIR.',
-      'Set up the storage drums and the firms authorised to collect them.',
+      'Set up the storage drums and the contractors authorised to collect the oil.',
     )}
   </p>
   <h4>${spokenLabel('1. Fusti e Cisterne di Stoccaggio', '1. Storage Drums and Tanks')}</h4>
@@ -45,7 +45,7 @@ export const oilCard = html`
     <input id="olio-fusto-max" type="text" autocomplete="off" inputmode="numeric" placeholder="Max Lt" data-english-placeholder="Max L" />
     <button id="btn-add-olio-fusto" type="submit" class="btn" data-i18n-label="opt_btn_agg_testo"><span class="sign">➕</span></button>
   </form>
-  <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Firms (Collection)')}</h4>
+  <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Contractors (Pickup)')}</h4>
   ${firmList.card}
 `;
 

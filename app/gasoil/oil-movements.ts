@@ -80,7 +80,7 @@ function collected({ fir, ditta, fusto, file_url }: ListedMovement) {
   return html`
     <div class="line-text">
       <strong>🚚 ${text('js_olio_ritiro_fir')} ${fir || text('js_nd')}</strong>
-      <p>${spoken('Ditta:', 'Company:')} ${ditta} | ${text('js_olio_svuotato')} ${fusto}</p>
+      <p>${spoken('Ditta:', 'Contractor:')} ${ditta} | ${text('js_olio_svuotato')} ${fusto}</p>
       ${copy ? html`<a class="btn btn-quiet" href=${copy} target="_blank" rel="noopener">📄 ${text('js_olio_vedi_fir')}</a>` : nothing}
     </div>
   `;

@@ -64,8 +64,8 @@ export const productForm = html`
       spokenLabel('Codice Articolo Fornitore (Opz)', "Supplier's Item Code (Opt.)"),
     )}
     <div class="pair">
-      ${recordField('pos_mag', spokenLabel('Posizione Magazzino (Opz)', 'Warehouse Position (Opt.)'))}
-      ${recordField('pos_ven', spokenLabel('Posizione Vendita (Opz)', 'Sales Position (Opt.)'))}
+      ${recordField('pos_mag', spokenLabel('Posizione Magazzino (Opz)', 'Warehouse Shelf (Opt.)'))}
+      ${recordField('pos_ven', spokenLabel('Posizione Vendita (Opz)', 'Shop Shelf (Opt.)'))}
     </div>
     ${formButtons('btn-save-global-product', {
       adds: label('js_gp_btn_aggiungi'),

@@ -56,7 +56,7 @@ export const productView: ManagementView = {
     heading: label('opt_anag_prod_globale_testo'),
     hint: spokenLabel(
       'Il Master Data Management per Giacenze, Scarti e Sprechi.',
-      'The master data for stock, waste and scraps.',
+      'The product list for stock, waste and scraps.',
     ),
     action: label('opt_btn_gest_anag_prod_testo'),
     open: openGlobalProductsManagement,

@@ -112,7 +112,7 @@ const isMeant = (max: number) =>
   showCustomConfirm(
     spoken(
       html`Con questo limite (<b>Max ${max}°C</b>) anche merce calda o scongelata sarebbe conforme. È giusto?`,
-      html`With this limit (<b>Max ${max}°C</b>) even warm or thawed goods would be compliant. Is it right?`,
+      html`With this limit (<b>Max ${max}°C</b>) even warm or thawed goods would be compliant. Is this right?`,
     ),
     text('js_attenzione'),
   );

@@ -81,5 +81,5 @@ export async function confirmAndSaveNcMerci() {
 const noteMissing = () =>
   spoken(
     html`Inserisci le note di dettaglio per giustificare la non-conformità.`,
-    html`Enter the details that justify the non-conformity.`,
+    html`Enter the details that explain the non-conformity.`,
   );

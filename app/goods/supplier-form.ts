@@ -13,7 +13,7 @@ import { addSupplier, changeSupplier, type Supplier, suppliers } from './supplie
 export const supplierForm = html`
   <form id="global-supplier-form" class="card stack" novalidate @submit=${saveGlobalSupplier}>
     ${recordField('name', spokenLabel('Ragione Sociale Fornitore *', 'Supplier Company Name *'))}
-    ${recordField('piva', spokenLabel('P.IVA / Codice Univoco', 'VAT No. / Unique Code'))}
+    ${recordField('piva', spokenLabel('P.IVA / Codice Univoco', 'VAT No. / E-Invoice Code'))}
     ${recordField(
       'email',
       spokenLabel('Email Contatto / Ordini', 'Contact / Order E-mail'),

@@ -135,7 +135,7 @@ function allergenNote({ id, extra_aggiunti = [] }: OrderLine) {
   const parts = [id, ...extra_aggiunti.map(({ id_catalogo }) => id_catalogo)];
   const held = new Set(parts.flatMap(excludedIn));
   if (held.size)
-    return html`<p class="cart-line-note">🚫 <strong>Contiene (o tracce): ${[...held].map(labelOf).join(', ')}</strong></p>`;
+    return html`<p class="cart-line-note">🚫 <strong>Contiene (anche in tracce): ${[...held].map(labelOf).join(', ')}</strong></p>`;
   return parts.some(isToAsk)
     ? html`<p class="cart-line-note">⚠️ Allergeni non dichiarati: chiedi al personale</p>`
     : nothing;

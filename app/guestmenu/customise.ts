@@ -234,7 +234,7 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
 function isUnpriced(dish: CustomDish): boolean {
   if (!isUnknown(unitPrice(dish))) return false;
   mostraAvvisoZelu(
-    html`Il prezzo di questa scelta non si può leggere. Chiedi al personale.`,
+    html`Il prezzo di questa scelta non è disponibile. Chiedi al personale.`,
     'Prezzo da Chiedere',
     '💶',
     COLOURS.staff,

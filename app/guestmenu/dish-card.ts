@@ -48,7 +48,7 @@ function undeclaredNote({ id_catalogo, componibile }: Dish) {
   const names = options.filter((option) => isToAsk(option.id_catalogo)).map(({ nome }) => nome);
   const isWhole = isToAsk(id_catalogo);
   return isWhole || names.length
-    ? html`<p class="dish-undeclared">⚠️ Allergeni non dichiarati${isWhole ? '' : ` di ${names.join(', ')}`}: chiedi al personale</p>`
+    ? html`<p class="dish-undeclared">⚠️ Allergeni non dichiarati${isWhole ? '' : ` per ${names.join(', ')}`}: chiedi al personale</p>`
     : nothing;
 }
 

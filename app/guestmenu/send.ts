@@ -241,8 +241,8 @@ const tellFull = ({ formula, part, left, covers }: FormulaIsFull) =>
     html`${
       covers === undefined
         ? html`Nel frattempo il tavolo ha ordinato altro da <strong>${formula}</strong>`
-        : html`Il tavolo ha <strong>${covers} coperti</strong> per tutte le formule. Da <strong>${formula}</strong>`
-    }: ${part === 'food' ? 'Food rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Aumenta i partecipanti della formula o riduci la quantità nel carrello.`,
+        : html`Il tavolo ha <strong>${covers} coperti</strong> per tutte le formule. <strong>${formula}</strong>`
+    }: ${part === 'food' ? 'piatti rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Aumenta i partecipanti della formula o riduci la quantità nel carrello.`,
     part === 'food' ? 'Limite Giro Raggiunto' : 'Limite Bibite 1° Giro',
     '♾️',
     COLOURS.limit,

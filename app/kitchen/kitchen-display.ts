@@ -99,7 +99,7 @@ const header = (station: string | null) => html`
   <header>
     <h2>${station ? `KDS: ${nameOfStation(station).toUpperCase()}` : '🔥 Dashboard KDS'}</h2>
     ${station ? boardControls() : nothing}
-    <button type="button" class="btn" data-cross @click=${chiudiModaleKDS}>❌ ${spoken('ESCI', 'LEAVE')}</button>
+    <button type="button" class="btn" data-cross @click=${chiudiModaleKDS}>❌ ${spoken('ESCI', 'EXIT')}</button>
   </header>
 `;
 
@@ -133,7 +133,7 @@ function overview() {
     <p>
       ${spoken(
         'Postazioni attive nel locale. Gli indicatori si aggiornano in tempo reale.',
-        'The stations at work in this store. The numbers follow the orders.',
+        'The stations active in this store. The numbers update live.',
       )}
     </p>
     <div class="kds-stations">

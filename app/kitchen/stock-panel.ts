@@ -103,7 +103,7 @@ function stockRow(dish: Dish, category: number, position: number) {
       <button
         type="button"
         class="btn ${isSoldOut(dish) ? 'btn-danger' : 'btn-quiet'}"
-        title=${isSoldOut(dish) ? spoken('Rimetti in vendita', 'Sell it again') : spoken('Segna come esaurito', 'Mark as sold out')}
+        title=${isSoldOut(dish) ? spoken('Rimetti in vendita', 'Put back on sale') : spoken('Segna come esaurito', 'Mark as sold out')}
         @click=${() => toggleEsauritoKDS(category, position)}
       >
         ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'UNBLOCK')}` : `❌ ${spoken('BLOCCA', 'BLOCK')}`}

@@ -52,7 +52,7 @@ function customer(order: OpenOrder) {
   const isDelivered = metodo_consegna === 'consegna';
   return html`
     <strong class="kds-customer">
-      ${isDelivered ? `🛵 ${spoken('CONSEGNA', 'DELIVERY')}` : `🛍️ ${spoken('RITIRO BANCO', 'PICK-UP')}`}
+      ${isDelivered ? `🛵 ${spoken('CONSEGNA', 'DELIVERY')}` : `🛍️ ${spoken('RITIRO BANCO', 'COLLECTION')}`}
       (${orario_ritiro || '--:--'})
     </strong>
     <p>

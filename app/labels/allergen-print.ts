@@ -72,7 +72,7 @@ const newsNote = () => html`
     ⚠️
     ${spoken(
       'Questa ricetta è stata aggiornata: le etichette dicono quella nuova. Leggi la scheda prima di stampare.',
-      'This recipe has been updated: the labels say the new one. Read the sheet before you print.',
+      'This recipe has been updated: the labels show the new one. Read the sheet before you print.',
     )}
   </p>
 `;

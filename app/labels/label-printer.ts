@@ -9,8 +9,8 @@ import { LABEL_PRINTER_IP, readLabelPrinter } from './store-label-record';
 export async function sendToLabelPrinter(job: Uint8Array, advice = '') {
   if (!canReachPrinters())
     return showCustomAlert(
-      html`${spoken('Plugin TCP non trovato.', 'TCP plugin not found.')}`,
-      spoken('Errore Build', 'Build Error'),
+      html`${spoken('Plugin TCP non trovato.', 'Direct printing only works in the Android app.')}`,
+      spoken('Errore Build', 'Cannot Print Here'),
       '❌',
     );
   const store = workingStore();
@@ -29,7 +29,7 @@ export async function sendToLabelPrinter(job: Uint8Array, advice = '') {
     console.warn(error);
     await showCustomAlert(
       html`${spoken("Stampante irraggiungibile all'IP: ", 'Printer unreachable at IP: ')}${address}${advice}`,
-      spoken('Rete Offline', 'Network Offline'),
+      spoken('Rete Offline', 'Printer Offline'),
       '❌',
     );
   }

@@ -59,7 +59,7 @@ export const PHASES: readonly Phase[] = [
     key: 'js_lbl_linea',
     listedAs: 'opt_fase_prep',
     inCatalogue: 'opt_fase_prep_testo',
-    hint: ['In Linea', 'In Use'],
+    hint: ['In Linea', 'Line Prep'],
     inStore: 'js_in_linea',
   },
   {

@@ -38,7 +38,7 @@ export const awaitedNote = () => html`
     ⚠️
     ${spoken(
       'Le ultime modifiche delle durate non sono ancora arrivate: il prodotto può scadere prima.',
-      'The latest changes of the hours have not arrived yet: the product may expire earlier.',
+      'The latest shelf-life changes have not arrived yet: the product may expire sooner.',
     )}
   </p>
 `;

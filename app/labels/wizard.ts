@@ -95,7 +95,7 @@ const tellUnreadable = (name: string, { label }: PhaseOption) =>
   showCustomAlert(
     spoken(
       html`Non si può leggere quanto dura <b>${name}</b> (${label}). Correggi le ore nella configurazione delle etichette.`,
-      html`Nobody can read how long <b>${name}</b> lasts (${label}). Correct its hours in the label settings.`,
+      html`The shelf life of <b>${name}</b> (${label}) cannot be read. Correct its hours in the label settings.`,
     ),
     text('js_attenzione'),
   );
@@ -114,7 +114,7 @@ export async function executePrintJob(way: Way) {
     const advice = spoken('. Controlla che sia accesa.', '. Check that it is switched on.');
     await sendToLabelPrinter(labelJob(picture, quantity), advice);
   } catch (error) {
-    const what = spoken('Errore di elaborazione: ', 'Processing error: ');
+    const what = spoken('Errore di elaborazione: ', 'The labels could not be printed: ');
     await showFailure(what, error, spoken('Errore Critico', 'Critical Error'), '❌');
   }
 }

@@ -15,7 +15,7 @@ const DIALOG = 'modal-modifica-categoria';
 
 export const categoryDialog: Sheet = {
   id: DIALOG,
-  heading: html`✏️ ${spokenLabel('Modifica Categoria', 'Change category')}`,
+  heading: html`✏️ ${spokenLabel('Modifica Categoria', 'Edit category')}`,
   close: () => dismiss(DIALOG),
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaCategoria}>

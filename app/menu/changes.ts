@@ -26,7 +26,7 @@ export function withoutTwins(before: Category[], after: Category[]): Category[] 
   const twin = twinIn(after);
   if (twin === undefined || twinIn(before) !== undefined) return after;
   throw new Error(
-    spoken(`Un'altra formula si chiama già "${twin}".`, `Another formula is called "${twin}" already.`),
+    spoken(`Un'altra formula si chiama già "${twin}".`, `Another set menu is called "${twin}" already.`),
   );
 }
 

@@ -42,7 +42,7 @@ export function renderGruppiComponibileAdmin() {
   isAwaited = !sheets.isRead;
   const waiting = sheets.hasFailed
     ? readingFailed()
-    : spoken('Caricamento Materie Prime dal Catalogo Allergeni...', 'Loading the raw materials...');
+    : spoken('Caricamento Materie Prime dal Catalogo Allergeni...', 'Loading the raw ingredients...');
   const none = spoken(
     'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.',
     'There is no group yet. Press "➕ New group" to begin.',
@@ -75,7 +75,7 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
         @change=${typed((value) => aggiornaMetaGruppoComp(group, 'nome', value))}
       />
       <label class="menu-amount">
-        ${spoken('Max nel gruppo (0=∞):', 'Most of this group (0=∞):')}
+        ${spoken('Max nel gruppo (0=∞):', 'Max in this group (0=∞):')}
         <input
           type="text" autocomplete="off"
           inputmode="numeric"
@@ -92,25 +92,25 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
             (option) => option,
             (option, position) => optionChip(option, group, position),
           )}</ul>`
-        : html`<p class="muted">${spoken('Nessuna materia prima aggiunta in questo gruppo.', 'This group has no raw material yet.')}</p>`
+        : html`<p class="muted">${spoken('Nessuna materia prima aggiunta in questo gruppo.', 'This group has no ingredients yet.')}</p>`
     }
     <form class="menu-add-option" novalidate @submit=${() => aggiungiOpzioneGruppoComp(group)}>
       <input
         type="search"
         autocomplete="off"
-        aria-label=${spoken('Filtra ingrediente', 'Search an ingredient')}
+        aria-label=${spoken('Filtra ingrediente', 'Find an ingredient')}
         placeholder=${spoken('🔍 Filtra ingrediente...', '🔍 Search...')}
         .value=${live('')}
         @input=${typed((value) => filtraSelectMateriaPrimaComp(group, value))}
       />
-      <select id="comp-material-${group}" aria-label=${spoken('Materia Prima', 'Raw material')}></select>
+      <select id="comp-material-${group}" aria-label=${spoken('Materia Prima', 'Raw ingredient')}></select>
       <input
         id="comp-supplement-${group}"
         type="text"
         inputmode="decimal"
         autocomplete="off"
         aria-label=${spoken('Supplemento', 'Surcharge')}
-        placeholder=${spoken('Suppl. € (0)', 'Plus € (0)')}
+        placeholder=${spoken('Suppl. € (0)', 'Extra € (0)')}
         .value=${live('')}
       />
       <button type="submit" class="btn btn-quiet">➕ ${spoken('Aggiungi', 'Add')}</button>
@@ -166,7 +166,7 @@ export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
   refill(
     list.id,
     [
-      ['', `-- ${spoken('Seleziona Materia Prima', 'Choose a raw material')} (${found.length}) --`],
+      ['', `-- ${spoken('Seleziona Materia Prima', 'Choose a raw ingredient')} (${found.length}) --`],
       ...found.map((sheet) => [sheet.id, `🧅 ${nameOf(sheet)}`] as const),
     ],
     wanted.trim() && found.length === 1 ? found[0]!.id : undefined,

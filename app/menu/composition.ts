@@ -36,13 +36,13 @@ const count = (id: string, caption: unknown) => html`
 /** How guests put a dish together: what they choose from, how much of it is included, and what more costs. */
 export const compositionDialog: Sheet = {
   id: DIALOG,
-  heading: html`🧩 ${spokenLabel('Piatto Componibile:', 'To compose:')} <span id="comp-dish"></span>`,
+  heading: html`🧩 ${spokenLabel('Piatto Componibile:', 'Choices:')} <span id="comp-dish"></span>`,
   close: () => dismiss(DIALOG),
   content: html`
     <p class="muted small">${spokenLabel('Prezzo base: €', 'Price: €')}<span id="comp-price"></span> •
       ${spokenLabel('Ingredienti collegati al Catalogo Allergeni', 'its ingredients come from the allergen catalogue')}</p>
     <label class="switch">
-      <span>${spokenLabel('Abilita composizione guidata su POS e Menu Digitale', 'Guests put it together, at the till and on the digital menu')}</span>
+      <span>${spokenLabel('Abilita composizione guidata su POS e Menu Digitale', 'Offer choices at the till and on the digital menu')}</span>
       <input id="comp-on" type="checkbox" />
     </label>
     <div class="menu-add">
@@ -53,8 +53,8 @@ export const compositionDialog: Sheet = {
       ${count('comp-included', spokenLabel('Ingredienti Inclusi (es. 4 o 5)', 'Choices included (e.g. 4)'))}
       ${count('comp-least', spokenLabel('Minimo Obbligatorio (0 = libero)', 'At least (0 = none)'))}
       <label class="field">
-        <span>${spokenLabel('Extra oltre inclusi € (0 = blocca)', 'Each one more € (0 = no more)')}</span>
-        ${amountField('comp-beyond', ['Extra oltre inclusi €', 'Each one more €'])}
+        <span>${spokenLabel('Extra oltre inclusi € (0 = blocca)', 'Each extra € (0 = no extras)')}</span>
+        ${amountField('comp-beyond', ['Extra oltre inclusi €', 'Each extra €'])}
       </label>
     </div>
     ${choiceGroups}

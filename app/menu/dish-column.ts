@@ -49,7 +49,7 @@ function dishesOf(category: Category, position: number) {
   const dishes = isSpecial(partita)
     ? html`
         ${section(
-          spoken('🍽️ FOOD — Piatti della Formula', '🍽️ FOOD — Dishes of the formula'),
+          spoken('🍽️ FOOD — Piatti della Formula', '🍽️ FOOD — Dishes of the set menu'),
           rows((dish) => !isDrink(dish)),
           spoken('Nessun piatto Food inserito.', 'No food yet.'),
         )}
@@ -73,7 +73,7 @@ function dishesOf(category: Category, position: number) {
       <p>
         ${spoken(
           'Usa il bottone "+ Importa" qui in alto per aggiungere i piatti o le bibite della formula.',
-          'Use the button "+ Import" above to add dishes, or the drinks of a formula.',
+          'Use the button "+ Import" above to add dishes, or the drinks of a set menu.',
         )}
       </p>
     </div>
@@ -94,7 +94,7 @@ function row(category: Category, dish: Dish, position: number, place: number) {
         <small class="muted">${spoken('Rif. Catalogo:', 'Catalogue:')} ${id_catalogo}</small>
         ${
           componibile?.attivo
-            ? html`<span class="chip info">🧩 ${spoken('Componibile:', 'To compose:')} ${componibile.max_inclusi} incl. • ${groups} ${groups === 1 ? spoken('gruppo', 'group') : spoken('gruppi', 'groups')}</span>`
+            ? html`<span class="chip info">🧩 ${spoken('Componibile:', 'Choices:')} ${componibile.max_inclusi} incl. • ${groups} ${groups === 1 ? spoken('gruppo', 'group') : spoken('gruppi', 'groups')}</span>`
             : nothing
         }
         ${descrizione_menu ? html`<em class="small">💬 "${descrizione_menu}"</em>` : nothing}
@@ -121,13 +121,13 @@ function row(category: Category, dish: Dish, position: number, place: number) {
         }
         ${button(
           '🧩',
-          spoken('Componibile', 'Compose'),
+          spoken('Componibile', 'Choices'),
           spoken('Configura Ingredienti a Scelta / Componibile', 'What guests can choose in it'),
           () => apriGestioneComponibileMenu(position, place),
           componibile?.attivo,
         )}
         ${button('✏️', spoken('Prezzo', 'Price'), spoken('Modifica Prezzo', 'Change the price'), () => modificaPrezzoProdottoMenu(position, place))}
-        ${button('💬', spoken('Info Menu', 'Menu text'), spoken('Descrizione per Menu Digitale', 'What guests read of it'), () => modificaDescrizioneProdottoMenu(position, place))}
+        ${button('💬', spoken('Info Menu', 'Menu text'), spoken('Descrizione per Menu Digitale', 'What guests read about it'), () => modificaDescrizioneProdottoMenu(position, place))}
         ${button('📋', spoken('Ricetta', 'Recipe'), spoken('Imposta Ingredienti Essenziali', 'What cannot be left out'), () => apriGestioneRicettaMenu(position, place))}
         ${button('', spoken('Rimuovi', 'Remove'), spoken('Rimuovi', 'Remove'), () => rimuoviProdottoMenu(position, place))}
       </div>
@@ -139,7 +139,7 @@ function priceOf({ is_ayce, partita }: Category, dish: Dish) {
   if (is_ayce === true)
     return isSpecial(partita) && isDrink(dish)
       ? spoken('🍹 Inclusa 1° giro (Bar)', '🍹 Included, round 1 (bar)')
-      : spoken('🍽️ Food Formula', '🍽️ Formula food');
+      : spoken('🍽️ Food Formula', '🍽️ Set menu food');
   return hasPrice(dish.prezzo) ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
 }
 

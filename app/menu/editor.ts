@@ -140,7 +140,7 @@ const card = (category: Category, position: number) => {
       </p>
       <div class="menu-actions">
         <button type="button" class="btn btn-quiet" title=${spoken('Gestisci Extra a Pagamento', 'Paid extras')} @click=${() => apriGestioneExtraCategoria(position)}>➕ Extra</button>
-        <button type="button" class="btn btn-quiet" title=${spoken('Modifica Categoria', 'Change category')} @click=${() => apriModificaCategoria(position)}>✏️ ${spoken('Modifica', 'Change')}</button>
+        <button type="button" class="btn btn-quiet" title=${spoken('Modifica Categoria', 'Edit category')} @click=${() => apriModificaCategoria(position)}>✏️ ${spoken('Modifica', 'Edit')}</button>
         <button type="button" class="btn btn-quiet" title=${spoken('Elimina', 'Delete')} aria-label="${spoken('Elimina', 'Delete')}: ${nome}" @click=${() => eliminaCategoriaMenu(position)}>🗑️</button>
       </div>
     </li>

@@ -23,8 +23,8 @@ const DIALOG = 'modal-gestione-extra-categoria';
 const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingredient'], () => ({
   loading: spoken('-- Caricamento catalogo... --', '-- Loading... --'),
   none: spoken('(Nessun ingrediente nel catalogo)', '(The catalogue is empty)'),
-  noneOfThese: spoken('(Nessuna Materia Prima trovata)', '(The catalogue has no raw material)'),
-  first: spoken('-- Seleziona Materia Prima --', '-- Choose a raw material --'),
+  noneOfThese: spoken('(Nessuna Materia Prima trovata)', '(The catalogue has no raw ingredients)'),
+  first: spoken('-- Seleziona Materia Prima --', '-- Choose a raw ingredient --'),
   offers: isRawMaterial,
   option: (sheet) => `🧅 ${nameOf(sheet)}`,
 }));
@@ -36,7 +36,7 @@ export const extrasDialog: Sheet = {
   close: chiudiModaleExtraCategoria,
   content: html`
     <form class="card stack" novalidate @submit=${aggiungiNuovoExtra}>
-      <h3>${spokenLabel('Importa Ingrediente Extra dal Catalogo', 'An ingredient of the catalogue')}</h3>
+      <h3>${spokenLabel('Importa Ingrediente Extra dal Catalogo', 'An ingredient from the catalogue')}</h3>
       ${choice.fields}
       <div class="menu-add">
         ${amountField('extra-price', ['Prezzo', 'Price'], ['€ Prezzo', '€ Price'])}
@@ -44,7 +44,7 @@ export const extrasDialog: Sheet = {
       </div>
     </form>
     <form class="card stack" novalidate @submit=${aggiungiVarianteImpasto}>
-      <h3>🍕 ${spokenLabel('Crea Variante Impasto o Cottura (Slegata dal magazzino)', 'Another dough, or way to cook it (not in stock)')}</h3>
+      <h3>🍕 ${spokenLabel('Crea Variante Impasto o Cottura (Slegata dal magazzino)', 'Dough or cooking option (not from stock)')}</h3>
       <input
         id="variant-name"
         type="text"
@@ -122,7 +122,7 @@ export async function aggiungiNuovoExtra() {
   const sheet = choice.chosen();
   if (!sheet)
     return showCustomAlert(
-      spoken(html`Seleziona un ingrediente dal catalogo.`, html`Choose an ingredient of the catalogue.`),
+      spoken(html`Seleziona un ingrediente dal catalogo.`, html`Choose an ingredient from the catalogue.`),
       spoken('Dati Mancanti', 'Missing Data'),
     );
   if (extras.extraCategoriaTemp.some(({ id_catalogo }) => id_catalogo === sheet.id))
@@ -178,7 +178,7 @@ export async function salvaExtraCategoria() {
   await saveAndTell(
     (menu) =>
       withCategory(menu, pressed, ({ extra = [] }) => ({ extra: mergedExtras(extra, before, edited) })),
-    spoken(html`Extra a pagamento aggiornati con successo!`, html`The extras are up to date.`),
+    spoken(html`Extra a pagamento aggiornati con successo!`, html`The extras have been saved.`),
     spoken('Salvataggio', 'Saved'),
     '✅',
   );

@@ -44,8 +44,8 @@ export async function salvaConfigAyceCategoria(position: number) {
   field('formula-price').value = String(formula.prezzo_formula);
   const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
-    spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat formula is saved.`),
-    spoken('Formula Aggiornata', 'Formula Saved'),
+    spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat menu is saved.`),
+    spoken('Formula Aggiornata', 'Set Menu Saved'),
     '⭐',
   );
   const category = pressed.menu[position]!;

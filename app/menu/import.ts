@@ -16,7 +16,7 @@ import { typedAmount } from './typed';
 
 const DIALOG = 'modal-import-catalogo';
 
-const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish of the catalogue'], () => ({
+const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish from the catalogue'], () => ({
   loading: spoken('-- Caricamento in corso... --', '-- Loading... --'),
   none: spoken('(Nessun prodotto trovato nel Catalogo Globale)', '(The catalogue is empty)'),
   first: spoken('-- Seleziona un prodotto --', '-- Choose a dish --'),
@@ -33,12 +33,12 @@ export const importDialog: Sheet = {
     <p class="muted small">
       ${spokenLabel(
         'Scegli un piatto dal Catalogo Globale e impostagli il prezzo di vendita per la cassa.',
-        'Choose a dish of the catalogue, and what it costs.',
+        'Choose a dish from the catalogue and set its price.',
       )}
     </p>
     <form class="stack" novalidate @submit=${salvaProdottoImportato}>
       <div class="field">
-        <span>${spokenLabel('Prodotto dal Catalogo:', 'Dish of the catalogue:')}</span>
+        <span>${spokenLabel('Prodotto dal Catalogo:', 'Dish from the catalogue:')}</span>
         ${choice.fields}
       </div>
       <label class="field">
@@ -46,7 +46,7 @@ export const importDialog: Sheet = {
         ${amountField('import-price', ['Prezzo di Vendita al pubblico (€)', 'Price (€)'], ['Es. 12.50', 'E.g. 12.50'])}
       </label>
       <label id="import-section-box" class="field hidden">
-        <span>${spokenLabel('Sezione nella Formula Special', 'Its place in the formula')}</span>
+        <span>${spokenLabel('Sezione nella Formula Special', 'Its place in the set menu')}</span>
         <select id="import-section">
           <option
             value="food"
@@ -63,7 +63,7 @@ export const importDialog: Sheet = {
       <p class="muted small">
         ${spokenLabel(
           'Nota: Se lasci vuoto o 0, il prezzo non verrà mostrato nel preconto.',
-          'Note: Left empty, or 0, the price does not stand on the bill.',
+          'Note: if empty or 0, the price is not shown on the bill.',
         )}
       </p>
       ${cancelOr(DIALOG, html`➕ ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
@@ -92,7 +92,7 @@ export async function salvaProdottoImportato() {
   const sheet = choice.chosen();
   if (!sheet)
     return showCustomAlert(
-      spoken(html`Seleziona un prodotto dal catalogo.`, html`Choose a dish of the catalogue.`),
+      spoken(html`Seleziona un prodotto dal catalogo.`, html`Choose a dish from the catalogue.`),
       spoken('Attenzione', 'Attention'),
     );
   if (category?.prodotti.some(({ id_catalogo }) => id_catalogo === sheet.id))

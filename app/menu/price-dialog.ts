@@ -47,7 +47,7 @@ export async function salvaModificaPrezzo() {
   dismiss(DIALOG);
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ prezzo })),
-    spoken(html`Prezzo aggiornato con successo!`, html`The new price holds from now on.`),
+    spoken(html`Prezzo aggiornato con successo!`, html`The new price applies from now on.`),
     spoken('Fatto', 'Done'),
     '💶',
   );

@@ -68,7 +68,7 @@ export function disegnaListaRicettaEssenziali() {
     return say(
       spoken(
         'Nessun ingrediente estraibile trovato nel catalogo per questo prodotto.',
-        'The catalogue names no ingredient of this dish.',
+        'The catalogue lists no ingredients for this dish.',
       ),
     );
   render(
@@ -116,7 +116,7 @@ export async function salvaIngredientiEssenziali() {
   chiudiModaleGestioneRicetta();
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ ingredienti_essenziali })),
-    spoken(html`Ricetta protetta aggiornata con successo!`, html`The recipe is protected.`),
+    spoken(html`Ricetta protetta aggiornata con successo!`, html`The essential ingredients are saved.`),
     spoken('Salvataggio', 'Saved'),
     '🔒',
   );

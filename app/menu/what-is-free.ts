@@ -23,17 +23,17 @@ const warn = (message: Message) => void showCustomAlert(message, spoken('Senza P
 const withoutPrice = ({ nome }: Category) =>
   spoken(
     html`La formula <b>${nome}</b> non ha un prezzo a persona: chi la prende non paga nulla.`,
-    html`The formula <b>${nome}</b> has no price per person: whoever takes it pays nothing.`,
+    html`The set menu <b>${nome}</b> has no price per person: whoever takes it pays nothing.`,
   );
 
 const withoutStation = ({ nome }: Category) =>
   spoken(
     html`Solo le destinazioni Speciale 1 e Speciale 2 vendono formule: con questa, <b>${nome}</b> non si paga più a persona, ma piatto per piatto.`,
-    html`Only the stations Special 1 and Special 2 sell formulas: with this one <b>${nome}</b> is no longer paid per person, but dish by dish.`,
+    html`Only the stations Special 1 and Special 2 sell set menus: with this one <b>${nome}</b> is no longer paid per person, but dish by dish.`,
   );
 
 const withoutFormula = (free: string[]) =>
   spoken(
     html`Questi piatti non hanno un prezzo: senza formula, chi li ordina non li paga. <b>${free.join(', ')}</b>`,
-    html`These dishes have no price: without the formula, whoever orders them pays nothing. <b>${free.join(', ')}</b>`,
+    html`These dishes have no price: without the set menu, whoever orders them pays nothing. <b>${free.join(', ')}</b>`,
   );

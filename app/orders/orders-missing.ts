@@ -5,8 +5,8 @@ import { ordersTrouble } from './order-record';
 const WORDS = {
   refused: () =>
     spoken(
-      html`<strong>🔴 Le comande non si caricano.</strong> Qui possono mancare tavoli e ordini aperti. Si riprova da solo ogni pochi secondi: se resta rosso, scrivi gli ordini su carta e avvisa il responsabile.`,
-      html`<strong>🔴 The orders cannot be loaded.</strong> Open tables and orders may be missing here. They are asked for again every few seconds: if this stays red, write the orders on paper and tell the manager.`,
+      html`<strong>🔴 Le comande non si caricano.</strong> Qui possono mancare tavoli e ordini aperti. Nuovo tentativo ogni pochi secondi: se resta rosso, scrivi gli ordini su carta e avvisa il responsabile.`,
+      html`<strong>🔴 The orders cannot be loaded.</strong> Open tables and orders may be missing here. This device tries again every few seconds: if this stays red, write the orders on paper and tell the manager.`,
     ),
   unheard: () =>
     spoken(

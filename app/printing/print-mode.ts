@@ -35,7 +35,7 @@ const MODES: [mode: PrintMode, tag: string, name: unknown, purpose: unknown][] =
     `,
     spokenLabel(
       'Invia i comandi diretti via rete locale alle stampanti VRETTI. (Funziona solo da App Android).',
-      'Sends the tickets over the local network to the VRETTI printers. (In the Android app alone).',
+      'Sends the tickets over the local network to the VRETTI printers. (Android app only).',
     ),
   ],
   [
@@ -53,7 +53,7 @@ const MODES: [mode: PrintMode, tag: string, name: unknown, purpose: unknown][] =
     html`🚫 ${spokenLabel('Nessuna Stampa', 'No printing')}`,
     spokenLabel(
       'Questo dispositivo non genererà scontrini cartacei (usa solo il KDS a schermo).',
-      'This device makes no paper tickets (it uses the kitchen display alone).',
+      'This device makes no paper tickets (it only uses the kitchen display).',
     ),
   ],
 ];
@@ -97,7 +97,7 @@ export function salvaImpostazioniStampa() {
     return showCustomAlert(
       spoken(
         html`La stampa Nativa funziona solo all'interno dell'App Android (APK). Per i dispositivi web o Apple, seleziona 'Web Server'.`,
-        html`Direct printing works in the Android app alone. On web or Apple devices, choose 'web server'.`,
+        html`Direct printing only works in the Android app. On web or Apple devices, choose 'web server'.`,
       ),
       text('js_attenzione'),
       '⚠',

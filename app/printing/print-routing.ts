@@ -63,7 +63,7 @@ export async function smistaStampaFisica(
     const till = tillPrinter(printers);
     if (!till)
       return tell(
-        spoken(html`Nessuna stampante assegnata alla Cassa.`, html`No printer prints for the till.`),
+        spoken(html`Nessuna stampante assegnata alla Cassa.`, html`No printer is assigned to the till.`),
         spoken('Stampa Fallita', 'Not printed'),
       );
     const bill = { type, lines, header: { ...header, locale: store.toUpperCase() } };
@@ -181,7 +181,7 @@ async function tellWhileSilent(sent: Promise<void>) {
         error,
         spoken(
           'La stampa uscirà da sola appena torna la rete.',
-          'What was to be printed comes out by itself once the network is back.',
+          'It will print by itself once the network is back.',
         ),
       );
     const arrived = () => {
@@ -201,7 +201,7 @@ export async function inviaStampaNativaAPK(address: string, ticket: string) {
     tell(
       spoken(
         html`Stampante irraggiungibile (${ip}). Controlla che sia accesa e sulla stessa rete Wi-Fi.`,
-        html`The printer (${ip}) cannot be reached. Check that it is on, and in the same Wi-Fi network.`,
+        html`The printer (${ip}) cannot be reached. Check that it is on, and on the same Wi-Fi network.`,
       ),
       spoken('Errore Stampante', 'Printer error'),
       '🖨️',

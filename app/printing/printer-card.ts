@@ -67,7 +67,7 @@ export async function showPrintQueue() {
   if (store !== openStore()) return;
   const waiting =
     count === undefined
-      ? spoken('Senza rete non si sa quante aspettano.', 'Without a network nobody knows how many wait.')
+      ? spoken('Senza rete non si sa quante aspettano.', 'Without a network the number waiting is unknown.')
       : html`${spoken('In attesa di stampa adesso:', 'Waiting to be printed now:')} <b>${count}</b>`;
   render(waiting, place);
 }
@@ -136,7 +136,7 @@ function row(printer: Printer, position: number) {
           ${spoken('Partite:', 'Stations:')} ${stations.join(', ') || spoken('Nessuna', 'None')}
         </p>
       </div>
-      ${rowButton('✏️', spoken('Modifica IP o Reparti', 'Change address or stations'), called, () => editLocalePrinter(position))}
+      ${rowButton('✏️', spoken('Modifica IP o Reparti', 'Edit address or stations'), called, () => editLocalePrinter(position))}
       ${rowButton('🗑️', spoken('Elimina', 'Delete'), called, () => removeLocalePrinter(position))}
     </li>
   `;
@@ -152,18 +152,14 @@ export function editLocalePrinter(position: number) {
 
 const failed = (error: Error) => {
   console.warn(error);
-  return showCustomAlert(
-    spoken(html`Errore DB.`, html`The database has refused it.`),
-    text('js_errore'),
-    '❌',
-  );
+  return showCustomAlert(spoken(html`Errore DB.`, html`It could not be saved.`), text('js_errore'), '❌');
 };
 
 export async function addLocalePrinter() {
   const store = openStore();
   if (!store)
     return showCustomAlert(
-      spoken(html`Nessun locale operativo selezionato.`, html`No store is open.`),
+      spoken(html`Nessun locale operativo selezionato.`, html`No store is selected.`),
       text('js_errore'),
     );
   const printer = {

@@ -55,7 +55,7 @@ function row(equipment: ListedEquipment) {
   const { id, active, type, iot_id, iot_probe, photoRule } = equipment;
   const name = equipment.name || spoken('Sconosciuto', 'Unknown');
   const state = active ? spoken('Attivo', 'On') : spoken('Spento', 'Off');
-  const [change, remove] = [spoken('Modifica', 'Change'), spoken('Elimina', 'Delete')];
+  const [change, remove] = [spoken('Modifica', 'Edit'), spoken('Elimina', 'Delete')];
   return html`
     <li class="machine-row" ?data-off=${!active}>
       <div class="machine-about">
@@ -94,7 +94,7 @@ export async function toggleMachineActive(id: string, active: boolean) {
     failed(error) {
       // The switch has moved already.
       showEquipmentList();
-      showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched: '), error);
+      showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched on or off: '), error);
     },
   });
 }

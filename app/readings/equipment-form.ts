@@ -266,8 +266,8 @@ export async function addLocaleMachine() {
   nameTheButton();
   if (!saved) return;
   const outcome = changed
-    ? spoken('✅ Attrezzatura modificata con successo!', '✅ The equipment is changed!')
-    : spoken('✅ Attrezzatura aggiunta!', '✅ The equipment is added!');
+    ? spoken('✅ Attrezzatura modificata con successo!', '✅ Equipment updated!')
+    : spoken('✅ Attrezzatura aggiunta!', '✅ Equipment added!');
   await showCustomAlert(html`${outcome}`, text('js_successo'));
 }
 
@@ -310,12 +310,9 @@ function typedEquipment(): Typed {
 function whatIsMissing({ name, type, min, max }: Typed) {
   if (!name) return spoken("Inserisci il Nome dell'attrezzatura.", 'Enter the name of the equipment.');
   if (type !== 'caldo' && type !== 'ambiente' && max === null)
-    return spoken(
-      'Limite Max obbligatorio per questa attrezzatura.',
-      'This equipment needs a highest value.',
-    );
+    return spoken('Limite Max obbligatorio per questa attrezzatura.', 'This equipment needs a max limit.');
   if ((type === 'freddo' || type === 'spa') && min === null)
-    return spoken('Inserisci la temperatura Minima.', 'Enter the lowest temperature.');
+    return spoken('Inserisci la temperatura Minima.', 'Enter the minimum temperature.');
   return undefined;
 }
 

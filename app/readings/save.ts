@@ -39,7 +39,7 @@ export async function handleSave() {
   if (!store)
     return refuse(spoken('Nessun locale selezionato!', 'No store is selected!'), spoken('Errore', 'Error'));
   if (!auth.currentUser)
-    return refuse(spoken('Utente non connesso.', 'You are not signed in.'), spoken('Errore', 'Error'));
+    return refuse(spoken('Utente non connesso.', 'You are not logged in.'), spoken('Errore', 'Error'));
 
   const equipment = chosenEquipment();
   const { value, chlorine, ph } = measured();

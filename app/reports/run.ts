@@ -74,7 +74,7 @@ async function printChosen(prepare?: () => Promise<void>): Promise<Outcome> {
   }
   const printer = beginPrint();
   const says = isLong
-    ? spoken('⏳ Elaborazione Massiva in corso...', '⏳ Large Extraction in Progress...')
+    ? spoken('⏳ Elaborazione Massiva in corso...', '⏳ Large Export in Progress...')
     : `⏳ ${text('js_recupero_dati')}`;
   let outcome: Outcome = 'stopped';
   await whileButtonWorks(BUTTON, says, async () => {
@@ -107,7 +107,7 @@ const isMeant = (days: number) =>
       `,
       html`
         <p>⚠️ <b>LARGE EXPORT (${days} days)</b></p>
-        <p>You are about to extract a large amount of data. This is reserved for official inspections by the authorities.</p>
+        <p>You are about to export a large amount of data. This is reserved for official inspections by the authorities.</p>
         <p class="bad"><i>It takes a lot of memory and some minutes. Do NOT close the app meanwhile.</i></p>
         <p>Are you sure that you want to go on?</p>
       `,

@@ -71,7 +71,7 @@ function whatWaits() {
   if (isServerThere())
     return spoken(
       '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
-      '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
+      '⚠️ DATA NOT SENT YET - It is only on this device and will be sent by itself. Do not close the page! If this message stays, tell the manager.',
     );
   if (isServerNeeded())
     return spoken(

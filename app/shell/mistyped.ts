@@ -55,7 +55,7 @@ const tellNoTemperature = (typed: string) =>
   showCustomAlert(
     spoken(
       html`"<b>${typed}</b>" non è una temperatura. Scrivi un numero, per esempio 62,5.`,
-      html`"<b>${typed}</b>" is no temperature. Enter a number, such as 62.5.`,
+      html`"<b>${typed}</b>" is not a temperature. Enter a number, such as 62.5.`,
     ),
     text('js_attenzione'),
   );

@@ -26,7 +26,7 @@ export function showCurtain(status: string, message: string) {
           ${spokenLabel('Apri Console di Controllo', 'Open Control Console')}
         </button>
         <button type="button" class="btn btn-quiet" @click=${() => operations.logout()}>
-          ${spokenLabel('Esci', 'Sign Out')}
+          ${spokenLabel('Esci', 'Logout')}
         </button>
       </section>`,
     );
@@ -69,7 +69,7 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
               </p>`
         }
       </section>
-      ${allowTechLogin ? wayOut(spokenLabel('Accesso Riservato Zelu', 'Zelu Reserved Access'), clearNotices) : nothing}
+      ${allowTechLogin ? wayOut(spokenLabel('Accesso Riservato Zelu', 'Zelu Restricted Access'), clearNotices) : nothing}
       ${isTechnicianAway() ? wayOut(wayBackLabel(), leaveImpersonation) : nothing}`,
   );
   closeOffWhatIsCovered();

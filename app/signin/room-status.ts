@@ -11,12 +11,12 @@ export function roomStatus(booking: Booking, cleaned: boolean, today: string): R
   switch (roomState(booking, today)) {
     case 'free':
       return cleaned
-        ? { label: spoken('🟢 LIBERA (Pronta ✅)', '🟢 FREE (Ready ✅)'), tone: 'ok' }
-        : { label: spoken('🟠 LIBERA (Da Pulire ❌)', '🟠 FREE (To Clean ❌)'), tone: 'due' };
+        ? { label: spoken('🟢 LIBERA (Pronta ✅)', '🟢 VACANT (Ready ✅)'), tone: 'ok' }
+        : { label: spoken('🟠 LIBERA (Da Pulire ❌)', '🟠 VACANT (To Clean ❌)'), tone: 'due' };
     case 'leaving':
       return cleaned
-        ? { label: spoken('🔴 IN PARTENZA (Pulita ✅)', '🔴 LEAVING (Cleaned ✅)'), tone: 'ok' }
-        : { label: spoken('🔴 IN PARTENZA (Da Pulire ❌)', '🔴 LEAVING (To Clean ❌)'), tone: 'bad' };
+        ? { label: spoken('🔴 IN PARTENZA (Pulita ✅)', '🔴 DEPARTING (Cleaned ✅)'), tone: 'ok' }
+        : { label: spoken('🔴 IN PARTENZA (Da Pulire ❌)', '🔴 DEPARTING (To Clean ❌)'), tone: 'bad' };
     case 'staying':
       return cleaned
         ? { label: spoken('🟡 IN FERMATA (Rassettata ✅)', '🟡 STAYING (Tidied ✅)'), tone: 'ok' }

@@ -83,7 +83,7 @@ const staysHere = (left: string) =>
     </p>`,
     html`<p>
       Not at the server yet: <b>${left}</b>.<br /><br />
-      If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.
+      If you log out now it <b>stays on this device</b> and is sent only when you log in here again.
     </p>`,
   );
 
@@ -97,7 +97,7 @@ const isLost = (left: string) =>
 const noWayBack = () =>
   spoken(
     html`<p>Senza rete <b>nessuno può accedere</b>: se esci adesso, qui non si lavora più finché la rete non torna.</p>`,
-    html`<p>Without a network <b>nobody can sign in</b>: if you log out now, no work is possible here until it is back.</p>`,
+    html`<p>Without a network <b>nobody can log in</b>: if you log out now, no work is possible here until it is back.</p>`,
   );
 
 /** Says no after a while of waiting. The time that the device has slept does not count: it would beat every answer. */

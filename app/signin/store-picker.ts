@@ -224,7 +224,7 @@ const emptyRegistry = () => html`<p class="empty">
 const noRooms = () => html`<p class="empty">
   ${spoken(
     html`Nessuna camera trovata.<br />L'Amministratore deve prima configurare la struttura.`,
-    html`No room found.<br />The administrator has to set up the building first.`,
+    html`No rooms found.<br />The administrator has to set up the rooms first.`,
   )}
 </p>`;
 

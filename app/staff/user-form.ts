@@ -83,7 +83,7 @@ export const userForm = html`
         <span>
           <strong>💬 ${label('opt_user_chat_glob')}</strong>
           <small>
-            ${spokenLabel('Iscrivi al canale "Tutti" (Bacheca Generale).', 'Joins the channel of the whole company.')}
+            ${spokenLabel('Iscrivi al canale "Tutti" (Bacheca Generale).', 'Adds the user to the company-wide channel.')}
           </small>
         </span>
         <input id="new-user-chat-globale" type="checkbox" checked />
@@ -163,7 +163,7 @@ async function changeExisting(rights: Rights) {
 const technicianStays = () =>
   spoken(
     html`Questo è l’account del tecnico, che ha già tutti i locali. Usa un’altra e-mail per chi lavora qui.`,
-    html`This is the technician’s account, which has all stores already. Take another e-mail for who works here.`,
+    html`This is the technician’s account, which has all stores already. Use another e-mail for people who work here.`,
   );
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */

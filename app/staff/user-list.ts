@@ -89,7 +89,7 @@ function row({ email, record }: User) {
       </div>
       <div class="toolbar">
         ${rowButton('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
-        ${rowButton('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
+        ${rowButton('✏️', spoken('Modifica Permessi', 'Edit Permissions'), email, () => editUser(email))}
         ${
           email === auth.currentUser?.email
             ? html`<span class="staff-self muted">(${text('js_tu')})</span>`

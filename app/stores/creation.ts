@@ -12,7 +12,7 @@ export const creationForm = html`
   <form class="card stack" @submit=${addNewLocale}>
     <div class="fields">
       <label class="field">
-        <span>${spokenLabel('Nuova unità', 'New unit')}</span>
+        <span>${spokenLabel('Nuova unità', 'New store')}</span>
         <input id="new-locale-name" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_nome_unita" />
       </label>
       <label class="field">
@@ -67,7 +67,4 @@ async function welcome(name: string, type: StoreType) {
 }
 
 const nameTaken = () =>
-  spoken(
-    html`Esiste già un'unità operativa con questo nome.`,
-    html`An operating unit with this name already exists.`,
-  );
+  spoken(html`Esiste già un'unità operativa con questo nome.`, html`A store with this name already exists.`);

@@ -138,7 +138,7 @@ async function ordersSwitched() {
     spoken(
       html`Hai attivato le Comande.<br />Vuoi MANTENERE visibili Dashboard, Registro e Report PDF nell'unità?<br /><br />
         CONFERMA = Sì, mantienili visibili.<br />ANNULLA = No, nascondili (Modalità Cassa/POS pura).`,
-      html`You have switched the orders on.<br />Do you want to KEEP Dashboard, Register and PDF reports visible in the unit?<br /><br />
+      html`You have switched Orders on.<br />Do you want to KEEP Dashboard, Register and PDF reports visible in this store?<br /><br />
         CONFIRM = Yes, keep them visible.<br />CANCEL = No, hide them (till only).`,
     ),
     spoken('Impostazioni Layout', 'Layout settings'),

@@ -85,6 +85,6 @@ export const nameTaken = (name: string) =>
   new Error(
     spoken(
       `L'unità operativa "${name}" è già presente a sistema. Scegli un nome differente.`,
-      `The operating unit "${name}" already exists in the system. Choose a different name.`,
+      `"${name}" already exists. Choose a different name.`,
     ),
   );

@@ -15,10 +15,10 @@ const OFFERED: Record<StoreType, () => Offered> = {
     state: text('js_stato_unita'),
     equipment: [
       ['freddo', `❄️ ${text('js_opt_frigo_cella')}`],
-      ['caldo', spoken('🔥 Abbattitore / Ciclo Termico', '🔥 Blast Chiller / Heat Cycle')],
+      ['caldo', spoken('🔥 Abbattitore / Ciclo Termico', '🔥 Blast Chiller / Thermal Cycle')],
       ['olio', `🍟 ${text('js_opt_friggitrice')}`],
       ['spa', spoken('🏊 Vasca SPA / Piscina (Cloro)', '🏊 Spa / Pool (Chlorine)')],
-      ['ambiente', spoken('📡 Sensore Ambientale (IoT)', '📡 Room Sensor (IoT)')],
+      ['ambiente', spoken('📡 Sensore Ambientale (IoT)', '📡 Ambient Sensor (IoT)')],
     ],
   }),
   mobile: () => ({

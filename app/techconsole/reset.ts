@@ -88,7 +88,7 @@ const incomplete = (store: string) => html`
         Ripetilo per completarlo.
       `,
       html`
-        The reset of <strong>${store}</strong> has begun and has not ended: only a part of its records may be gone. Repeat it
+        The reset of <strong>${store}</strong> was started but not finished: some of its records may still be there. Repeat it
         to complete it.
       `,
     )}

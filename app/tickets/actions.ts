@@ -76,7 +76,7 @@ export async function takeChargeTicket(ticket: string) {
   await askAndTake('takeCharge', ticket, askForCharge, inCharge, async () => {
     if (listaManutentoriCache.length)
       await showPassingAlert(
-        spoken(html`✅ Ticket aggiornato e preso in carico!`, html`✅ Ticket updated and taken in charge!`),
+        spoken(html`✅ Ticket aggiornato e preso in carico!`, html`✅ Ticket updated and accepted!`),
         spoken('Aggiornato', 'Updated'),
         '🛠️',
       );
@@ -111,14 +111,14 @@ async function askForWorker(workers: string[], before: Charge): Promise<Charge |
       <p>
         ${spoken(
           'Scegli il manutentore o il tecnico a cui affidare la risoluzione del guasto.',
-          'Choose the maintenance worker or technician who is to mend the fault.',
+          'Choose the maintenance worker or technician to fix the fault.',
         )}
       </p>
       <label class="field">
         <span>${spoken('Seleziona Tecnico:', 'Choose a technician:')}</span>
         <select @change=${choose}>
           <option value="">
-            ${spoken('-- Prendi in carico tu (Senza assegnare) --', '-- Take charge yourself (without assigning) --')}
+            ${spoken('-- Prendi in carico tu (Senza assegnare) --', '-- Accept it yourself (without assigning) --')}
           </option>
           ${workers.map((worker) => html`<option value=${worker} ?selected=${worker === before.worker}>${worker}</option>`)}
         </select>

@@ -51,7 +51,7 @@ const office = (ticket: ListedTicket) =>
   ticket.note_presa_carico || ticket.manutentore_assegnato
     ? html`
         <li data-state="inCharge">
-          <h3>📋 ${spoken('Assegnazione / Presa in Carico', 'Assigned / Taken in charge')}</h3>
+          <h3>📋 ${spoken('Assegnazione / Presa in Carico', 'Assigned / Accepted')}</h3>
           ${
             ticket.manutentore_assegnato
               ? fact(spoken('Assegnato a:', 'Assigned to:'), operatorName(ticket.manutentore_assegnato))
@@ -112,13 +112,11 @@ function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof n
   switch (stato_ticket) {
     case TICKET_STATES.open:
       return mayTake('takeCharge')
-        ? button(spoken('🙋‍♂️ ASSEGNA / PRENDI IN CARICO', '🙋‍♂️ ASSIGN / TAKE CHARGE'), () =>
-            takeChargeTicket(id),
-          )
+        ? button(spoken('🙋‍♂️ ASSEGNA / PRENDI IN CARICO', '🙋‍♂️ ASSIGN / ACCEPT'), () => takeChargeTicket(id))
         : waiting(
             spoken(
               "⏳ In attesa di presa in carico dall'Ufficio.",
-              '⏳ Waiting for the office to take charge.',
+              '⏳ Waiting for the office to accept it.',
             ),
           );
     case TICKET_STATES.inCharge:

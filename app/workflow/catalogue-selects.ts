@@ -26,7 +26,7 @@ export function keepCatalogueOffered() {
 
 function invitation() {
   if (catalogue.hasFailed)
-    return spoken('-- Errore caricamento dal Server --', '-- The server could not be read --');
+    return spoken('-- Errore caricamento dal Server --', '-- Could not load from the server --');
   return catalogue.isRead || catalogue.records.length
     ? spoken('-- Seleziona Prodotto dal Master --', '-- Choose a Product --')
     : spoken('-- Caricamento catalogo in corso... --', '-- Loading the catalogue... --');

@@ -25,7 +25,7 @@ const CLEANING: Pick<Work, 'task' | 'button'> = {
 
 const WORK: Record<RoomState, Work> = {
   leaving: {
-    status: ['🔴 IN PARTENZA (Check-out oggi)', '🔴 LEAVING (Check-out today)'],
+    status: ['🔴 IN PARTENZA (Check-out oggi)', '🔴 DEPARTING (Check-out today)'],
     tone: 'bad',
     phase: 'HK_PARTENZA',
     task: ['🧽 PULIZIA PARTENZA (CAMBIO)', '🧽 DEPARTURE CLEANING (CHANGE)'],
@@ -47,9 +47,9 @@ const WORK: Record<RoomState, Work> = {
   booked: { ...CLEANING, status: ['🟠 PRENOTATA / DA PULIRE', '🟠 BOOKED / TO CLEAN'], tone: 'late' },
   free: {
     ...CLEANING,
-    status: ['🟠 LIBERA / DA PULIRE', '🟠 AVAILABLE / TO CLEAN'],
+    status: ['🟠 LIBERA / DA PULIRE', '🟠 VACANT / TO CLEAN'],
     tone: 'late',
-    task: ['✨ PULIZIA CAMERA LIBERA', '✨ CLEANING OF A FREE ROOM'],
+    task: ['✨ PULIZIA CAMERA LIBERA', '✨ VACANT ROOM CLEANING'],
   },
 };
 
@@ -58,7 +58,7 @@ const CLEAN: Words = ['PULIZIA CAMERA', 'ROOM CLEANING'];
 /** Rooms that nobody uses today need nothing more once they are clean. */
 const READY: Partial<Record<RoomState, Partial<Work>>> = {
   booked: { status: ['🟢 PRENOTATA / PRONTA', '🟢 BOOKED / READY'], tone: 'ok', task: CLEAN },
-  free: { status: ['🟢 LIBERA / PRONTA', '🟢 AVAILABLE / READY'], tone: 'ok', task: CLEAN },
+  free: { status: ['🟢 LIBERA / PRONTA', '🟢 VACANT / READY'], tone: 'ok', task: CLEAN },
 };
 
 const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];

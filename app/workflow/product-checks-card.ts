@@ -122,8 +122,8 @@ function place({ qty = 0, loc }: ProductCheck) {
 /** Its quantity was left empty, as what is in the fridge today: no maid could enter what she puts in, and no guest paid for it. */
 const cannotBeFilled = () =>
   spoken(
-    'Nessuno può caricarlo: eliminalo, e aggiungilo con quanti ne tiene il frigo.',
-    'Nobody can refill it: delete it, and add it with how many the fridge holds.',
+    'Così non si può ricaricare: eliminalo e riaggiungilo con i pezzi che tiene il frigo.',
+    'It cannot be refilled: delete it, then add it with the number the fridge holds.',
   );
 
 const addsCategory = () => field('prod-add-mode').value === 'category';
@@ -174,8 +174,8 @@ const isSame = (one: ProductCheck, other: ProductCheck) =>
 const tellMissing = () =>
   showCustomAlert(
     addsCategory()
-      ? spoken(html`Seleziona una Categoria dal catalogo.`, html`Choose a category of the catalogue.`)
-      : spoken(html`Seleziona un prodotto dal Catalogo Globale.`, html`Choose a product of the catalogue.`),
+      ? spoken(html`Seleziona una Categoria dal catalogo.`, html`Choose a category from the catalogue.`)
+      : spoken(html`Seleziona un prodotto dal Catalogo Globale.`, html`Choose a product from the catalogue.`),
     spoken('Dato Mancante', 'Missing Data'),
   );
 

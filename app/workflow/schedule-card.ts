@@ -49,7 +49,7 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
 /** Nothing else tells a day off from one on which nobody has done the checks. A room and a vehicle miss none. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
-  'Switch it off until you open, and on days off: else the checks count as missed.',
+  'Switch it off until you open and on days you are closed, or the checks count as missed.',
 );
 
 /** The card of a store's configuration that says when it works, and in which phases. */
@@ -223,8 +223,8 @@ export async function salvaSoloOrari() {
   if (noHour) {
     await showCustomAlert(
       spoken(
-        html`Le fasi cominciano e finiscono a ore intere, da 0 a 24: "${noHour.value}" non lo è. Una fase che finisce dopo mezzanotte si scrive così: 18 – 2.`,
-        html`Phases begin and end at whole hours, from 0 to 24: "${noHour.value}" is none. A phase that ends after midnight is written like this: 18 – 2.`,
+        html`Le fasi cominciano e finiscono a ore intere, da 0 a 24: "${noHour.value}" non va bene. Una fase che finisce dopo mezzanotte si scrive così: 18 – 2.`,
+        html`Phases begin and end at whole hours, from 0 to 24: "${noHour.value}" is not valid. A phase that ends after midnight is written like this: 18 – 2.`,
       ),
       text('js_errore'),
     );

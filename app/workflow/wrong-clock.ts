@@ -12,7 +12,7 @@ export function wrongClock() {
       <p class="notice bad" role="alert">
         ${spoken(
           html`🕒 Questo dispositivo segna il ${day}, e senza rete nessuno sa l'ora giusta. <b>Correggi data e ora nelle impostazioni del dispositivo prima di registrare</b>: altrimenti i dati finiscono nei registri di quel giorno.`,
-          html`🕒 This device shows ${day}, and without a network nobody knows the right time. <b>Set date and time in the settings of the device before you record anything</b>: else it goes into the registers of that day.`,
+          html`🕒 This device shows ${day}, and without a network nobody knows the right time. <b>Set date and time in the settings of the device before you record anything</b>: otherwise it goes into the registers of that day.`,
         )}
       </p>
     `;

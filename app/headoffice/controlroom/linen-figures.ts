@@ -46,13 +46,13 @@ const FIGURES: LinenFigure[] = [
       ...stores
         .filter(({ name, pulito }) => pulito > 0 && withLinen.has(name))
         .map((store) =>
-          line(`📍 ${spoken('Unità', 'Unit')}: ${store.name}`, store.pulito, store.dettaglioPulito),
+          line(`📍 ${spoken('Unità', 'Store')}: ${store.name}`, store.pulito, store.dettaglioPulito),
         ),
     ],
     none: () =>
       spoken(
         'Nessun capo pulito registrato nelle unità operative attive.',
-        'No clean linen recorded in the active units.',
+        'No clean linen recorded in the active stores.',
       ),
   },
   {
@@ -106,7 +106,7 @@ const FIGURES: LinenFigure[] = [
     icon: '🚚',
     ofHub: false,
     count: ({ outside }) => sumOf(outside, 'sporco'),
-    title: () => spoken('Giacenza Sporco Esterno (Da Lavare)', 'Dirty Linen Outside (To Wash)'),
+    title: () => spoken('Giacenza Sporco Esterno (Da Lavare)', 'Linen Out for Washing'),
     detail: ({ outside }) =>
       outside
         .filter(({ sporco }) => sporco > 0)

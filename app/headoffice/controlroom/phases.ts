@@ -119,7 +119,7 @@ function statusOf(
     };
   if (lost) {
     const name = called(lost).replace(/^FASE /, '');
-    return { message: spoken(`FASE ${name} PERSA`, `PHASE ${name} MISSED`), icon: '❌', tone: 'bad' };
+    return { message: spoken(`FASE ${name} PERSA`, `${name} MISSED`), icon: '❌', tone: 'bad' };
   }
   if (late)
     return {

@@ -49,8 +49,8 @@ const COUNTERS: Counter[] = [
     caption: 'cr_rooms_op',
     icon: '🛏️',
     mark: '✅',
-    title: () => spoken('Rooms Operative', 'Rooms in Use'),
-    none: () => spoken('Nessuna struttura ricettiva operativa.', 'No room is in use.'),
+    title: () => spoken('Rooms Operative', 'Rooms Open'),
+    none: () => spoken('Nessuna struttura ricettiva operativa.', 'No rooms open.'),
   },
   {
     kind: 'rooms',
@@ -61,7 +61,7 @@ const COUNTERS: Counter[] = [
     icon: '⛔',
     mark: '💤',
     title: () => spoken('Rooms Chiuse', 'Rooms Closed'),
-    none: () => spoken('Tutte le strutture ricettive sono attive.', 'All rooms are in use.'),
+    none: () => spoken('Tutte le strutture ricettive sono attive.', 'All rooms are open.'),
   },
   {
     kind: 'pools',

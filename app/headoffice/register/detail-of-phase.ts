@@ -19,7 +19,7 @@ export function lostPhase(record: GroupRecord): Detail {
         title,
         spoken(
           "In attesa di giustificazione da parte dell'Amministrazione.",
-          'Waiting for the administration to justify it.',
+          'Waiting for head office to justify it.',
         ),
       );
   return {

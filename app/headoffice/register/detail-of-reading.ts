@@ -39,7 +39,7 @@ const titleOf = (measured: EquipmentType): [title: string, icon: string] => {
     case 'olio':
       return [text('js_dett_friggi'), '🍟'];
     case 'ambiente':
-      return [spoken('Dettaglio Sensore Ambientale', 'Climate Sensor Detail'), '📡'];
+      return [spoken('Dettaglio Sensore Ambientale', 'Ambient Sensor Detail'), '📡'];
     case 'freddo':
       return [text('js_dett_rilevazione'), '❄️'];
   }

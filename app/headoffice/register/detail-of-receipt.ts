@@ -66,7 +66,7 @@ const returned = (delivery: Delivery, handling: ReturnHandling) => html`
       </li>
       <li>
         ${handling.annotato_su_ddt ? '✅' : '❌'}
-        ${spoken('Annotato e contestato su DDT', 'Noted and contested on the delivery note')}
+        ${spoken('Annotato e contestato su DDT', 'Noted and disputed on the delivery note')}
       </li>
     </ul>
   </section>

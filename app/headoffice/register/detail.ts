@@ -39,7 +39,7 @@ function gasMovement(record: GroupRecord): Detail {
     title: spoken('Dettaglio Movimento Gas', 'Gas Movement Detail'),
     icon: '💨',
     body: html`
-      <h3>🛢️ ${record.macchinario || spoken('Impianto/Formato', 'Installation/Format')}</h3>
+      <h3>🛢️ ${record.macchinario || spoken('Impianto/Formato', 'System/Size')}</h3>
       ${
         isFine
           ? outcomeBox('info', spoken('OPERAZIONE REGISTRATA', 'OPERATION RECORDED'))

@@ -48,7 +48,7 @@ function saidOf(record: GroupRecord, origin: Origin): Said {
       kind: '🥐 EXPO BUFFET',
       subject: record.prodotto || spoken('Prodotto N/D', 'Product N/A'),
       isFine: !says(record, 'SMALTITO'),
-      outcome: record.esito || spoken('RITIRATO', 'WITHDRAWN'),
+      outcome: record.esito || spoken('RITIRATO', 'REMOVED'),
     };
   if (dati.length) return signedPhase(record, origin);
 
@@ -171,7 +171,7 @@ function measuredKind(record: GroupRecord, { isRoom, machine }: Origin) {
     spa: spoken('🏊 PISCINA / SPA', '🏊 POOL / SPA'),
     caldo: spoken('🔥 CICLO TERMICO', '🔥 THERMAL CYCLE'),
     olio: spoken('🍟 FRIGGITRICE', '🍟 FRYER'),
-    ambiente: spoken('📡 AMBIENTE (IoT)', '📡 ROOM CLIMATE (IoT)'),
+    ambiente: spoken('📡 AMBIENTE (IoT)', '📡 AMBIENT (IoT)'),
     freddo: spoken('❄️ FRIGORIFERI', '❄️ FRIDGES'),
   }[measured];
 }

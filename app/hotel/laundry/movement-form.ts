@@ -93,7 +93,7 @@ const form = (store: string) => html`
       </select>
     </label>
     <button id="btn-autofill-laundry" type="button" class="btn btn-quiet hidden" @click=${autoFillHubStock}>
-      🪄 ${spoken('Compila con Giacenza Sporco', 'Fill in the Dirty Stock')}
+      🪄 ${spoken('Compila con Giacenza Sporco', 'Fill from Dirty Stock')}
     </button>
     ${
       LOCAL_LAUNDRY_CONFIG.value.items.length
@@ -222,10 +222,7 @@ export async function saveLaundryMovement() {
   if (!movement.place) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
   if (!movement.items.length)
     return showCustomAlert(
-      spoken(
-        html`Indica almeno un capo con la sua quantità.`,
-        html`Enter at least one item and how many of it.`,
-      ),
+      spoken(html`Indica almeno un capo con la sua quantità.`, html`Enter a quantity for at least one item.`),
       text('js_attenzione'),
     );
   const card = element('laundry-card')!;

@@ -86,7 +86,7 @@ export async function saveLocalLaundryConfig(
     write: () => changeStoreLinen(store, change),
     failed: (error) =>
       showFailure(
-        spoken('Errore di sincronizzazione con il server: ', 'The server could not be told: '),
+        spoken('Errore di sincronizzazione con il server: ', 'The server could not be updated: '),
         error,
         spoken('Errore di Rete', 'Network Error'),
       ),

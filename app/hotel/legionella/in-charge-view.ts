@@ -23,7 +23,7 @@ export const inChargeView: ManagementView = {
     heading: label('opt_gest_legionella_testo'),
     hint: spokenLabel(
       'Imposta il locale tecnico per il registro idrico ASL.',
-      'Choose the plant room that keeps the water register for inspectors.',
+      'Choose the store that keeps the water register for inspectors.',
     ),
     action: label('opt_btn_conf_legionella_testo'),
     open: openLegionellaManagement,

@@ -168,7 +168,7 @@ async function tellFailure(room: string, error: Error, news: () => void) {
     return showCustomAlert(
       spoken(
         html`Il conto Minibar è cambiato proprio ora. <b>Il Check-Out non è stato fatto</b>: ripetilo, e vedi il conto nuovo.`,
-        html`The minibar bill has changed just now. <b>The guest is not checked out</b>: do it again to see the new bill.`,
+        html`The minibar bill has just changed. <b>The guest is not checked out</b>: check out again to see the new bill.`,
       ),
       about('Reception'),
       '🍹',
@@ -179,7 +179,7 @@ async function tellFailure(room: string, error: Error, news: () => void) {
   await showCustomAlert(
     error.isOwnDoing
       ? spoken(
-          html`La tua modifica di prima era arrivata: ora la vedi. <b>Quest'ultima non è stata salvata</b>.`,
+          html`La tua modifica di prima era arrivata: ora la vedi. <b>Quella di adesso non è stata salvata</b>.`,
           html`Your earlier change had arrived after all: you now see it. <b>This last one has not been saved</b>.`,
         )
       : spoken(

@@ -60,7 +60,7 @@ export function surplusNote(order?: OpenOrder) {
 export function paidNote(order?: OpenOrder) {
   const { online, cassa } = order ? accountOf(order, perCover(order)) : { online: 0, cassa: 0 };
   return online + cassa > 0
-    ? html`<p class="notice warn">💶 ${spoken('Il cliente ha già pagato:', 'The customer has paid:')} <b>${euro(online + cassa)}</b></p>`
+    ? html`<p class="notice warn">💶 ${spoken('Il cliente ha già pagato:', 'Already paid:')} <b>${euro(online + cassa)}</b></p>`
     : nothing;
 }
 

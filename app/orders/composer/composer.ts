@@ -28,7 +28,7 @@ const DIALOG = 'modal-pos-componibile';
 /** Where a waiter puts a dish together as the guest wants it. */
 export const composerSheet: Sheet = {
   id: DIALOG,
-  heading: html`🧩 ${spokenLabel('Componi:', 'Compose:')} <span id="compose-dish"></span>`,
+  heading: html`🧩 ${spokenLabel('Componi:', 'Choices:')} <span id="compose-dish"></span>`,
   close: () => dismiss(DIALOG),
   content: html`
     <div id="compose-choices" class="stack"></div>
@@ -169,7 +169,7 @@ const tellLimit = (
     : showCustomAlert(
         spoken(
           html`Hai già raggiunto il massimo di ${max_inclusi} ingredienti inclusi.`,
-          html`All ${max_inclusi} included ingredients are chosen already.`,
+          html`The included ingredients (${max_inclusi}) are all chosen.`,
         ),
         spoken('Limite Raggiunto', 'Limit Reached'),
       );
@@ -184,7 +184,7 @@ export async function confermaComponibilePOS() {
   const least = componibile.min_obbligatori;
   if (selected.length < least)
     return showCustomAlert(
-      spoken(html`Seleziona almeno ${least} ingredienti.`, html`Choose at least ${least} ingredients.`),
+      spoken(html`Seleziona almeno ${least} ingredienti.`, html`Choose ${least} or more ingredients.`),
       spoken('Scelta Incompleta', 'Not Complete'),
     );
   const note = field('compose-note').value.trim();

@@ -139,7 +139,7 @@ const unknownCharge = () => html`
     ⚠️
     ${spoken(
       'Il costo del coperto non si può leggere e manca nel totale: correggilo nelle Opzioni.',
-      'The cover charge cannot be read and is missing in the total: correct it in the options.',
+      'The cover charge cannot be read and is missing from the total: correct it in the options.',
     )}
   </p>
 `;

@@ -37,10 +37,10 @@ const papers = () => html`
   <div class="till-papers">
     ${
       isTakeawayEntry()
-        ? paper('📄', spoken('Stampa Pre-Conto', 'Print pre-bill'), () => operations.stampaPreConto())
+        ? paper('📄', spoken('Stampa Pre-Conto', 'Print the bill'), () => operations.stampaPreConto())
         : [
-            paper('📝', spoken('Comanda', 'Order'), () => operations.stampaComandaCliente()),
-            paper('📄', spoken('Pre-Conto', 'Pre-bill'), () => operations.stampaPreConto()),
+            paper('📝', spoken('Comanda', 'Order slip'), () => operations.stampaComandaCliente()),
+            paper('📄', spoken('Pre-Conto', 'Bill'), () => operations.stampaPreConto()),
             paper('🧹', spoken('Libera Tavolo', 'Clear table'), () => operations.chiudiELiberaTavolo()),
           ]
     }

@@ -75,11 +75,11 @@ export function chiamaUscitaKDS() {
       : html`
           <button type="button" class="btn till-call" @click=${() => confermaChiamataUscita(course)}>
             🔔 ${spoken('CHIAMA PORTATA', 'CALL COURSE')} ${course}
-            ${before > 0 ? html`<small>🔄 ${spoken('Ci sono nuove aggiunte!', 'There is more now!')}</small>` : nothing}
+            ${before > 0 ? html`<small>🔄 ${spoken('Ci sono nuove aggiunte!', 'New dishes added!')}</small>` : nothing}
           </button>
         `;
   };
-  const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'The order has no course.')}</p>`;
+  const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'No courses in this order.')}</p>`;
   render(
     [unsentNote(unsentHere()), courses.length ? courses.map(button) : none],
     field('chiama-uscita-portate'),

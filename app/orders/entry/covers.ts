@@ -39,7 +39,7 @@ export async function impostaCopertiManuale() {
   const typed = await showNumberPrompt(
     spoken(
       html`Inserisci il numero di coperti per il tavolo ${entry.TAVOLO_ATTUALE}:`,
-      html`Enter the number of covers of table ${entry.TAVOLO_ATTUALE}:`,
+      html`Enter the number of covers for table ${entry.TAVOLO_ATTUALE}:`,
     ),
     '',
     spoken('Gestione Coperti', 'Covers'),

@@ -140,7 +140,7 @@ function formulaPanel(category: Category) {
         </small>
       </p>
       <div class="formula-seats">
-        <span>${spoken('Coperti Formula:', 'Formula covers:')}</span>
+        <span>${spoken('Coperti Formula:', 'Set menu covers:')}</span>
         ${step(-1, '-', spoken('Un coperto in meno', 'One cover less'))}
         <b>${seats}</b>
         ${step(1, '+', spoken('Un coperto in più', 'One cover more'))}
@@ -150,7 +150,7 @@ function formulaPanel(category: Category) {
           ? html`<p class="notice warn">
               ${spoken(
                 '⏳ Giro in corso: ritira il giro precedente prima di ordinare altro Food.',
-                '⏳ Round under way: pick up the one before, then order more food.',
+                '⏳ Round under way: pick it up before you order more food.',
               )}
             </p>
             <button type="button" class="btn btn-quiet" @click=${() => roundIsServed(formula)}>✔️ ${spoken('È già al tavolo', 'It is at the table')}</button>`

@@ -44,7 +44,7 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   showCustomAlert(
     spoken(
       html`Piatti ritirati! Puoi procedere al pagamento.`,
-      html`Dishes picked up! They can be paid now.`,
+      html`Dishes picked up! You can take payment now.`,
     ),
     spoken('Ritiro OK', 'Picked up'),
     '🛍️',
@@ -75,8 +75,8 @@ export async function roundIsServed(formula: FormulaState) {
   const round = roundUnderWay(order, formula, CONFIG_MENU.value);
   const isServed = await showCustomConfirm(
     spoken(
-      html`È già tutto al tavolo? <b>${namesOf(round)}</b><br />La cucina non lo prepara più, e si può ordinare il giro successivo.`,
-      html`Is all of it at the table? <b>${namesOf(round)}</b><br />The kitchen no longer prepares it, and the next round can be ordered.`,
+      html`È già tutto al tavolo? <b>${namesOf(round)}</b><br />Se sì, la cucina non lo prepara più e si può ordinare il giro successivo.`,
+      html`Is all of it at the table? <b>${namesOf(round)}</b><br />If so, the kitchen stops preparing it and the next round can be ordered.`,
     ),
     spoken('Giro in Corso', 'Round under way'),
     '🍽️',

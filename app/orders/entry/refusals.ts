@@ -37,7 +37,7 @@ export const refuseFormulaDish = (name: string) =>
   refuse(
     spoken(
       html`<strong>${name}</strong> fa parte di una formula e da solo non ha prezzo: da asporto sarebbe gratis. Scrivi il prezzo in "Menu", poi aggiungilo.`,
-      html`<strong>${name}</strong> belongs to a formula and has no price of its own: to take away it would be free. Enter its price in "Menu", then add it.`,
+      html`<strong>${name}</strong> belongs to a set menu and has no price of its own: as a takeaway it would be free. Enter its price in "Menu", then add it.`,
     ),
     spoken('Senza prezzo', 'No price'),
     '⚠️',
@@ -48,7 +48,7 @@ export function refuseShort(dish: Dish) {
   return refuse(
     spoken(
       html`Attenzione, la cucina ha solo ${left} porzioni disponibili per questo piatto!`,
-      html`The kitchen has only ${left} portions of this dish left!`,
+      html`The kitchen has only ${left} of this dish left!`,
     ),
     spoken('Scorte Limitate', 'Limited stock'),
     '⚠️',
@@ -59,7 +59,7 @@ export const refuseRound = () =>
   refuse(
     spoken(
       html`Attendi che il giro precedente di questa formula sia contrassegnato come CONSEGNATO.`,
-      html`Wait until the round before of this formula is marked as delivered.`,
+      html`Wait until the previous round of this set menu has been picked up.`,
     ),
     spoken('Giro in Corso', 'Round under way'),
     '⏳',
@@ -69,7 +69,7 @@ export const refuseDrinks = ({ postiEffettivi: seats }: FormulaState) =>
   refuse(
     spoken(
       html`Limite bevande incluse raggiunto (${seats} coperti assegnati a questa formula).`,
-      html`No more drinks are included (${seats} covers have this formula).`,
+      html`No more drinks are included (covers with this set menu: ${seats}).`,
     ),
     spoken('Limite Bevande 1° Giro', 'Drinks of the 1st round'),
     '🍹',
@@ -79,9 +79,9 @@ export const refuseFood = ({ postiEffettivi: seats }: FormulaState) =>
   refuse(
     spoken(
       html`Questa formula è attiva per ${seats} ${seats === 1 ? 'coperto' : 'coperti'} (puoi aumentarli da + se restano coperti liberi al tavolo).`,
-      html`This formula is active for ${seats} ${seats === 1 ? 'cover' : 'covers'} (raise them with + if covers are left at the table).`,
+      html`This set menu is active for ${seats} ${seats === 1 ? 'cover' : 'covers'} (add more with + if covers are left at the table).`,
     ),
-    spoken('Limite Formula', 'Limit of the formula'),
+    spoken('Limite Formula', 'Set menu limit'),
     '⭐',
   );
 
@@ -90,17 +90,17 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
     ? refuse(
         spoken(
           html`Limite di ${seats} bevande incluse raggiunto per ${nome}.`,
-          html`All ${seats} included drinks of ${nome} are ordered.`,
+          html`The included drinks of ${nome} (${seats}) are all ordered.`,
         ),
-        spoken('Limite Bevande', 'Limit of drinks'),
+        spoken('Limite Bevande', 'Drinks limit'),
         '🍹',
       )
     : refuse(
         spoken(
           html`Limite di ${seats} piatti raggiunto per ${nome}.`,
-          html`All ${seats} dishes of this round of ${nome} are ordered.`,
+          html`The dishes of this round of ${nome} (${seats}) are all ordered.`,
         ),
-        spoken('Limite Formula', 'Limit of the formula'),
+        spoken('Limite Formula', 'Set menu limit'),
         '⭐',
       );
 
@@ -113,24 +113,24 @@ export function refuseTogether({ formula, part, left, covers }: FormulaIsFull) {
           `Meanwhile the table has ordered more of ${formula}`,
         )
       : spoken(
-          `Coperti del tavolo, per tutte le formule: ${covers}. Da ${formula}`,
-          `Covers of the table, for all formulas: ${covers}. Of ${formula}`,
+          `Coperti del tavolo, per tutte le formule: ${covers}. ${formula}`,
+          `Covers at the table, for all set menus: ${covers}. ${formula}`,
         );
   return part === 'food'
     ? refuse(
         spoken(
           html`${why}: piatti rimasti per questo giro: ${left}. Aumenta i coperti o riduci la quantità.`,
-          html`${why}: dishes left in this round: ${left}. Raise the covers, or lower the number.`,
+          html`${why}: dishes left in this round: ${left}. Add covers or reduce the quantity.`,
         ),
-        spoken('Limite Formula', 'Limit of the formula'),
+        spoken('Limite Formula', 'Set menu limit'),
         '⭐',
       )
     : refuse(
         spoken(
           html`${why}: bevande incluse rimaste: ${left}. Aumenta i coperti o riduci la quantità.`,
-          html`${why}: included drinks left: ${left}. Raise the covers, or lower the number.`,
+          html`${why}: included drinks left: ${left}. Add covers or reduce the quantity.`,
         ),
-        spoken('Limite Bevande', 'Limit of drinks'),
+        spoken('Limite Bevande', 'Drinks limit'),
         '🍹',
       );
 }
@@ -140,7 +140,7 @@ export const refuseSecondChange = ({ dish }: ChangedTwice) =>
   refuse(
     spoken(
       html`Nel frattempo qualcuno ha modificato o pagato "${dish}" di questo tavolo. Rimettilo com'era per inviare il resto, poi riapri il tavolo.`,
-      html`Meanwhile somebody has changed or paid "${dish}" of this table. Put it back as it was to send the rest, then open the table again.`,
+      html`Meanwhile somebody has changed or paid for "${dish}" at this table. Put it back as it was to send the rest, then open the table again.`,
     ),
     spoken('Piatto Già Modificato', 'Dish already changed'),
     '✋',

@@ -105,7 +105,7 @@ export async function lookForLost() {
   showCustomAlert(
     spoken(
       html`L'ordine di ${tavolo} (${sala}), inviato senza risposta, è arrivato: la cucina lo prepara.`,
-      html`The order of ${tavolo} (${sala}), which got no answer, has arrived: the kitchen prepares it.`,
+      html`The order for ${tavolo} (${sala}), sent without an answer, has arrived: the kitchen is preparing it.`,
     ),
     spoken('Ordine Arrivato', 'The order has arrived'),
     '🔔',
@@ -161,7 +161,7 @@ async function maySend() {
     return showCustomConfirm(
       spoken(
         html`Vuoi aprire e attivare il Tavolo ${table} con ${covers} coperti (senza piatti) per abilitare l'ordine da QR Code ai clienti?`,
-        html`Open table ${table} with ${covers} covers (without dishes), so that the guests can order by QR code?`,
+        html`Open table ${table} for ${covers} (no dishes yet), so that the guests can order by QR code?`,
       ),
       spoken('Attiva Tavolo per QR Code 🔓', 'Open the table for QR code 🔓'),
     );
@@ -216,7 +216,7 @@ const tellWhatIsShort = ({ dish, left }: OutOfStock) =>
     ? showCustomAlert(
         spoken(
           html`Un collega ha appena esaurito la scorta di "${dish}". Rimuovilo dal carrello per poter inviare l'ordine.`,
-          html`A colleague has just sold the last "${dish}". Take it out to send the order.`,
+          html`A colleague has just sold the last "${dish}". Remove it to send the order.`,
         ),
         spoken('Prodotto Terminato!', 'Sold out!'),
         '🛑',
@@ -224,7 +224,7 @@ const tellWhatIsShort = ({ dish, left }: OutOfStock) =>
     : showCustomAlert(
         spoken(
           html`Troppo tardi! Sono rimaste solo ${left} porzioni di "${dish}". Riduci la quantità per inviare l'ordine.`,
-          html`Too late! Only ${left} portions of "${dish}" are left. Lower the number to send the order.`,
+          html`Too late! Only ${left} of "${dish}" left. Reduce the quantity to send the order.`,
         ),
         spoken('Scorte Insufficienti', 'Not enough left'),
         '⚠️',

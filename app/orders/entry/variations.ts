@@ -51,7 +51,7 @@ export const variationsSheet: Sheet = {
       <div id="variazioni-extra" class="till-extras"></div>
     </section>
     <label class="field">
-      ${spokenLabel('Note libere (Cottura, intolleranze, ecc.)', 'Notes (how it is done, intolerances...)')}
+      ${spokenLabel('Note libere (Cottura, intolleranze, ecc.)', 'Notes (how it is cooked, intolerances...)')}
       <textarea
         id="variazioni-note"
         placeholder="Es. Ben cotta, tagliare a metà..."
@@ -206,7 +206,7 @@ export function disegnaListaIngredientiVariazioni() {
   );
   const allEssential = spoken(
     html`Tutti gli ingredienti base di questo piatto sono bloccati.<br />Usa lo spazio qui sotto per note speciali.`,
-    html`No ingredient of this dish can be left out.<br />Write special wishes below.`,
+    html`No ingredient of this dish can be left out.<br />Write special requests below.`,
   );
   const isChoice = ingredients.some(({ essenziale }) => !essenziale);
   render(

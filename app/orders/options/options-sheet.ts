@@ -122,7 +122,7 @@ const readyDishes = html`
   <select
     id="option-metodo"
     aria-label="Spegnimento Avviso Ritiro in Sala"
-    data-english-aria-label="How the call to pick up ends"
+    data-english-aria-label="Turning off the pick-up alert"
     @change=${toggleComandeTimeout}
   >
     ${METHODS.map(
@@ -131,12 +131,12 @@ const readyDishes = html`
     )}
   </select>
   <label id="options-timeout" class="field">
-    <span>${spokenLabel('Tempo di lampeggio (secondi):', 'Seconds until it ends:')}</span>
+    <span>${spokenLabel('Tempo di lampeggio (secondi):', 'Flashes for (seconds):')}</span>
     <input id="option-timeout" type="text" autocomplete="off" inputmode="numeric" />
     <small>
       ${spokenLabel(
         'Il tavolo smetterà di lampeggiare in automatico dopo i secondi impostati, senza alcun tocco da parte del cameriere.',
-        'After these seconds the table stops flashing, without a touch by the waiter.',
+        'After this time the table stops flashing by itself.',
       )}
     </small>
   </label>
@@ -179,7 +179,7 @@ export const optionsSheet: Sheet = {
       guests,
     )}
     ${section(
-      spokenLabel('🔔 Spegnimento Avviso Ritiro in Sala', '🔔 How the call to pick up ends'),
+      spokenLabel('🔔 Spegnimento Avviso Ritiro in Sala', '🔔 Turning off the pick-up alert'),
       spokenLabel(
         'Come deve reagire il tablet dei camerieri quando la cucina chiama un piatto pronto?',
         "What happens on the waiters' tablets when the kitchen has a dish ready?",
@@ -285,7 +285,7 @@ export async function salvaOpzioniComande() {
   shown = optionsToStore(entered);
   if (!isTypedOn(field(DIALOG))) closeSheet(DIALOG);
   await showCustomAlert(
-    spoken(html`Opzioni Comande aggiornate!`, html`The options of the service are up to date.`),
+    spoken(html`Opzioni Comande aggiornate!`, html`The service options have been saved.`),
     spoken('Opzioni Salvate', 'Options Saved'),
     '✅',
   );

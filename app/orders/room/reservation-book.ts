@@ -373,7 +373,7 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
       <button
         type="button"
         class="btn btn-quiet btn-icon"
-        title=${spoken('Modifica Dati', 'Change')}
+        title=${spoken('Modifica Dati', 'Edit')}
         @click=${() => apriModificaPrenotazioneTavolo(id)}
       >📝</button>
       ${

@@ -90,7 +90,7 @@ export const refreshRoomsEditor = () => isDisplayed(EDITOR) && renderSaleConfigL
 export function renderSaleConfigList() {
   const rooms = CONFIG_SALE.value;
   const none = areRoomsRead.value
-    ? spoken('Nessuna sala configurata.', 'There is no room yet.')
+    ? spoken('Nessuna sala configurata.', 'No dining rooms yet.')
     : spoken('Caricamento...', 'Loading...');
   render(
     rooms.length
@@ -185,7 +185,7 @@ export async function rinominaTavolo(room: number, table: number) {
       `,
     ),
     '',
-    `${spoken('Modifica Tavolo', 'Change Table')} - ${inRoom.name}`,
+    `${spoken('Modifica Tavolo', 'Edit Table')} - ${inRoom.name}`,
   );
   if (name === null) return;
   const wanted = name.trim().toUpperCase();
@@ -212,8 +212,8 @@ function closeEditor() {
   if (before && CONFIG_COMANDE_PREFS.value.self_order_attivo)
     showCustomAlert(
       spoken(
-        html`I QR Code sui tavoli rinominati dicono ancora ${before}: ristampali in ⚙️ OPZIONI. Con quelli vecchi gli ordini dal telefono arrivano ai nomi di prima.`,
-        html`The QR codes on renamed tables still say ${before}: print them again in ⚙️ OPTIONS. With the old ones, orders by phone come under the names of before.`,
+        html`I QR Code sui tavoli rinominati dicono ancora ${before}: ristampali in ⚙️ OPZIONI. Con quelli vecchi gli ordini dal telefono arrivano con i nomi di prima.`,
+        html`The QR codes on renamed tables still say ${before}: print them again in ⚙️ OPTIONS. With the old ones, orders from phones arrive under the old names.`,
       ),
       'QR Code',
       '📱',

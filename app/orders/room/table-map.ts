@@ -49,11 +49,11 @@ const noRooms = () =>
   may('setUpStore')
     ? spoken(
         html`Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.`,
-        html`There is no room yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,
+        html`No dining rooms yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,
       )
     : spoken(
         html`Nessuna sala configurata.<br />Chiedi a un amministratore di configurare i tavoli.`,
-        html`There is no room yet.<br />Ask an administrator to set up the tables.`,
+        html`No dining rooms yet.<br />Ask an administrator to set up the tables.`,
       );
 
 function rooms() {
@@ -152,7 +152,7 @@ function paymentBadge(order: OpenOrder) {
       ? [
           '↩️',
           spoken('RESTITUIRE', 'GIVE BACK'),
-          spoken('Clicca quando hai restituito il resto', 'Press once you have given back the rest'),
+          spoken('Clicca quando hai restituito il resto', 'Press once you have given the money back'),
         ]
       : isPaid
         ? ['✅', spoken('PAGATO', 'PAID'), spoken('Clicca per segnare Da Pagare', 'Press to mark as unpaid')]

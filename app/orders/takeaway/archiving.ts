@@ -49,7 +49,7 @@ const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
       <b>${order.tavolo}</b><br />
       ${spoken(
         html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
-        html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
+        html`CAREFUL! The order is NOT paid.<br />Close it anyway?`,
       )}
       <div class="stack">${news} ${cookingNote(order)} ${paidNote(order)}</div>
     `,

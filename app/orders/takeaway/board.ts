@@ -21,7 +21,7 @@ export function renderViewAsporto(place: HTMLElement) {
   const { PROGRAMMATI_ASPORTO_APERTO: areScheduledOpen, STORICO_ASPORTO_APERTO: isHistoryOpen } = panes;
   const toggle = (isOpen: boolean, sign: string, what: string, english: string, press: () => void) => html`
     <button type="button" class="btn btn-quiet" aria-expanded=${isOpen} @click=${press}>
-      ${isOpen ? `❌ ${spoken('Chiudi', 'Close')}` : `${sign} ${spoken('Apri', 'Open')}`} ${spoken(what, english)}
+      ${isOpen ? `❌ ${spoken('Chiudi', 'Hide')}` : `${sign} ${spoken('Apri', 'Show')}`} ${spoken(what, english)}
     </button>
   `;
   render(
@@ -36,7 +36,7 @@ export function renderViewAsporto(place: HTMLElement) {
       ${areOrdersRead.value ? today(orders) : ordersTrouble.value ? nothing : AWAITED}
       <section class="takeaway-past">
         <header class="toolbar">
-          <h2 class="push">📜 ${spoken('Storico Asporti (Oggi)', 'Closed today')}</h2>
+          <h2 class="push">📜 ${spoken('Storico Asporti (Oggi)', 'Orders closed today')}</h2>
           <button type="button" class="btn btn-quiet" @click=${apriCestinoAsporto}>
             🗑️ ${spoken('Apri Cestino', 'Open the trash')}
           </button>
@@ -52,14 +52,15 @@ export function renderViewAsporto(place: HTMLElement) {
 const today = (orders: Parameters<typeof byHour>[0]) =>
   listOf(
     byHour(orders, calendarDay(), sellingDay()),
-    (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour === NO_TIME ? spoken(NO_TIME, 'none') : hour}`,
+    (hour) =>
+      `🕒 ${spoken('Fascia Oraria:', 'Time slot:')} ${hour === NO_TIME ? spoken(NO_TIME, 'none') : hour}`,
     spoken('Nessun ordine da asporto per oggi.', 'No takeaway order for today.'),
     false,
   );
 
 const scheduled = (orders: Parameters<typeof byDay>[0]) => html`
   <section class="takeaway-later">
-    <h2>📅 ${spoken('Ordini Futuri (Programmati)', 'Orders of later days')}</h2>
+    <h2>📅 ${spoken('Ordini Futuri (Programmati)', 'Orders for later days')}</h2>
     ${listOf(
       byDay(orders, calendarDay(), sellingDay()),
       (day) => `📅 ${longDayText(day, spoken('it', 'en'))}`,

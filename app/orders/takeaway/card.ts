@@ -30,7 +30,7 @@ export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', is
       <div class="takeaway-customer">
         <h4>
           ${order.cliente_nome}
-          ${isComplete ? html`<span class="chip ok">✅ ${spoken('PRESO TUTTO', 'ALL COLLECTED')}</span>` : nothing}
+          ${isComplete ? html`<span class="chip ok">✅ ${spoken('PRESO TUTTO', 'READY TO GO')}</span>` : nothing}
         </h4>
         <p>${destination(order)}</p>
         ${order.cliente_telefono ? html`<p>📞 ${order.cliente_telefono}</p>` : nothing}
@@ -41,13 +41,13 @@ export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', is
         ${button('📝', spoken('Dati', 'Customer'), spoken('Modifica Dati Cliente', 'Edit the customer'), () => apriModificaDatiAsporto(order.id))}
         ${isScheduled ? nothing : kitchenCall(order)}
         ${button('🖨️', spoken('Stampa', 'Print'), spoken('Stampa scontrino pre-conto', 'Print the bill'), () => stampaPreContoVeloce(order.id))}
-        ${button('✔️', spoken('Archivia', 'Close'), spoken("Consegna e archivia l'ordine", 'Hand over and close the order'), () => archiviaAsportoVeloce(order.id))}
+        ${button('✔️', spoken('Archivia', 'Hand over'), spoken("Consegna e archivia l'ordine", 'Hand over and close the order'), () => archiviaAsportoVeloce(order.id))}
         <button
           type="button"
           class="btn"
           title=${spoken("Modifica l'ordine in cassa", 'Change the order at the till')}
           @click=${() => riapriAsporto(order.id)}
-        >✏️ ${isReady ? spoken('RITIRA', 'COLLECT') : spoken('Apri', 'Open')}</button>
+        >✏️ ${isReady ? spoken('RITIRA', 'PICK UP') : spoken('Apri', 'Open')}</button>
       </footer>
     </article>
   `;
@@ -56,7 +56,7 @@ export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', is
 const destination = ({ metodo_consegna, indirizzo_via }: OpenOrder) =>
   metodo_consegna === 'consegna'
     ? `🛵 ${indirizzo_via || spoken('Indirizzo non specificato', 'No address')}`
-    : `🛍️ ${spoken('Ritiro al Banco', 'Pick-up')}`;
+    : `🛍️ ${spoken('Ritiro al Banco', 'Collection')}`;
 
 const button = (sign: string, name: string, purpose: string, press: () => unknown) => html`
   <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${[name, purpose].filter(Boolean).join(': ')} @click=${(event: Event) => whileAtWork(event, press())}>${sign} ${name}</button>
@@ -71,13 +71,13 @@ function paymentBadge(order: OpenOrder) {
     surplus > 0
       ? [
           `↩️ ${spoken('RESTITUIRE', 'GIVE BACK')} ${euro(surplus)}`,
-          spoken('Clicca quando hai restituito il resto', 'Click once you have given back the rest'),
+          spoken('Clicca quando hai restituito il resto', 'Press once you have given the money back'),
         ]
       : isPaid
-        ? [`✅ ${spoken('PAGATO', 'PAID')}`, spoken('Clicca per annullare', 'Click to take it back')]
+        ? [`✅ ${spoken('PAGATO', 'PAID')}`, spoken('Clicca per annullare', 'Press to undo')]
         : [
             `❌ ${spoken('DA PAGARE', 'TO PAY')}${rest}`,
-            spoken('Clicca per segnare come pagato', 'Click to mark as paid'),
+            spoken('Clicca per segnare come pagato', 'Press to mark as paid'),
           ];
   return html`
     <button

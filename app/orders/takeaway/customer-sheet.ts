@@ -48,7 +48,7 @@ export const customerSheet: Sheet = {
     <form id=${FORM} class="stack">
       <fieldset class="takeaway-choice">
         <legend>${spokenLabel('Metodo', 'How')}</legend>
-        ${choice('metodo_consegna', 'ritiro', html`🛍️ ${spokenLabel('Ritiro al Banco', 'Pick-up')}`, true)}
+        ${choice('metodo_consegna', 'ritiro', html`🛍️ ${spokenLabel('Ritiro al Banco', 'Collection')}`, true)}
         ${choice('metodo_consegna', 'consegna', html`🛵 ${spokenLabel('Consegna a Domicilio', 'Delivery')}`)}
       </fieldset>
       <fieldset class="takeaway-choice">
@@ -57,7 +57,7 @@ export const customerSheet: Sheet = {
         ${choice('stato_pagamento', 'pagato', html`✅ ${spokenLabel('GIÀ PAGATO (Online/App)', 'PAID (online/app)')}`)}
       </fieldset>
       <label class="field">
-        <span>${spokenLabel('Nome Cliente / ID App *', 'Customer / order of the app *')}</span>
+        <span>${spokenLabel('Nome Cliente / ID App *', 'Customer / app order no. *')}</span>
         <input
           id="asporto-nome"
           name="cliente_nome"

@@ -45,7 +45,7 @@ const FILTERS: [
   english: string,
 ][] = [
   ['tutti', '', 'Tutti', 'All'],
-  ['ritiro', '🛍️ ', 'Ritiro al Banco', 'Pick-up'],
+  ['ritiro', '🛍️ ', 'Ritiro al Banco', 'Collection'],
   ['consegna', '🛵 ', 'Consegna', 'Delivery'],
 ];
 
@@ -61,7 +61,7 @@ export function historyPane() {
   const shown = orders.filter((order) => filter === 'tutti' || methodOf(order) === filter);
   return html`
     <div class="toolbar">
-      <span>${spoken('Filtra (24h):', 'Of the last 24 hours:')}</span>
+      <span>${spoken('Filtra (24h):', 'Last 24 hours:')}</span>
       <div class="tabs">
         ${FILTERS.map(
           ([one, sign, italian, english]) => html`
@@ -93,10 +93,10 @@ function closedOrder(order: ArchivedOrder) {
     <li>
       <div class="push">
         <strong>${order.cliente_nome}</strong>
-        <span class="chip">${isDelivered ? `🛵 ${spoken('Consegna', 'Delivery')}` : `🛍️ ${spoken('Ritiro', 'Pick-up')}`}</span>
+        <span class="chip">${isDelivered ? `🛵 ${spoken('Consegna', 'Delivery')}` : `🛍️ ${spoken('Ritiro', 'Collection')}`}</span>
         ${isDelivered && order.indirizzo_via ? html`<p class="small">📍 ${order.indirizzo_via}</p>` : nothing}
         <p class="small muted">
-          ${spoken('Previsto:', 'Wanted:')} ${order.orario_ritiro || '--:--'} | ${spoken('Chiuso:', 'Closed:')}
+          ${spoken('Previsto:', 'Due:')} ${order.orario_ritiro || '--:--'} | ${spoken('Chiuso:', 'Closed:')}
           ${timeText(order.timestamp_chiusura, 'it')}
         </p>
       </div>

@@ -25,7 +25,7 @@ export function riapriAsporto(id: string) {
   if (!areOrdersRead.value) return;
   const order = openOrder(id);
   if (!order)
-    return showCustomAlert(spoken(html`Ordine non trovato.`, html`The order is gone.`), text('js_errore'));
+    return showCustomAlert(spoken(html`Ordine non trovato.`, html`Order not found.`), text('js_errore'));
   forgetTakeaway();
   openEntry({
     table: order,

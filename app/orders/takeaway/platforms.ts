@@ -15,7 +15,7 @@ export const explainPlatforms = () =>
         </ol>
       `,
       html`
-        <p>To enter an order of Glovo, JustEat or Deliveroo:</p>
+        <p>To enter an order from Glovo, JustEat or Deliveroo:</p>
         <ol>
           <li>As the customer, write the app's name and the order's number (e.g. <b>GLOVO - #49A2</b>).</li>
           <li>Set the time that the rider has asked for.</li>

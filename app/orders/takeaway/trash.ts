@@ -98,9 +98,9 @@ function row(order: OpenOrder, now: number) {
     <li>
       <div class="push">
         <strong>${order.cliente_nome}</strong>
-        <p class="small">${spoken('Ritiro Originale:', 'Was wanted at:')} ${order.orario_ritiro || '--:--'}</p>
+        <p class="small">${spoken('Ritiro Originale:', 'Was due at:')} ${order.orario_ritiro || '--:--'}</p>
         <p class="small muted">
-          ${spoken(`Eliminazione definitiva tra circa ${left} ore`, `Deleted for good in about ${left} hours`)}
+          ${spoken(`Eliminazione definitiva tra circa ${left} ore`, `Deleted for good in about ${left} h`)}
         </p>
       </div>
       <button

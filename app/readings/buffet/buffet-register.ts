@@ -35,7 +35,7 @@ export function loadRegistroBuffet() {
           (document) => withdrawn(document.data()),
           spoken(
             'Nessuna esposizione buffet registrata nel periodo.',
-            'Nothing was on the buffet in this period.',
+            'No buffet displays recorded in this period.',
           ),
           'records',
         ),

@@ -38,7 +38,7 @@ const clocksDisagree = () =>
   new Error(
     spoken(
       "l'orologio di questo dispositivo e quello del server non vanno d'accordo. Correggi data e ora e riprova.",
-      'the clocks of this device and of the server disagree. Set date and time right and try again.',
+      'the clocks of this device and of the server disagree. Correct the date and time and try again.',
     ),
   );
 

@@ -68,7 +68,7 @@ const lostPhase = ({ giustificata, giustificata_da, giustificazione_note }: Stor
           <b>⚠️ ${spoken('FASE NON ESEGUITA', 'PHASE NOT DONE')}</b><br />
           ${spoken(
             "In attesa di giustificazione da parte dell'Amministrazione.",
-            'Waiting for the administration to justify it.',
+            'Waiting for head office to justify it.',
           )}
         </p>
       `;

@@ -53,7 +53,7 @@ const stayOf = ({ isCheckedIn, guest }: RoomRecord) =>
     ? spoken('IN FERMATA', 'STAYING')
     : guest
       ? spoken('IN ARRIVO', 'ARRIVING')
-      : spoken('LIBERA', 'FREE');
+      : spoken('LIBERA', 'VACANT');
 
 const totalOf = (bill: Bill) =>
   quantityOf({

@@ -50,7 +50,7 @@ export const minibarSection = (minibar: Minibar) => {
         <p class="muted small">
           ${spoken(
             "Scarica le consumazioni e aggiungi le nuove ricariche con il relativo lotto per l'HACCP.",
-            'Take out what was consumed, and add what is refilled with its batch for HACCP.',
+            'Mark what was consumed, and add refills with their batch for HACCP.',
           )}
         </p>
       </header>

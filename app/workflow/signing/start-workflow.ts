@@ -131,7 +131,7 @@ function refuse({ phase, early, since, day }: Opening) {
           html`Questa fase è scaduta. Non è più possibile compilarla a quest'ora.`,
           html`This phase has expired. It can no longer be completed at this hour.`,
         ),
-        spoken('Fase Persa', 'Phase Lost'),
+        spoken('Fase Persa', 'Missed Phase'),
         '❌',
       );
   }
