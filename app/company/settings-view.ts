@@ -12,7 +12,7 @@ import { encodeLogo, TooLarge } from './logo';
 
 export const settingsView = html`
   <p class="muted">${label('opt_conf_dati_glob')}</p>
-  <section class="card stack">
+  <section class="card stack setting">
     <header>
       <h3>🏛️ ${label('opt_titolo_azienda_madre_testo')}</h3>
       <p class="muted small">${label('opt_desc_azienda_madre')}</p>
@@ -38,7 +38,7 @@ export const settingsView = html`
     </div>
   </section>
 
-  <section class="card stack">
+  <section class="card stack setting">
     <header>
       <h3>🖼️ ${label('opt_logo_pdf')}</h3>
       <p class="muted small">${label('opt_carica_img')}</p>
@@ -52,7 +52,7 @@ export const settingsView = html`
     </form>
   </section>
 
-  <section class="card stack">
+  <section class="card stack setting">
     <header>
       <h3 id="heading-legal-lang">⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
       <p class="muted small">

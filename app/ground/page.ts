@@ -92,6 +92,10 @@ export function emptyFields(place: Element, stays: string[] = []) {
   }
 }
 
+/** Whoever has saved a record at the end of a long form begins the next one where it begins. */
+export const showStart = (form: HTMLElement | null) =>
+  form?.closest('.managed-form') && form.firstElementChild?.scrollIntoView({ block: 'nearest' });
+
 /** Gives a select its options anew. What was chosen stays chosen; where it is gone, the first option is. */
 export function refill(
   id: string,

@@ -24,7 +24,7 @@ export const reports = {
       mode: 'report',
       heading: ['report_titolo', 'Archivio Report & Stampe'],
       content: html`
-        <div class="managed">
+        <div class="managed report-centre">
           <div class="managed-form">${reportPanel()}</div>
           ${reportHistory}
         </div>

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
 import { isDeviceFull, untilRecordsLeave } from '../ground/full-device';
-import { element, field } from '../ground/page';
+import { element, field, showStart } from '../ground/page';
 import { endRest } from '../ground/rest';
 import { isSaved, needsRoomOrServer } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
@@ -47,9 +47,10 @@ export async function save<Prepared = void>({
   const form = (pressed as HTMLButtonElement | null)?.form as HTMLFormElement;
   const isTypedOn = fromNowOn();
   const leaveForm = () => {
-    if (form && isTypedOn(form)) return;
+    if (form && isTypedOn(form)) return false;
     if (pressed) forgetTyped(pressed);
     empty?.(form);
+    return Boolean(empty);
   };
   const tell = (error: Error) => {
     if (!isUndecided(error)) return failed(error);
@@ -69,7 +70,7 @@ export async function save<Prepared = void>({
   };
   if (button) await whileButtonWorks(button, says, work);
   else await work();
-  if (saved) leaveForm();
+  if (saved && leaveForm()) showStart(form);
   return saved;
 }
 

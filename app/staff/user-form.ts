@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
-import { element, emptyFields, field, show } from '../ground/page';
+import { element, emptyFields, field, show, showStart } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
@@ -219,6 +219,7 @@ export function cancelUserEdit() {
   emptyFields(element('user-form')!);
   setEditing(false);
   tickStores([]);
+  showStart(element('user-form'));
 }
 
 /** Only the role and the rights of a user can be changed here: who they are, and their password, stay. */

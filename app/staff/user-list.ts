@@ -63,6 +63,10 @@ function showUsers(all: User[]) {
   );
 }
 
+/** Where it is too long for one */
+const onTwoLines = (email: string) =>
+  email.split('@').map((part, place) => (place ? html`<wbr />@${part}` : part));
+
 const ICONS: Partial<Record<string, string>> = { superadmin: '👑', admin: '🛠️', lettore: '👀' };
 
 function row({ email, record }: User) {
@@ -71,7 +75,7 @@ function row({ email, record }: User) {
   return html`
     <li class="staff-user">
       <div>
-        <strong>${email}</strong>
+        <strong>${onTwoLines(email)}</strong>
         <span class="staff-rights">
           <span class="chip">${ICONS[role] ?? '👤'} ${role.toUpperCase()}</span>
           ${

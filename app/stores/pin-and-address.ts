@@ -8,7 +8,7 @@ import { save } from '../shell/saving';
 import { changeStore, storeRecord } from './store-record';
 
 export const addressCard = html`
-  <form class="card stack" @submit=${addressSubmitted}>
+  <form class="card stack setting" @submit=${addressSubmitted}>
     <header>
       <h3 id="heading-address">📍 ${label('opt_indirizzo_sede_testo')}</h3>
       <p class="muted small">${label('opt_desc_indirizzo_sede')}</p>
@@ -27,7 +27,7 @@ export const addressCard = html`
 `;
 
 export const pinCard = html`
-  <form class="card stack" @submit=${saveLocalePin}>
+  <form class="card stack setting" @submit=${saveLocalePin}>
     <header>
       <h3 id="heading-pin">🔐 ${label('opt_pin_accesso_testo')}</h3>
       <p class="muted small">${label('opt_pin_desc')} ${label('opt_pin_vuoto')}</p>

@@ -91,8 +91,10 @@ function pickUp(waiting: CourseMap) {
 
 function send(isOpen: boolean) {
   const name = isOpen ? spoken('🔄 AGGIORNA', '🔄 UPDATE') : spoken('🚀 INVIA', '🚀 SEND');
+  // It lights up once there is something to send: so one sees from afar whether the kitchen knows everything.
+  const look = isSending || isToBeSent() ? 'btn' : 'btn btn-quiet';
   return html`
-    <button type="button" class="btn" aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
+    <button type="button" class=${look} aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
       ${isSending ? spoken('⏳ INVIO IN CORSO...', '⏳ SENDING...') : name}
     </button>
   `;
