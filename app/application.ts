@@ -15,12 +15,12 @@ import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
 import { goods } from './goods/subsystem';
 import { waste } from './goods/waste/subsystem';
-import { auth, beginAnew, connectCloud, storage } from './ground/cloud';
+import { auth, connectCloud, reloadWhenReachable, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
 import { untilDeviceIsFull } from './ground/full-device';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
-import { goOnInMemory } from './ground/in-memory';
+import { switchToMemoryClient } from './ground/in-memory';
 import { clearAllListeners } from './ground/listeners';
 import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
@@ -136,10 +136,10 @@ export function startApplication() {
   // Whoever signs in with settings that hold no more has nothing to lose.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
-  untilStorageIsLost().then(untilNothingCanBeSaved).then(beginAnew);
+  untilStorageIsLost().then(untilNothingCanBeSaved).then(reloadWhenReachable);
   // A database that finds no room at its first start would be of no use until the browser starts again.
   waitForPendingWrites(db).then(keepReserve, console.info);
-  untilDeviceIsFull.then(goOnInMemory);
+  untilDeviceIsFull.then(switchToMemoryClient);
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

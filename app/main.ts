@@ -1,7 +1,7 @@
 import './ground/older-browsers';
 import './ground/full-device';
 import './ground/webkit';
-import { beginAnewWhenBack, keepFormsHere } from './ground/page';
+import { discardRestoredPage, keepFormsFromSubmitting } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
 import { ignoreStrayTaps } from './shell/stray-taps';
@@ -12,8 +12,8 @@ import { offerNewStart, startSignInCard } from './signin/signin-card';
 try {
   // The sign-in card comes first and alone: everything else arrives while somebody types the password.
   openProject(await loadSettings());
-  keepFormsHere();
-  beginAnewWhenBack();
+  keepFormsFromSubmitting();
+  discardRestoredPage();
   keepFocusOnTop();
   closeWithEscape();
   ignoreStrayTaps();

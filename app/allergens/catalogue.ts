@@ -1,5 +1,5 @@
 import { groupList } from '../ground/group-list';
-import { soon } from '../ground/silence';
+import { withLocalFallback } from '../ground/silence';
 import { type AllergenSheet, readSheet, sheetRecords } from './sheet-record';
 
 const { compare } = new Intl.Collator();
@@ -20,7 +20,7 @@ export const sheetsById = (): ReadonlyMap<string, AllergenSheet> =>
 
 /** A sheet of the group, withdrawn or not. Before the whole list is there the server is asked, for a moment. */
 export async function sheetOf(id: string): Promise<AllergenSheet | undefined> {
-  if (!sheets.isRead) return soon(readSheet(id), async () => undefined);
+  if (!sheets.isRead) return withLocalFallback(readSheet(id), async () => undefined);
   const listed = sheets.records.find((sheet) => sheet.id === id);
   if (!listed) return undefined;
   const { id: _, ...sheet } = listed;

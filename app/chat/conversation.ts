@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { element, field, hide, show, write } from '../ground/page';
-import { needsRoomOrServer } from '../ground/writing';
+import { failIfFullAndOffline } from '../ground/writing';
 import { operatorName } from '../register/register-record';
 import { calendarDay, longDayText, timeText } from '../shell/dates';
 import { linguaAttuale, richText, spoken, text } from '../shell/dictionary';
@@ -133,7 +133,7 @@ export async function acknowledgeMessage(message: string, room?: string) {
   const reader = auth.currentUser?.email;
   if (!reader || !place || !channel) return;
   try {
-    await needsRoomOrServer();
+    await failIfFullAndOffline();
     await confirmMessage(place, room ?? channel, message, reader);
   } catch (error) {
     console.warn('Impossibile confermare lettura:', error);

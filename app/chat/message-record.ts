@@ -8,7 +8,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { setNew } from '../ground/arrival';
-import { isToCome, storeNow } from '../ground/clock';
+import { isInFuture, storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer, withId } from '../ground/reading';
@@ -91,7 +91,7 @@ export const followConversation = (
 const arrivals = new Map<string, number>();
 
 /** What was written while a clock was wrong bears a time to come. It is older than all that is written now. */
-const writtenAt = ({ timestamp }: ChatMessage) => (isToCome(timestamp) ? 0 : timestamp);
+const writtenAt = ({ timestamp }: ChatMessage) => (isInFuture(timestamp) ? 0 : timestamp);
 
 /** Since when a message can be read here. */
 export const readableSince = (id: string, message: ChatMessage) =>

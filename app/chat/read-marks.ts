@@ -1,4 +1,4 @@
-import { isToCome, storeNow } from '../ground/clock';
+import { isInFuture, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
@@ -17,7 +17,7 @@ const keyOf = (place: Place, channel: string) => {
  */
 export function readUntil(place: Place, channel: string) {
   const mark = Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
-  return isToCome(mark) ? 0 : mark;
+  return isInFuture(mark) ? 0 : mark;
 }
 
 export const markAsRead = (place: Place, channel: string) =>

@@ -1,4 +1,4 @@
-import { isToCome, storeNow } from '../ground/clock';
+import { isInFuture, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
@@ -64,7 +64,7 @@ export function stopCounting() {
 export function countStores() {
   if (company.size === 0) return;
   // Begun while a clock was wrong, the count would hear of nothing that is written now.
-  if (isToCome(since)) return startGlobalChatListener();
+  if (isInFuture(since)) return startGlobalChatListener();
   const inReach = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
   const left = Object.keys(chat.CHAT_UNREAD_COUNTS).filter(
     (place) => !['GLOBAL', 'PRIVATE', ...inReach].includes(place),

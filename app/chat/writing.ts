@@ -5,7 +5,7 @@ import { isInMemory } from '../ground/full-device';
 import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import { state } from '../ground/state';
-import { isSaved, needsRoomOrServer } from '../ground/writing';
+import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { isUndecided, reasonOf, showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { readColleagues } from './colleagues';
@@ -68,7 +68,7 @@ export async function sendChatMessage() {
   };
   putIntoForm({ text: '', isUrgent: false, taggedUser: TO_ALL });
 
-  const sending = needsRoomOrServer().then(() => postMessage(message));
+  const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
       // Accepted hours later, it does not mean that what colleagues have written meanwhile was read.

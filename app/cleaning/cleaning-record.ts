@@ -1,10 +1,10 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
-import { dayAfter, isToCome } from '../ground/clock';
+import { dayAfter, isInFuture } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow, hold, release, stopOf, whenConfirmed } from '../ground/listeners';
-import { divided, MOST_NAMES } from '../ground/portions';
+import { divided, MAX_IDS_PER_QUERY } from '../ground/portions';
 import { isAnswer, onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
@@ -45,7 +45,7 @@ export function lastOfEach(records: CleaningRecord[], end: Date) {
   for (const record of records) {
     const { taskId, timestamp } = record;
     const known = last.get(taskId)?.timestamp ?? 0;
-    if (timestamp > known && timestamp <= end.getTime() && !isToCome(timestamp)) last.set(taskId, record);
+    if (timestamp > known && timestamp <= end.getTime() && !isInFuture(timestamp)) last.set(taskId, record);
   }
   return last;
 }
@@ -151,7 +151,7 @@ export async function readDay(store: string, from: Date, to: Date) {
 
 /** What became of some tasks in a period, in whatever stores they are. */
 export async function readOfTasks(ids: string[], from: Date, to: Date) {
-  const found = divided([...new Set(ids)], MOST_NAMES).map((portion) =>
+  const found = divided([...new Set(ids)], MAX_IDS_PER_QUERY).map((portion) =>
     readManyOnServer({
       from: cleanings(),
       where: [['taskId', 'in', portion], ...during(from.getTime(), to.getTime())],

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { hearTheHour } from '../ground/clock';
+import { detectClockOffset } from '../ground/clock';
 import { within } from '../shell/pictures';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
 import { missedOn } from './missed';
@@ -48,7 +48,7 @@ test('a record from a device whose clock is ahead proves nothing before its hour
   expect(lastOfEach(records, at(23, 4)).size).toBe(0);
 
   vi.setSystemTime(at(24, 20));
-  hearTheHour(new Headers({ date: at(24, 20).toUTCString() }), +at(24, 20));
+  detectClockOffset(new Headers({ date: at(24, 20).toUTCString() }), +at(24, 20));
   expect(lastOfEach(records, at(25, 4)).get('MCS_1')).toBe(records[1]);
   vi.useRealTimers();
 });

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { companyHour, dayAfter } from '../ground/clock';
 import { latestOnly } from '../ground/latest';
-import { element, goOnAt, hide, keepFresh, show, write } from '../ground/page';
+import { element, focusOn, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, state, stay, whenStoreIsLeft } from '../ground/state';
@@ -106,7 +106,7 @@ export const forgetQuestionWithStore = () => whenStoreIsLeft(() => hide(QUESTION
 function putQuestionAway() {
   const isAnswering = element(QUESTION)!.contains(document.activeElement);
   hide(QUESTION);
-  if (isAnswering) goOnAt('#mode-pulizie > h1');
+  if (isAnswering) focusOn('#mode-pulizie > h1');
 }
 
 /** Asks about the next task, or goes back to the board. */

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { hideAllScreens } from '../frame/screens';
 import type { Screen } from '../frame/subsystem';
 import { markTab, unmarkAllTabs } from '../frame/tab-marks';
-import { element, goOnAt, hide, show, write } from '../ground/page';
+import { element, focusOn, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { state, whenStoreIsLeft } from '../ground/state';
@@ -75,7 +75,7 @@ export async function openDocumentiHub(store: string) {
     if (tabs[0]) switchDocTab(tabs[0]);
   }
   element('app')?.scrollTo(0, 0);
-  goOnAt('#heading-documenti');
+  focusOn('#heading-documenti');
 }
 
 const hideContent = () => hide(...TABS.map((tab) => `doc-content-${tab}`));
@@ -119,7 +119,7 @@ export function closeDocumentiHub() {
   write('topbar-locale-title', '--');
   unmarkAllTabs();
   show('location-select-card');
-  goOnAt('#location-select-card h1');
+  focusOn('#location-select-card h1');
 }
 
 function forgetHub() {

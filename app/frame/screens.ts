@@ -1,6 +1,6 @@
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, goOnAt, hide, isDisplayed, show } from '../ground/page';
+import { element, focusOn, hide, isDisplayed, show } from '../ground/page';
 import { may } from '../ground/rights';
 import { isInsideOperationalUnit, openStore, state } from '../ground/state';
 import { entryActions } from './subsystem';
@@ -26,7 +26,7 @@ export function setMode(mode: string) {
   show(`mode-${mode}`);
   markTabOf(`tab-${mode}`);
   showModuleTabs();
-  goOnAt(`#mode-${mode} > h1`);
+  focusOn(`#mode-${mode} > h1`);
 }
 
 /** The views of total management, the store list first; one of them is shown at a time. */
@@ -49,7 +49,7 @@ export function showManagementView(view: string) {
   hide(...MANAGEMENT_VIEWS);
   show(view);
   document.querySelector('.app-workspace')?.scrollTo({ top: 0, behavior: 'smooth' });
-  goOnAt(`#${view} h2`);
+  focusOn(`#${view} h2`);
 }
 
 /** A store's administrator configures that store; the head office gets the list of all stores. */

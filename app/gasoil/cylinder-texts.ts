@@ -1,11 +1,11 @@
 import { companyHour, storeNow } from '../ground/clock';
-import { asBeginning } from '../ground/stored';
+import { asStartTime } from '../ground/stored';
 import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { type Cylinder, daysHeld } from './stock';
 
 export const knownDate = (moment: number | null | undefined) =>
-  asBeginning(moment) ? dateText(moment!) : 'N/D';
+  asStartTime(moment) ? dateText(moment!) : 'N/D';
 
 export const today = () => spoken('Oggi', 'Today');
 

@@ -1,5 +1,5 @@
 import { without } from '../ground/list-changes';
-import { asBeginning, isUnknown } from '../ground/stored';
+import { asStartTime, isUnknown } from '../ground/stored';
 
 /** A cylinder with all that tells it from others. Two of one delivery without serial numbers are the same. */
 export interface Cylinder {
@@ -126,7 +126,7 @@ const DAY = 24 * 60 * 60 * 1000;
 
 /** For how many whole days a cylinder has been held, for which its supplier takes rent; `null` where nobody knows. */
 export function daysHeld({ data_consegna }: Cylinder, now: number): number | null {
-  const since = asBeginning(data_consegna);
+  const since = asStartTime(data_consegna);
   return since === undefined ? null : Math.floor(Math.abs(now - since) / DAY);
 }
 

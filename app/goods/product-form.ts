@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
-import { MOST_COUNTED, typedCost } from '../ground/numbers';
+import { MAX_COUNT, typedCost } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -152,7 +152,7 @@ export async function saveGlobalProduct() {
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
   const unit_cost = typedCost(typed.unit_cost);
   // Where a barcode is read into this field, whatever is thrown away of it would be in all totals for good.
-  if (unit_cost === null || unit_cost < 0 || unit_cost > MOST_COUNTED)
+  if (unit_cost === null || unit_cost < 0 || unit_cost > MAX_COUNT)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 
   const product = { ...typed, unit_cost } as Product;

@@ -1,15 +1,14 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import type { Row } from './bulk';
-import { divided, MOST_NAMES } from './portions';
+import { divided, MAX_IDS_PER_QUERY } from './portions';
 import { readWatched } from './watched';
 
 /*
- * What hundreds of stores have, read on the server with a few questions in place of hundreds. Each is about all
- * collections of one name, so only who sees the whole company may ask. Whoever asks again hears what has changed. Without
- * a network it fails.
+ * Reads hundreds of stores with a few collection group queries. Only users who see the whole company may run them, and
+ * they fail without a network. Later reads receive only the changes.
  */
 
-/** Reads all that some collections of one name hold: the records of each. */
+/** Returns the records of each of these collections, which must all have the same name. */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
   const [from] = collections;
   const found = from ? await readWatched(from.id, { everywhere: true, from }) : [];
@@ -19,12 +18,12 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
 }
 
 /**
- * Reads one document of each store, such as its schedule. All who ask name all stores: who asked for a few would end the
- * question of the others, who wait for its answer.
+ * Reads one document of each store, such as its schedule. Always pass all stores: fewer would end the open query of
+ * another screen that still waits for its answer.
  */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const found = await Promise.all(
-    divided(places, MOST_NAMES).map((portion, number) =>
+    divided(places, MAX_IDS_PER_QUERY).map((portion, number) =>
       readWatched(`${portion[0]!.id} ${number}`, {
         everywhere: true,
         from: portion[0]!.parent,

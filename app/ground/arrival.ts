@@ -9,25 +9,25 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { db } from './database';
-import { inTime, isNotKept, NoAnswer, pause } from './silence';
+import { inTime, isLocalWriteError, NoAnswer, pause } from './silence';
 
 /*
- * Whether something has been saved is for the server to say. A device whose answer was lost sends the same again, and may
- * be refused then: the record is there already, or a colleague has gone on with it. Whoever hears of a failure enters it
- * twice. So new records are written by these three, which ask for the record before they believe a refusal. (Retry)
+ * A lost answer does not mean a lost write: the package retries, and the server may refuse the second attempt, because
+ * the record exists or a colleague has changed it since. A user who is told of a failure enters the record twice. So
+ * these three functions look for the record on the server before they report a failure.
  */
 
-/** Writes a new record under an identifier of its own. Where it exists, it is this very one. */
+/** Adds a record under a new random ID. If the server says that it exists, an earlier attempt has arrived. */
 export const addNew = <T>(place: CollectionReference<T>, record: WithFieldValue<T>): Promise<unknown> =>
   addDoc(place, record).catch((error) => {
     if (error.code !== 'already-exists') throw error;
   });
 
-/** Writes a new record under an identifier that was drawn before. */
+/** Writes a new record whose ID is already known. */
 export const setNew = <T>(record: DocumentReference<T>, fields: WithFieldValue<T>): Promise<unknown> =>
-  setDoc(record, fields).catch((error) => arrivedBefore(record, error));
+  setDoc(record, fields).catch((error) => readIfArrived(record, error));
 
-/** Writes new records together, or none of them, and with them changes of others. */
+/** The first `set` must create a record: after a failed commit, it tells whether the batch has arrived. */
 export function newBatch(): WriteBatch {
   const batch = writeBatch(db);
   const [set, commit] = [batch.set.bind(batch), batch.commit.bind(batch)];
@@ -39,72 +39,75 @@ export function newBatch(): WriteBatch {
   batch.commit = () =>
     commit().catch(async (error) => {
       if (!first) throw error;
-      await arrivedBefore(first, error);
+      await readIfArrived(first, error);
     });
   return batch;
 }
 
-/** What only the server's word makes safe. */
-const waiting = new Set<Promise<unknown>>();
+/** Requests whose result only the server knows: they are not queued on this device. */
+const pendingAnswers = new Set<Promise<unknown>>();
 
-/** Nothing that waits for its answer like this counts as saved before. */
-export function untilAnswered<T>(answer: Promise<T>): Promise<T> {
-  waiting.add(answer);
-  const end = () => waiting.delete(answer);
+/** Makes `waitForAnswers` wait for a request, and returns the same promise. */
+export function trackAnswer<T>(answer: Promise<T>): Promise<T> {
+  pendingAnswers.add(answer);
+  const end = () => pendingAnswers.delete(answer);
   answer.then(end, end);
   return answer;
 }
 
-export const isAnswerAwaited = () => waiting.size > 0;
+export const isAnswerPending = () => pendingAnswers.size > 0;
 
-/** Ends when nothing waits any more: what is done with an answer may ask the server, or somebody, once more. */
-export async function allIsAnswered() {
-  while (waiting.size) {
-    await Promise.allSettled(waiting);
+/** Resolves once no request awaits its answer. It loops because handling one answer can start another request. */
+export async function waitForAnswers() {
+  while (pendingAnswers.size) {
+    await Promise.allSettled(pendingAnswers);
     await pause(0);
   }
 }
 
-/** How long somebody still waits who has waited in vain already. */
-const ONCE_MORE = 2000;
+/** Timeout of the second attempt, in ms: the user has already waited for the first. */
+const RETRY_TIMEOUT = 2000;
 
-/** Gives the record of a commit that has failed as the server has it, or fails as the commit did. */
-export async function arrivedBefore<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
-  if (isNotKept(refusal)) throw refusal;
-  const isSilent = isSilence(refusal);
+/**
+ * Returns the record of a failed commit if the server has it, or throws the commit's error. While the server is silent,
+ * it throws a `NoAnswer` whose `later` settles with the result.
+ */
+export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
+  if (isLocalWriteError(refusal)) throw refusal;
+  const isSilent = isNoAnswer(refusal);
   const look = async () =>
-    (await inTime(getDocFromServer(record), 'nothing changed', isSilent ? ONCE_MORE : undefined)).data();
+    (await inTime(getDocFromServer(record), 'nothing changed', isSilent ? RETRY_TIMEOUT : undefined)).data();
   try {
-    const found = await untilAnswered(look());
+    const found = await trackAnswer(look());
     if (found !== undefined) return found;
-    // What got no answer may still be on its way.
+    // If the commit only got no answer, it may still arrive: the `catch` block asks again later.
     throw refusal;
   } catch (error) {
-    if (!isSilence(error as Error)) throw refusal;
-    const later = pause(AGAIN).then(async () => {
-      const found = await untilKnown(look);
+    if (!isNoAnswer(error as Error)) throw refusal;
+    const later = pause(RETRY_DELAY).then(async () => {
+      const found = await retryUntilAnswered(look);
       if (found === undefined) throw isSilent ? new NoAnswer('nothing changed') : refusal;
       return found;
     });
-    // Not everybody waits for it.
+    // Callers may ignore `later`: a rejection must not count as unhandled.
     later.catch(() => {});
     throw new NoAnswer('unknown', later);
   }
 }
 
-export const isSilence = (error: Error) =>
+export const isNoAnswer = (error: Error) =>
   error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
 
-const AGAIN = 3000;
+const RETRY_DELAY = 3000;
 
-/** Asks until there is an answer, for what nobody waits for and what has to be known all the same. */
-export async function untilKnown<T>(ask: () => Promise<T>): Promise<T> {
+/** Repeats a request until the server answers. For background work only, since it may take for ever. */
+export async function retryUntilAnswered<T>(ask: () => Promise<T>): Promise<T> {
   for (;;) {
     try {
       return await ask();
     } catch (error) {
-      if (!isSilence(error as Error)) throw error;
+      if (!isNoAnswer(error as Error)) throw error;
     }
-    await pause(AGAIN);
+    await pause(RETRY_DELAY);
   }
 }

@@ -4,10 +4,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { readManyOnServer } from './bulk';
 
 vi.mock('./cloud', () => ({ settings: { own: false } }));
-vi.mock('./writing', () => ({ MOST_TOGETHER: 18, writesAreSent: async () => {} }));
+vi.mock('./writing', () => ({ MAX_BATCH_SIZE: 18, writesAreSent: async () => {} }));
 afterEach(() => vi.unstubAllGlobals());
 
-test('of a record that is read in bulk it is known when it was changed: an update of the package may call that otherwise', async () => {
+test('a bulk read finds the time of the last change in a private field of the package', async () => {
   const database = getFirestore(initializeApp({ projectId: 'any', apiKey: 'any' }));
   const time = '2026-01-02T03:04:05.678901Z';
   const document = {

@@ -12,14 +12,14 @@ import { settings } from './cloud';
 import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
 import { inTime, NoAnswer } from './silence';
-import { inPortions, MOST_TOGETHER, writesAreSent } from './writing';
+import { inBatches, MAX_BATCH_SIZE, writesAreSent } from './writing';
 
 export interface Row<T> {
   id: string;
   data: T;
 }
 
-/** A record as the server has it: where, and since when. */
+/** A record with its path and the time of its last change on the server. */
 export interface ServerRow<T> extends Row<T> {
   path: string;
   changed: Timestamp;
@@ -27,36 +27,32 @@ export interface ServerRow<T> extends Row<T> {
 
 interface Answer<T> {
   rows: ServerRow<T>[];
-  /** A moment after which none of them can have changed unheard. There is none where nothing was found. */
+  /** A listener that resumes from this time misses no change. Missing if there are no rows. */
   asOf?: Timestamp;
 }
 
 /**
- * Reads many records once: a register, a chart, all stores of the group. The package's caching client needs
- * seconds for thousands of records, its small sister client a fraction of one. Without a network the cache answers
- * with what the caching client has read before.
+ * Reads thousands of records once, as for a register or a chart, with the lite client: the caching client needs seconds
+ * for them. Without a network the result comes from the cache.
  */
 export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
   readManyOnServer(selection).catch((error) => {
-    if (error instanceof NoAnswer) return allKept(selection);
+    if (error instanceof NoAnswer) return readFromCache(selection);
     throw error;
   });
 
-/**
- * The same for what has to be complete, such as an archive or a print: what this device happens to remember would pass
- * for all there is. Without a network it fails. Records written here a moment ago are waited for.
- */
+/** The same for what must be complete, such as an archive: the cache may lack records. Fails without a network. */
 export const readManyOnServer = async <T>(selection: Selection<T>): Promise<ServerRow<T>[]> =>
   (await readAsOf(selection)).rows;
 
-/** The same for who wants to hear what has changed since. */
+/** The same for callers that will listen to the records afterwards. */
 export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   return fromServer<T>(selection);
 }
 
-async function allKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
+async function readFromCache<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const results = await getDocsFromCache(select(selection));
   return results.docs.map((document) => ({ id: document.id, data: document.data() }));
 }
@@ -67,9 +63,9 @@ type QueryConstraint = import('firebase/firestore/lite').QueryConstraint;
 type QueryDocumentSnapshot = import('firebase/firestore/lite').QueryDocumentSnapshot;
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
-const quickClient = () => {
+const liteClient = () => {
   lite ??= openLite();
-  // A part of the application that was lost on its way is fetched again when it is needed next.
+  // If the module could not be downloaded, the next call tries again.
   lite.catch(() => {
     lite = undefined;
   });
@@ -81,31 +77,31 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
-/** A slow line needs its time for a month of records; a silent one must not keep a button working for ever. */
-const LONGEST_READ = 45_000;
-const unlessSilent = <T>(answer: Promise<T>) =>
-  inTime(answer.catch(tellLostNetwork), 'nothing changed', LONGEST_READ);
+/** In ms. A slow line needs time for a month of records, but a dead one must not keep a button busy for ever. */
+const READ_TIMEOUT = 45_000;
+const withReadTimeout = <T>(answer: Promise<T>) =>
+  inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);
 
-/** To the quick client a network that is lost on the way is a reason unknown; or it could not even renew its sign-in. */
-const WITHOUT_NETWORK = ['unknown', 'unavailable', 'auth/network-request-failed'];
+/** How the lite client reports a lost network. The last code comes from renewing its sign-in. */
+const NETWORK_ERRORS = ['unknown', 'unavailable', 'auth/network-request-failed'];
 
-function tellLostNetwork(error: { code?: string }): never {
-  throw WITHOUT_NETWORK.includes(error.code ?? '') ? new NoAnswer('nothing changed') : error;
+function rethrowNetworkError(error: { code?: string }): never {
+  throw NETWORK_ERRORS.includes(error.code ?? '') ? new NoAnswer('nothing changed') : error;
 }
 
-/** So many records are never too much for one answer: none is larger than a megabyte. */
-const A_PAGE = 90;
+/** Records per query. No record is larger than 1 MB, so this many always fit into one answer. */
+const PAGE_SIZE = 90;
 
 async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
-  const { client, database } = await quickClient();
-  const question = questionOf(client, database, selection);
+  const { client, database } = await liteClient();
+  const question = queryOf(client, database, selection);
   const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
-    (await unlessSilent(client.getDocs(client.query(question, ...further)))).docs;
+    (await withReadTimeout(client.getDocs(client.query(question, ...further)))).docs;
   const asRow = (found: QueryDocumentSnapshot): ServerRow<T> => ({
     id: found.id,
     path: found.ref.path,
     data: asRecord(client, found.data(), selection.from.converter),
-    changed: changeOf(found),
+    changed: changeTimeOf(found),
   });
   try {
     const rows = (await ask()).map(asRow);
@@ -116,22 +112,21 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
       error instanceof NoAnswer && (await inTime(ask(client.limit(1))).then(Boolean, () => false));
     if (!isTooMuch && !(await isSlow())) throw error;
   }
-  // Photos lie inside some records: a month of them can be more than the server puts into one answer, or than a slow line
-  // carries in time.
+  // Records with photos can be too much for one answer, or too slow for the timeout: read them page by page.
   const rows: ServerRow<T>[] = [];
   const wanted = selection.limit ?? Number.POSITIVE_INFINITY;
   for (let after: QueryConstraint[] = []; ; ) {
-    const size = Math.min(A_PAGE, wanted - rows.length);
+    const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // What has changed while others were read is not known of the first.
-    if (page.length < A_PAGE) return { rows, asOf: latestChange(rows.slice(0, A_PAGE)) };
+    // Records of the first page may have changed while the others were read, so only its time counts.
+    if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }
 }
 
-/** The quick client knows when a record was last changed, and has no public word for it. */
-const changeOf = (found: QueryDocumentSnapshot) =>
+/** The lite client knows when a record was last changed, but only in a private field. */
+const changeTimeOf = (found: QueryDocumentSnapshot) =>
   (
     found as unknown as { _document: { version: { toTimestamp(): Timestamp } } }
   )._document.version.toTimestamp();
@@ -142,7 +137,7 @@ export const laterOf = (one: Timestamp, other: Timestamp) =>
 const latestChange = (rows: ServerRow<unknown>[]) =>
   rows.length ? rows.map(({ changed }) => changed).reduce(laterOf) : undefined;
 
-const questionOf = <T>(
+const queryOf = <T>(
   client: Lite,
   database: Firestore,
   { from, everywhere, places, where = [], orderBy = [], limit }: Selection<T>,
@@ -155,50 +150,47 @@ const questionOf = <T>(
     ...(limit ? [client.limit(limit)] : []),
   );
 
-/** Reads one record past the caching client, which may be busy with thousands of others. Without a network it fails. */
-export async function readPast<T>(record: DocumentReference<T>): Promise<T | undefined> {
+/** Reads one record while the caching client is busy with thousands of others. Fails without a network. */
+export async function readWithoutCache<T>(record: DocumentReference<T>): Promise<T | undefined> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const { client, database } = await quickClient();
-  const found = (await unlessSilent(client.getDoc(client.doc(database, record.path)))).data();
+  const { client, database } = await liteClient();
+  const found = (await withReadTimeout(client.getDoc(client.doc(database, record.path)))).data();
   return found && asRecord(client, found, record.converter);
 }
 
-/** How many records a selection has. The server counts them; none is sent. */
+/** Counts the records on the server, without downloading them. */
 export async function countOnServer<T>(selection: Selection<T>): Promise<number> {
-  const { client, database } = await quickClient();
-  const answer = client.getCount(questionOf(client, database, selection));
-  return (await unlessSilent(answer)).data().count;
+  const { client, database } = await liteClient();
+  const answer = client.getCount(queryOf(client, database, selection));
+  return (await withReadTimeout(answer)).data().count;
 }
 
-/**
- * So many records are looked up at once to be deleted. They come with all that they hold: with photos, more of them would
- * be too much for one answer, or for a slow line.
- */
-const PASS = 4 * MOST_TOGETHER;
+/** Records per page when deleting. They arrive with their photos: more could be too much for one answer. */
+const DELETE_PAGE_SIZE = 4 * MAX_BATCH_SIZE;
 
-/** So many commits are on their way together: the work of everybody else goes on between them. */
-const AT_ONCE = 2;
+/** Commits sent in parallel. More of them would delay the writes of other users. */
+const PARALLEL_COMMITS = 2;
 
 /**
- * Deletes all records of a selection on the server, or as many as its limit says, and tells of every portion. It is done
- * now or fails. After an interruption, whoever asks for the same again deletes what is left.
+ * Deletes the selected records on the server, and reports the size of each batch to `tell`. Fails without a network.
+ * After an interruption, the same call deletes the rest.
  */
 export async function deleteManyOnServer<T>(
   selection: Selection<T>,
   tell: (deleted: number) => void = () => {},
 ): Promise<number> {
-  const { client, database } = await quickClient();
+  const { client, database } = await liteClient();
   let count = 0;
   for (;;) {
-    const limit = Math.min(PASS, (selection.limit ?? Number.POSITIVE_INFINITY) - count);
+    const limit = Math.min(DELETE_PAGE_SIZE, (selection.limit ?? Number.POSITIVE_INFINITY) - count);
     const found = limit > 0 ? (await fromServer({ ...selection, limit })).rows : [];
-    const portions = inPortions(found);
+    const portions = inBatches(found);
     const deleteNext = async () => {
       for (let portion = portions.shift(); portion; portion = portions.shift()) {
         const batch = client.writeBatch(database);
         for (const { path } of portion) batch.delete(client.doc(database, path));
         try {
-          await unlessSilent(batch.commit());
+          await withReadTimeout(batch.commit());
         } catch (error) {
           portions.length = 0;
           throw error;
@@ -207,12 +199,12 @@ export async function deleteManyOnServer<T>(
         tell(portion.length);
       }
     };
-    await Promise.all(Array.from({ length: AT_ONCE }, deleteNext));
-    if (found.length < PASS) return count;
+    await Promise.all(Array.from({ length: PARALLEL_COMMITS }, deleteNext));
+    if (found.length < DELETE_PAGE_SIZE) return count;
   }
 }
 
-/** What the quick client has read, as the application knows it. */
+/** Converts a record from the lite client for the rest of the application. */
 export function asRecord<T>(
   client: Lite,
   read: DocumentData,
@@ -221,7 +213,7 @@ export function asRecord<T>(
   const stored = asFullTypes(read) as T;
   return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 
-  /** The two clients have types of their own for times, places and bytes; the application knows one kind. */
+  /** The lite client has its own classes for timestamps, places and bytes. */
   function asFullTypes(value: unknown): unknown {
     if (value instanceof client.Timestamp) return new Timestamp(value.seconds, value.nanoseconds);
     if (value instanceof client.GeoPoint) return new GeoPoint(value.latitude, value.longitude);

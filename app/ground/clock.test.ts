@@ -5,13 +5,13 @@ import {
   companyHour,
   companyPeriod,
   dayAfter,
-  hearTheHour,
-  isToCome,
+  detectClockOffset,
+  isInFuture,
   serverNow,
   setCompanyZone,
   storeNow,
-  surelyNow,
-  whenClockIsKnown,
+  timeOnBothClocks,
+  whenClockStateChanges,
 } from './clock';
 
 const MINUTE = 60_000;
@@ -23,17 +23,17 @@ afterEach(() => {
   setCompanyZone();
 });
 
-/** The device shows an hour while the server tells another one. */
+/** The device shows one time, and the server answers with another one. `took` is the response time in ms. */
 function hear(device: string, server: string, age = '', took = 0) {
   vi.useFakeTimers({ now: new Date(device) });
-  hearTheHour(new Headers({ date: new Date(server).toUTCString(), age }), Date.now() - took);
+  detectClockOffset(new Headers({ date: new Date(server).toUTCString(), age }), Date.now() - took);
 }
 
-test('a clock is right within five minutes of the server, in the zone of the company', () => {
+test('a clock is right within five minutes of the server, in the company time zone', () => {
   vi.stubEnv('TZ', 'Europe/Rome');
   expect(clockState()).toBe('unknown');
   const turned = vi.fn();
-  whenClockIsKnown(turned);
+  whenClockStateChanges(turned);
   const states = [
     ['2026-03-24T08:00Z', '2026-03-24T08:00Z', 'Europe/Rome', 'right'],
     ['2026-03-24T08:04Z', '2026-03-24T08:00Z', 'Europe/Rome', 'right'],
@@ -52,12 +52,12 @@ test('a clock is right within five minutes of the server, in the zone of the com
   expect(turned).toHaveBeenCalled();
 });
 
-test('a store goes by its device, and by the server where the device is wrong', () => {
+test('a store uses the time of its device, or of the server if the device is wrong', () => {
   hear('2026-03-24T08:02Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:02Z'));
   hear('2026-03-25T08:00Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:00Z'));
-  // A cache tells how old its answer is, and one that came after a sleep tells nothing.
+  // A cached answer states its age, and an answer that took an hour is ignored.
   hear('2026-03-24T08:00Z', '2026-03-24T07:00Z', '3600');
   expect(serverNow()).toEqual(new Date());
   hear('2026-03-24T09:00Z', '2026-03-24T08:00Z', '', HOUR);
@@ -66,7 +66,7 @@ test('a store goes by its device, and by the server where the device is wrong', 
 
 const DAY = 24 * HOUR;
 
-/** What the device does while no server is heard, how far it was ahead before, and how far it still is for all that is known. */
+/** Columns: event, clock offset before it, advance of the clock and of the monotonic clock, clock offset after it. */
 test.each([
   ['goes on', DAY, HOUR, HOUR, DAY],
   ['sleeps over night', DAY, 8 * HOUR, 0, DAY],
@@ -74,7 +74,7 @@ test.each([
   ['is set right', DAY, MINUTE - DAY, MINUTE, 0],
   ['is set right', -365 * DAY, MINUTE + 365 * DAY, MINUTE, 0],
   ['is set right', 6 * MINUTE, -5 * MINUTE, MINUTE, 0],
-])('a device that %s counts as so far ahead: %i, %i, %i, %i', (_, before, shows, passes, after) => {
+])('a device that %s: offset %i, clock %i, uptime %i, new offset %i', (_, before, shows, passes, after) => {
   const start = Date.parse('2026-03-24T08:00Z');
   hear(new Date(start + before).toISOString(), new Date(start).toISOString());
   const steady = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + passes);
@@ -84,13 +84,12 @@ test.each([
   steady.mockRestore();
 });
 
-/** The device was ahead by so much, is started again after what its clock takes for so long, and is then ahead by so much. */
 test.each([
   [DAY, HOUR, DAY],
   [DAY, HOUR - DAY, 0],
   [-365 * DAY, 8 * HOUR, -365 * DAY],
   [-365 * DAY, 366 * DAY, 0],
-])('%i ahead and started again after %i, it still is by %i', async (before, later, after) => {
+])('with an offset of %i and a restart after %i, the offset is %i', async (before, later, after) => {
   vi.useFakeTimers({ now: new Date('2026-03-24T08:00Z') });
   const kept = new Map([['zelu_clock', `${before} ${Date.now() - later}`]]);
   vi.stubGlobal('localStorage', {
@@ -104,7 +103,6 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-/** A device that remembers something, as a browser does. */
 function withStorage() {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', {
@@ -118,32 +116,32 @@ test.each([
   ['2020-01-01T00:05Z', true],
   ['2026-12-30T17:58Z', false],
   ['2026-12-31T17:30Z', false],
-])('without a network, a device that shows %s shows the past: %s', async (shown, isPast) => {
+])('without a network, a device that shows %s is known to be late: %s', async (shown, isPast) => {
   withStorage();
   hear('2026-12-30T18:00Z', '2026-12-30T18:00Z');
   vi.setSystemTime(new Date(shown));
   vi.resetModules();
   const started = await import('./clock');
   expect(started.showsThePast()).toBe(isPast);
-  started.hearTheHour(new Headers({ date: 'Thu, 31 Dec 2026 17:30:00 GMT' }), Date.now());
+  started.detectClockOffset(new Headers({ date: 'Thu, 31 Dec 2026 17:30:00 GMT' }), Date.now());
   expect(started.showsThePast()).toBe(false);
   vi.unstubAllGlobals();
 });
 
-/** A device that has just been installed shows an hour, and hears one from the server if that is to be had. */
+/** Returns a function that sets a new device's clock, lets the server answer, and tells what the device knows then. */
 async function newDevice() {
   withStorage();
   vi.resetModules();
-  const { clockState, hearTheHour, heedTheClock, serverNow } = await import('./clock');
+  const { clockState, detectClockOffset, handleClockChange, serverNow } = await import('./clock');
   return (device: string, server?: string) => {
     vi.useFakeTimers({ now: new Date(device) });
-    if (server) hearTheHour(new Headers({ date: new Date(server).toUTCString() }), Date.now());
-    else heedTheClock();
+    if (server) detectClockOffset(new Headers({ date: new Date(server).toUTCString() }), Date.now());
+    else handleClockChange();
     return [clockState(), serverNow().toISOString().slice(0, 10)];
   };
 }
 
-test('a server whose date went back by years tells nothing, unless its word before was the wrong one', async () => {
+test('a server whose date has been reset is ignored, unless its earlier date was wrong', async () => {
   const says = await newDevice();
   expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
   expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);
@@ -152,7 +150,7 @@ test('a server whose date went back by years tells nothing, unless its word befo
   vi.unstubAllGlobals();
 });
 
-test('a tablet that is set right after the winter does not go by a server that was without power too', async () => {
+test('a tablet whose date has been corrected ignores a server that still shows a past one', async () => {
   const says = await newDevice();
   says('2026-09-30T18:00Z', '2026-09-30T18:00Z');
   expect(says('2020-01-01T00:02Z', '2015-01-01T00:02Z')).toEqual(['wrong', '2015-01-01']);
@@ -160,7 +158,7 @@ test('a tablet that is set right after the winter does not go by a server that w
   vi.unstubAllGlobals();
 });
 
-test('a tablet that was set a day ahead without a network believes the server again', async () => {
+test('a tablet that was set a day ahead without a network is corrected by the server', async () => {
   const says = await newDevice();
   says('2026-12-30T18:10Z', '2026-12-30T18:00Z');
   says('2026-12-31T18:12Z');
@@ -168,28 +166,28 @@ test('a tablet that was set a day ahead without a network believes the server ag
   vi.unstubAllGlobals();
 });
 
-test('what bears a time to come tells of a clock that was wrong, unless this device may be the one', async () => {
+test('only an event at least five minutes ahead of the server counts as in the future', async () => {
   const moment = new Date('2026-03-24T10:05Z');
   hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');
-  expect([isToCome(moment), isToCome(+moment - 1)]).toEqual([true, false]);
-  // Of two devices that are right, one is four minutes ahead and the other one three behind.
+  expect([isInFuture(moment), isInFuture(+moment - 1)]).toEqual([true, false]);
+  // The record comes from a device four minutes ahead of the server. This one is three minutes behind it, or a year.
   for (const behind of ['2026-03-24T09:58Z', '2025-03-24T10:00Z']) {
     hear(behind, '2026-03-24T10:01Z');
-    expect(isToCome(moment)).toBe(false);
+    expect(isInFuture(moment)).toBe(false);
   }
   vi.resetModules();
-  expect((await import('./clock')).isToCome(moment)).toBe(false);
+  expect((await import('./clock')).isInFuture(moment)).toBe(false);
 });
 
-test('what is past by one clock alone is not surely past', () => {
+test('if device and server disagree, the earlier time is the one that both have reached', () => {
   hear('2026-03-24T10:00Z', '2026-03-25T10:00Z');
-  expect(surelyNow()).toEqual(new Date('2026-03-24T10:00Z'));
+  expect(timeOnBothClocks()).toEqual(new Date('2026-03-24T10:00Z'));
   hear('2026-03-24T15:00Z', '2026-03-24T10:00Z');
-  expect(surelyNow()).toEqual(new Date('2026-03-24T10:00Z'));
+  expect(timeOnBothClocks()).toEqual(new Date('2026-03-24T10:00Z'));
 });
 
 test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(
-  'the days of the company are the same for a device in %s',
+  'the days of the company are the same on a device in %s',
   (zone) => {
     vi.stubEnv('TZ', zone);
     const days = ['2026-03-24T22:59Z', '2026-03-24T23:00Z', '2026-06-30T21:59Z', '2026-06-30T22:00Z'];
@@ -199,7 +197,7 @@ test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(
     const hours: [string, number, string][] = [
       ['2026-03-24', 0, '2026-03-23T23:00Z'],
       ['2026-03-24', 26, '2026-03-25T01:00Z'],
-      // The nights of the clock change: an hour that is left out, and one that comes twice.
+      // The nights of the clock change: one hour is skipped in March, and one comes twice in October.
       ['2026-03-29', 2, '2026-03-29T01:00Z'],
       ['2026-03-28', 27, '2026-03-29T01:00Z'],
       ['2026-03-29', 4, '2026-03-29T02:00Z'],
@@ -220,7 +218,7 @@ test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(
   },
 );
 
-test('a day has a neighbour also where February has 29 of them, and the zone is what the installation says', () => {
+test('the next day may be in another month or year, and an unknown time zone is ignored', () => {
   expect([dayAfter('2028-02-28'), dayAfter('2028-03-01', -1), dayAfter('2026-12-31')]).toEqual([
     ...['2028-02-29', '2028-02-29', '2027-01-01'],
   ]);

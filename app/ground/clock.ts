@@ -1,241 +1,233 @@
-/**
- * What time it is. A device may be wrong about the hour, or stand in another part of the world: here is known how far it
- * is off the server, and which day it is for the company.
- */
+/** Tells the time even if the device's clock is wrong, and computes days and hours in the company's time zone. */
 
-/** The company's time zone, where the installation names no other. */
-const USUAL_ZONE = 'Europe/Rome';
+/** The company's time zone, unless the installation sets another one. */
+const DEFAULT_ZONE = 'Europe/Rome';
 
-/** From when on a clock is wrong. */
+/** A clock that differs from the server's by this much is wrong, in ms. */
 const TOLERANCE = 5 * 60_000;
 
-/** An answer that took longer than this tells little: the device has slept, or somebody has set its clock meanwhile. */
-const LONGEST_ANSWER = 10_000;
+/** Slower answers are ignored, in ms: the device was asleep, or a user has set its clock meanwhile. */
+const MAX_RESPONSE_TIME = 10_000;
 
-/** How far off a device was when it last heard the server, and what it showed when it was last in use: for its next start. */
-const KEPT = 'zelu_clock';
+/** Key in `localStorage`: the clock offset, and the device's time when it was saved. */
+const OFFSET_KEY = 'zelu_clock';
 
-/** The latest moment that the server has told: no clock that is right can show an earlier one. */
-const TOLD = 'zelu_hour';
+/** Key in `localStorage`: the latest time that the server has reported. A correct clock never shows an earlier one. */
+const SERVER_TIME_KEY = 'zelu_hour';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
 
-/** By how much this device is ahead of the server, in milliseconds; `null` until it has ever heard it. */
-let ahead: number | null = null;
+/** How far the device's clock is ahead of the server's, in ms; `null` while unknown. */
+let clockOffset: number | null = null;
 
-/** How much less than the device's own a clock shows that nobody can set. It may stand still while the device sleeps. */
-let lag = Date.now() - performance.now();
+/** The device's clock minus the monotonic one, in ms. It changes when a user sets the clock or the device sleeps. */
+let wallMinusMonotonic = Date.now() - performance.now();
 
-/** When it was last written down what this device shows. */
-let noted = 0;
+/** The device's time when the offset was last saved. 0 forces the next save. */
+let offsetSavedAt = 0;
 
-remember();
+restoreOffset();
 
-let wall = wallClockIn(USUAL_ZONE);
+let companyFormat = wallClockFormat(DEFAULT_ZONE);
 
-/** Sets the company's time zone. One that this browser does not know changes nothing. */
-export function setCompanyZone(zone = USUAL_ZONE) {
+/** Sets the company's time zone. A zone that the browser does not know is ignored. */
+export function setCompanyZone(zone = DEFAULT_ZONE) {
   try {
-    wall = wallClockIn(zone);
-    offsets.clear();
+    companyFormat = wallClockFormat(zone);
+    zoneOffsets.clear();
   } catch (error) {
     console.warn(error);
   }
 }
 
-/** Takes the server's hour from an answer that was asked for at a moment of this device. A cache says how old its is. */
-export function hearTheHour(headers: Headers, asked: number) {
-  const heard = Date.now();
-  const answered = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
-  if (!answered || heard < asked || heard - asked > LONGEST_ANSWER) return;
-  if (hasGoneBack(answered)) ahead = null;
+/** Compares the device's clock with a server's answer. `requestedAt` is the device's time of the request. */
+export function detectClockOffset(headers: Headers, requestedAt: number) {
+  const receivedAt = Date.now();
+  const serverTime = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
+  if (!serverTime || receivedAt < requestedAt || receivedAt - requestedAt > MAX_RESPONSE_TIME) return;
+  if (isServerClockReset(serverTime)) clockOffset = null;
   else {
-    if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
-      ahead = heard - answered;
-      noted = 0;
+    if (currentOffset() === null || Math.abs(receivedAt - serverTime - clockOffset!) > 2000) {
+      clockOffset = receivedAt - serverTime;
+      offsetSavedAt = 0;
     }
-    // An earlier moment than before takes two who say so: server and device may both have been without power for months.
-    if (answered >= toldLast() + MINUTE || (answered < toldLast() && !isOff())) keep(TOLD, String(answered));
+    // Accept an earlier time than before only if the device agrees: after months without power, both may be wrong.
+    if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
+      saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
-  heedTheClock();
+  handleClockChange();
 }
 
-/** What the server has told last, in epoch milliseconds. It stays when a clock is set. */
-const toldLast = () => Number(globalThis.localStorage?.getItem(TOLD));
+/** In epoch ms. Setting the device's clock does not change it. */
+const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server shows a moment that is over, as after a power cut where the battery of its clock is empty: then nobody knows
- * the hour but this device. Where that shows one that is over too, the server's word before was the wrong one.
+ * Whether the server reports a past date, as after a power cut with an empty clock battery. If the device shows a past
+ * date too, the server's earlier answer was wrong.
  */
-const hasGoneBack = (answered: number) => {
-  const past = toldLast() - TOLERANCE;
-  return answered < past && Date.now() >= past;
+const isServerClockReset = (serverTime: number) => {
+  const past = latestServerTime() - TOLERANCE;
+  return serverTime < past && Date.now() >= past;
 };
 
-/** Has to be called now and then: tells the screens what has become of the clock, and writes it down for the next start. */
-export function heedTheClock() {
+/** Reports a change of the clock's state, and saves the offset for the next start. Has to be called regularly. */
+export function handleClockChange() {
   const state = clockState();
   const now = Date.now();
-  if (ahead !== null && (!noted || (isOff() && Math.abs(now - noted) >= MINUTE))) {
-    noted = now;
-    keep(KEPT, `${ahead} ${now}`);
+  if (
+    clockOffset !== null &&
+    (!offsetSavedAt || (isClockWrong() && Math.abs(now - offsetSavedAt) >= MINUTE))
+  ) {
+    offsetSavedAt = now;
+    saveLocally(OFFSET_KEY, `${clockOffset} ${now}`);
   }
-  if (state === told) return;
-  told = state;
-  for (const tell of readers) tell();
+  if (state === reportedState) return;
+  reportedState = state;
+  for (const tell of listeners) tell();
 }
 
-function keep(name: string, value: string) {
+function saveLocally(name: string, value: string) {
   try {
     globalThis.localStorage?.setItem(name, value);
   } catch (error) {
-    // A device without room for it asks the server again.
+    // On a full device, the next start has to ask the server again.
     console.warn(error);
   }
 }
 
-const readers: (() => void)[] = [];
+const listeners: (() => void)[] = [];
 
-/** What they have last been told. */
-let told: ReturnType<typeof clockState> | undefined;
+let reportedState: ReturnType<typeof clockState> | undefined;
 
-/** Lets a screen know when this device's clock turns out to be right or wrong. */
-export const whenClockIsKnown = (tell: () => void) => void readers.push(tell);
+export const whenClockStateChanges = (tell: () => void) => void listeners.push(tell);
 
-function remember() {
-  const written = globalThis.localStorage?.getItem(KEPT) ?? '';
+function restoreOffset() {
+  const written = globalThis.localStorage?.getItem(OFFSET_KEY) ?? '';
   const kept = Number.parseInt(written, 10);
   if (Number.isNaN(kept)) return;
-  ahead = kept;
-  forgetIfSet(Date.now() - Number(written.split(' ')[1] ?? Date.now()), Number.POSITIVE_INFINITY);
+  clockOffset = kept;
+  dropOffsetIfClockWasSet(Date.now() - Number(written.split(' ')[1] ?? Date.now()), Number.POSITIVE_INFINITY);
 }
 
-/**
- * By how much this device is ahead, as long as nobody has set its clock since: a wrong one is corrected, and what was true of
- * it would then make each record wrong. Only the server knows it again.
- */
-function off() {
+/** `null` if a user has set the clock since the offset was measured: the old one would falsify every record. */
+function currentOffset() {
   const now = Date.now() - performance.now();
-  forgetIfSet(now - lag, 0);
-  lag = now;
-  return ahead;
+  dropOffsetIfClockWasSet(now - wallMinusMonotonic, 0);
+  wallMinusMonotonic = now;
+  return clockOffset;
 }
 
 /**
- * A clock that went on by so much more than it should was set if it went back, or if it may be right now. Else the device has
- * slept. `idle` says how long it may have been out of use beside that.
+ * Forgets the offset if a user has set the clock: it has jumped back, or forward to about the right time. Any other
+ * jump forward means that the device has slept. `maxIdle` is how long it may have been switched off, in ms.
  */
-function forgetIfSet(jump: number, idle: number) {
-  if (ahead === null) return;
-  const left = ahead + jump;
-  const isCorrected = ahead <= -TOLERANCE && left > -TOLERANCE && left < TOLERANCE + idle;
+function dropOffsetIfClockWasSet(jump: number, maxIdle: number) {
+  if (clockOffset === null) return;
+  const newOffset = clockOffset + jump;
+  const isCorrected = clockOffset <= -TOLERANCE && newOffset > -TOLERANCE && newOffset < TOLERANCE + maxIdle;
   if (jump > -MINUTE && !isCorrected) return;
-  ahead = null;
-  globalThis.localStorage?.removeItem(KEPT);
+  clockOffset = null;
+  globalThis.localStorage?.removeItem(OFFSET_KEY);
 }
 
-/** Whether this device knows what time it is for the company. */
+/** Whether the device's clock and time zone are right for the company. */
 export function clockState(): 'right' | 'wrong' | 'unknown' {
   const now = new Date();
-  if (-now.getTimezoneOffset() * 60_000 !== offsetAt(now.getTime())) return 'wrong';
-  if (off() === null) return 'unknown';
-  return isOff() ? 'wrong' : 'right';
+  if (-now.getTimezoneOffset() * 60_000 !== zoneOffsetAt(now.getTime())) return 'wrong';
+  if (currentOffset() === null) return 'unknown';
+  return isClockWrong() ? 'wrong' : 'right';
 }
 
-/**
- * Whether this device shows a moment that is over, while nobody can tell it the hour: as after its battery was empty, where there
- * is no network.
- */
-export const showsThePast = () => off() === null && Date.now() < toldLast() - TOLERANCE;
+/** Whether the device shows an earlier time than the server once did, and no server can correct it now. */
+export const showsThePast = () => currentOffset() === null && Date.now() < latestServerTime() - TOLERANCE;
 
-const isOff = () => Math.abs(off() ?? 0) >= TOLERANCE;
+const isClockWrong = () => Math.abs(currentOffset() ?? 0) >= TOLERANCE;
 
-/** This moment by the server's clock. */
-export const serverNow = () => new Date(Date.now() - (off() ?? 0));
+/** The server's current time, or the device's while the offset is unknown. */
+export const serverNow = () => new Date(Date.now() - (currentOffset() ?? 0));
 
 /**
- * What lies before this moment is past by the server's clock and by the device's own. Where the two differ, one of them is wrong,
- * and nobody knows which: what can only be written once waits until both have come so far.
+ * The earlier one of the device's and the server's time; 1970 while the server's is unknown. If they differ, nobody
+ * knows which is wrong: a record that is written only once has to wait for both.
  */
-export const surelyNow = () => new Date(off() === null ? 0 : Math.min(Date.now(), +serverNow()));
+export const timeOnBothClocks = () =>
+  new Date(currentOffset() === null ? 0 : Math.min(Date.now(), +serverNow()));
 
-/** This moment for a store: by the clock of its device, as long as that is not known to be wrong. */
-export const storeNow = () => (isOff() ? serverNow() : new Date());
+/** The current time for a store's records: the device's own, unless its clock is known to be wrong. */
+export const storeNow = () => (isClockWrong() ? serverNow() : new Date());
 
 /**
- * Whether a moment is still to come at which something was done. A clock was wrong that day, perhaps the server's: when it
- * was done nobody knows. A device that has never heard the server may be the one that is behind. What a colleague has just
- * done may be ahead of this device by more than the tolerance, never of the server.
+ * Whether a past event lies in the future, because it was recorded with a wrong clock. `false` while the offset is
+ * unknown, since this device may be the one that is wrong.
  */
-export const isToCome = (moment: Date | number) => off() !== null && +moment >= +serverNow() + TOLERANCE;
+export const isInFuture = (moment: Date | number) =>
+  currentOffset() !== null && +moment >= +serverNow() + TOLERANCE;
 
 /*
- * The company's calendar. A day is `YYYY-MM-DD`, and begins at midnight where the company is, whatever the zone of the
- * device that asks.
+ * The company's calendar. A day is `YYYY-MM-DD`, and begins at midnight in the company's time zone.
  */
 
-/** What the company's clock and calendar show at a moment: a date of which only the parts in Greenwich tell it. */
-export const companyClock = (moment: Date | number) => new Date(+moment + offsetAt(+moment));
+/** The company's local time, as the UTC fields of a `Date`. */
+export const companyClock = (moment: Date | number) => new Date(+moment + zoneOffsetAt(+moment));
 
-/** The company's day of a moment. */
 export const companyDay = (moment: Date | number = serverNow()) =>
   companyClock(moment).toISOString().slice(0, 10);
 
-/** What the company's clock shows at a moment, as 09:15. */
+/** The company's local time, such as `09:15`. */
 export const companyTime = (moment: Date | number) => companyClock(moment).toISOString().slice(11, 16);
 
-/** The day that lies so many days after another one, or before it. */
+/** The day that is `distance` days later, or earlier if it is negative. */
 export const dayAfter = (day: string, distance = 1) =>
   new Date(Date.parse(day) + distance * DAY).toISOString().slice(0, 10);
 
-/** The moment at which the company's clock strikes an hour of a day. Hours from 24 on are those of the next day. */
+/** The moment when it is `hour` o'clock in the company. It may be a fraction, or 24 and more for the next day. */
 export function companyHour(day: string, hour: number): Date {
   const shown = Date.parse(day) + Math.round(hour * 3_600_000);
-  const [before, after] = [offsetAt(shown - DAY), offsetAt(shown + DAY)];
-  // An hour that comes twice is the first one, and one that is left out the hour after it.
-  const isAfter = offsetAt(shown - before) !== before && offsetAt(shown - after) === after;
+  const [before, after] = [zoneOffsetAt(shown - DAY), zoneOffsetAt(shown + DAY)];
+  // An hour that comes twice means the first one, and a skipped hour the one after it.
+  const isAfter = zoneOffsetAt(shown - before) !== before && zoneOffsetAt(shown - after) === after;
   return new Date(shown - (isAfter ? after : before));
 }
 
-/** The moment at which the company's clock shows a time of a day, as 20:30. */
+/** The moment at which the company's clock shows a time such as `20:30`. */
 export function companyMoment(day: string, time: string) {
   const [hours, minutes] = time.split(':').map(Number);
   return companyHour(day, hours! + minutes! / 60);
 }
 
-/** The first and the last millisecond of the company's days or months (`YYYY-MM`), from the first to the last one. */
+/** The first and the last millisecond of a period of days, or of months (`YYYY-MM`), in the company's time zone. */
 export const companyPeriod = (first: string, last = first): [from: Date, to: Date] => [
   companyHour(first.length === 7 ? `${first}-01` : first, 0),
   new Date(+companyHour(last.length === 7 ? monthAfter(last) : dayAfter(last), 0) - 1),
 ];
 
-/** The first day of the next month: the 28th of a month is less than four days from its end. */
+/** Four days after the 28th it is always the next month. */
 const monthAfter = (month: string) => `${dayAfter(`${month}-28`, 4).slice(0, 7)}-01`;
 
-/** No clock is changed within a quarter of an hour; thousands of records ask for the same ones. */
-const QUARTER = 15 * 60_000;
-const offsets = new Map<number, number>();
+/** Step of the offset cache, in ms: no clock is changed within a quarter of an hour. */
+const ZONE_STEP = 15 * 60_000;
+const zoneOffsets = new Map<number, number>();
 
-/** How far the company's clock is ahead of Greenwich at a moment, in milliseconds. */
-function offsetAt(moment: number) {
-  const quarter = Math.floor(moment / QUARTER);
-  const known = offsets.get(quarter);
+/** The company's UTC offset, in ms. */
+function zoneOffsetAt(moment: number) {
+  const quarter = Math.floor(moment / ZONE_STEP);
+  const known = zoneOffsets.get(quarter);
   if (known !== undefined) return known;
-  if (offsets.size > 10_000) offsets.clear();
-  const offset = readOffset(moment);
-  offsets.set(quarter, offset);
+  if (zoneOffsets.size > 10_000) zoneOffsets.clear();
+  const offset = computeZoneOffset(moment);
+  zoneOffsets.set(quarter, offset);
   return offset;
 }
 
-function readOffset(moment: number) {
-  // What is no moment stays none.
+function computeZoneOffset(moment: number) {
+  // `format` would throw for an invalid date. With 0 it simply stays invalid.
   if (Number.isNaN(new Date(moment).getTime())) return 0;
-  const [day, month, year, hour, minute, second] = wall.format(moment).match(/\d+/g)!.map(Number);
+  const [day, month, year, hour, minute, second] = companyFormat.format(moment).match(/\d+/g)!.map(Number);
   return Date.UTC(year!, month! - 1, day, hour, minute, second) - Math.floor(moment / 1000) * 1000;
 }
 
-function wallClockIn(timeZone: string) {
+function wallClockFormat(timeZone: string) {
   const figure = '2-digit';
   return new Intl.DateTimeFormat('en-GB', {
     ...{ timeZone, hourCycle: 'h23', year: 'numeric', month: figure, day: figure },

@@ -1,87 +1,87 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
-import { heedTheClock } from './clock';
+import { handleClockChange } from './clock';
 import { db } from './database';
 import { settings } from './project';
-import { askForAnswer } from './server-answer';
+import { pingServer } from './server-answer';
 
-const WELL = 3000;
-const LOST = 500;
+/** How often the server is checked, in ms: while it answers, and while it is lost. */
+const CHECK_INTERVAL = 3000;
+const RECONNECT_INTERVAL = 500;
 
-/** Whether the server has last been looked for in vain. */
+/** Whether the last health check failed. */
 export let isServerLost = false;
 
 export const isServerThere = () => navigator.onLine && !isServerLost;
 
-/** When it was found again after that, as this page counts its milliseconds. */
-let foundAgain = Number.NEGATIVE_INFINITY;
+/** When the server was last found again, in `performance.now()` time. */
+let reconnectedAt = Number.NEGATIVE_INFINITY;
 
-/** After a power cut, a tablet takes so long to find its network again. */
-const OTHERS_RETURN = 60_000;
-
-/**
- * Whether others may only be sending now what they have recorded without the server. What it is known to lack `since` a
- * moment of this page waits for them once, not again after each drop of a weak network.
- */
-export const areOthersSending = (since: number) =>
-  isServerLost || performance.now() - Math.min(foundAgain, since) < OTHERS_RETURN;
+/** How long a tablet may take to find its network after a power cut, in ms. */
+const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten
- * seconds for a lost server before it answers from the device, and up to half a minute before it tries again.
- * `looked` hears after each look whether the server is lost. (Health check, reconnect)
+ * Whether colleagues may still be sending what they recorded offline. The time counts from `since`, when their record
+ * was first missed (`performance.now()`): a network that keeps dropping does not prolong it.
  */
-export function watchServer(looked: (isLost: boolean) => void) {
-  lookAfterStandstill();
-  let known: string | undefined;
+export const mayOthersStillSync = (since: number) =>
+  isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
 
-  const look = async () => {
-    const id = await answering().catch(() => undefined);
-    // A server that was started again between two looks has forgotten the streams of this page.
-    const broken = id === undefined || (known !== undefined && id !== known);
-    if (broken && !isServerLost) await disableNetwork(db);
-    if (id !== undefined && (broken || isServerLost)) {
-      foundAgain = performance.now();
+/**
+ * Checks regularly whether the server answers, and switches the database's network off and on. The package alone waits
+ * ten seconds before it uses the cache, and up to half a minute before it reconnects.
+ */
+export function watchServer(onCheck: (isLost: boolean) => void) {
+  checkLeaseAfterFreeze();
+  let lastStart: string | undefined;
+
+  const check = async () => {
+    const start = await readServerStart().catch(() => undefined);
+    // A server that has restarted since the last check has forgotten this page's listeners, so reconnect.
+    const mustReconnect = start === undefined || (lastStart !== undefined && start !== lastStart);
+    if (mustReconnect && !isServerLost) await disableNetwork(db);
+    if (start !== undefined && (mustReconnect || isServerLost)) {
+      reconnectedAt = performance.now();
       await enableNetwork(db);
     }
-    isServerLost = id === undefined;
-    known = id ?? known;
-    looked(isServerLost);
-    setTimeout(look, isServerLost ? LOST : WELL);
-    if (isServerLost) heedTheClock();
+    isServerLost = start === undefined;
+    lastStart = start ?? lastStart;
+    onCheck(isServerLost);
+    setTimeout(check, isServerLost ? RECONNECT_INTERVAL : CHECK_INTERVAL);
+    if (isServerLost) handleClockChange();
   };
-  look();
+  check();
 }
 
-/** A tab that does nothing for so long loses its place to another one. */
-const LEASE = 5000;
+/** A tab that is frozen for this long loses its role as the primary tab, in ms. */
+const LEASE_TIME = 5000;
 
 /**
- * One tab hears the server for all tabs of a browser. While it stands still, as behind a print preview, another one takes its
- * place. With that one gone, the package takes the place back and never shows what the other has heard, unless it looks first
- * whose place it is, as it does when a page comes into view.
+ * One tab of a browser, the primary one, receives the server's changes for all. While it is frozen, as behind a print
+ * preview, another tab takes over. When that tab closes, the package would take the role back but miss those changes,
+ * unless it checks first which tab is primary. It does so on `visibilitychange`.
  */
-function lookAfterStandstill() {
-  let alive = performance.now();
-  const look = () => {
-    const stoodStill = performance.now() - alive > LEASE;
-    alive = performance.now();
-    if (stoodStill) document.dispatchEvent(new Event('visibilitychange'));
+function checkLeaseAfterFreeze() {
+  let lastCheck = performance.now();
+  const check = () => {
+    const wasFrozen = performance.now() - lastCheck > LEASE_TIME;
+    lastCheck = performance.now();
+    if (wasFrozen) document.dispatchEvent(new Event('visibilitychange'));
   };
-  setInterval(look, 1000);
-  // What the other tabs have stored is heard before any timer runs.
-  addEventListener('storage', look, { capture: true });
+  setInterval(check, 1000);
+  // After a freeze, `storage` events of other tabs fire before any timer: check before the package handles them.
+  addEventListener('storage', check, { capture: true });
 }
 
-/** What the server says of its present start. */
-async function answering(): Promise<string | undefined> {
-  const answer = await askForAnswer(settings.own);
+/** Returns an ID that changes when our own server restarts. */
+async function readServerStart(): Promise<string | undefined> {
+  const answer = await pingServer(settings.own);
   if (!settings.own) return 'an answer';
   return answer.ok ? answer.text() : undefined;
 }
 
-/** Asks the server for the hour, and says whether it has answered: who writes that others were late has to be sure. */
-export const askTheHour = () =>
-  answering().then(
+/** Asks the server for the time, which also updates the clock offset. Returns whether it has answered. */
+export const requestServerTime = () =>
+  readServerStart().then(
     () => true,
     () => false,
   );

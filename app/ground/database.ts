@@ -1,16 +1,16 @@
 import { getApp } from 'firebase/app';
 import { type Firestore, type FirestoreSettings, initializeFirestore } from 'firebase/firestore';
 import { ownPlace } from './settings';
-import { listening } from './webkit';
+import { longPollingInWebKit } from './webkit';
 
-/** The database that holds the records, there from `connectDatabase` on. What only needs records imports nothing else. */
+/** Set by `connectDatabase`. Not in `cloud.ts`, so that the guests' page does not load the other services. */
 export let db: Firestore;
 
-/** Connects the database of the cloud project, or our own server, which answers on the page's own origin. */
+/** Connects to the cloud project, or to our own server on the page's own origin. */
 export function connectDatabase(ownServer: boolean | undefined, options: FirestoreSettings) {
   db = initializeFirestore(getApp(), {
     ...options,
-    ...listening,
+    ...longPollingInWebKit,
     ...(ownServer && ownPlace()),
   });
 }

@@ -11,18 +11,18 @@ import {
 import { auth, settings, storage } from './cloud';
 import { inTime, NoAnswer } from './silence';
 
-/** What a record keeps of a file. `fileAddress` opens it. */
+/** What a record stores of its file. Open the file with `fileAddress`. */
 export interface StoredFile {
   file_url: string;
   file_path: string;
 }
 
-/** Hears how much of a file has left this device, from 0 to 1. */
+/** Receives the share of a file that has been uploaded, from 0 to 1. */
 export type Progress = (share: number) => void;
 
 /**
- * Stores a file. Its record is written afterwards, so that no record names a file that never arrived. The file says who
- * has sent it (`uid` in its metadata): by the access rules nobody else of the staff can put another in its place.
+ * Uploads a file. Write its record afterwards, so that no record refers to a missing file. The `uid` in the metadata
+ * lets the access rules keep colleagues from replacing the file.
  */
 export async function storeFile(
   path: string,
@@ -36,18 +36,15 @@ export async function storeFile(
   return { file_url: await inTime(getDownloadURL(place)), file_path: path };
 }
 
-/** A network that carries nothing of a file for so long carries none of it. */
-export const STANDSTILL = 20_000;
+/** An upload is cancelled after this time without any progress, in ms. */
+export const STALL_TIMEOUT = 20_000;
 
-/** So often a file is sent before somebody has to press again. */
-const TRIES = 3;
+/** Attempts before the user has to press the button again. */
+const MAX_ATTEMPTS = 3;
 
-/**
- * Sends a file, however slowly. An upload that is cut off on its way, as by a server that starts again, the package gives
- * up at once, and a server that has started again knows nothing of it: the file is sent anew then. (Retry)
- */
+/** Uploads a file, however slowly. If the server restarts, it forgets the upload, which then starts again. */
 async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
-  for (let left = TRIES; ; ) {
+  for (let left = MAX_ATTEMPTS; ; ) {
     let isOnItsWay = false;
     try {
       return await sendOnce(file, place, metadata, (share) => {
@@ -56,50 +53,51 @@ async function send(file: Blob, place: StorageReference, metadata: UploadMetadat
       });
     } catch (error) {
       const isCutOff =
-        isOnItsWay && (hasBrokenOff(error as StorageError) || isForgotten(error as StorageError));
+        isOnItsWay && (isRetryLimitExceeded(error as StorageError) || isUploadUnknown(error as StorageError));
       if (isCutOff && --left) continue;
-      throw isLost(error as StorageError) ? new NoAnswer('nothing changed') : error;
+      throw isNetworkFailure(error as StorageError) ? new NoAnswer('nothing changed') : error;
     }
   }
 }
 
-/** Left alone, the package would wait for ever for a network that has gone silent. */
+/** Cancels an upload that makes no progress: the package would wait for ever. */
 function sendOnce(file: Blob, place: StorageReference, metadata: UploadMetadata, progress: Progress) {
   const upload = uploadBytesResumable(place, file, metadata);
-  let patience: ReturnType<typeof setTimeout>;
+  let stallTimer: ReturnType<typeof setTimeout>;
   return new Promise<void>((arrived, failed) => {
-    const moves = () => {
-      clearTimeout(patience);
-      patience = setTimeout(() => upload.cancel(), STANDSTILL);
+    const restartTimer = () => {
+      clearTimeout(stallTimer);
+      stallTimer = setTimeout(() => upload.cancel(), STALL_TIMEOUT);
     };
-    moves();
+    restartTimer();
     upload.on(
       'state_changed',
       ({ bytesTransferred, totalBytes }) => {
-        moves();
+        restartTimer();
         if (totalBytes) progress(bytesTransferred / totalBytes);
       },
       failed,
       arrived,
     );
-  }).finally(() => clearTimeout(patience));
+  }).finally(() => clearTimeout(stallTimer));
 }
 
-const hasBrokenOff = ({ code }: StorageError) => code === 'storage/retry-limit-exceeded';
-const isForgotten = ({ status }: StorageError) => status === 404;
+const isRetryLimitExceeded = ({ code }: StorageError) => code === 'storage/retry-limit-exceeded';
+const isUploadUnknown = ({ status }: StorageError) => status === 404;
 
-const isLost = (error: StorageError) => error.code === 'storage/canceled' || hasBrokenOff(error);
+const isNetworkFailure = (error: StorageError) =>
+  error.code === 'storage/canceled' || isRetryLimitExceeded(error);
 
-/** Deletes a file whose record is gone. One that stays behind harms nobody. */
+/** Deletes a file whose record is gone. Errors are only logged, since a file that stays behind does no harm. */
 export const deleteFile = (path: string) => removeFile(path).catch((error) => console.warn(error.message));
 
-/** Deletes a file now, or fails. One that somebody else has deleted meanwhile is gone as well. */
+/** Deletes a file, or rejects. It succeeds if a colleague has already deleted the file. */
 export const removeFile = (path: string) =>
   inTime(deleteObject(ref(storage, path))).catch((error) => {
     if (error.code !== 'storage/object-not-found') throw error;
   });
 
-/** The names of all files that lie in a folder itself. */
+/** The names of the files in a folder, without its subfolders. */
 export async function filesIn(folder: string): Promise<string[]> {
   const names: string[] = [];
   let pageToken: string | undefined;
@@ -111,14 +109,14 @@ export async function filesIn(folder: string): Promise<string[]> {
   return names;
 }
 
-/** Where a stored file lies, as its address tells. */
+/** Returns the storage path in a file's address. */
 export const pathIn = (address: string) => decodeURIComponent(/\/o\/([^/?]+)/.exec(address)?.[1] ?? '');
 
-const OF_OUR_SERVER = /^\/v0\/b\/[^/]+\/o\//;
+const OWN_SERVER_PATH = /^\/v0\/b\/[^/]+\/o\//;
 
 /**
- * Today's address of a stored file. A record keeps the address of the day on which it was written, and our own
- * server may have another name by now. Only web addresses are opened: a record could hold anything.
+ * Returns the current address of a stored file: our own server may have moved since the upload. Only web addresses are
+ * allowed, because a record could contain a script.
  */
 export function fileAddress(
   stored: string | null | undefined,
@@ -127,5 +125,5 @@ export function fileAddress(
   if (!stored || !URL.canParse(stored)) return undefined;
   const { protocol, pathname, search, href } = new URL(stored);
   if (protocol !== 'https:' && protocol !== 'http:') return undefined;
-  return ownServer && OF_OUR_SERVER.test(pathname) ? ownServer + pathname + search : href;
+  return ownServer && OWN_SERVER_PATH.test(pathname) ? ownServer + pathname + search : href;
 }

@@ -1,115 +1,116 @@
 import { inTime } from './silence';
-import { deleteDatabase, giveReserveUp, isWebKit } from './webkit';
+import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
- * A full device. The package goes on with a cache that keeps nothing more, and then notes as known what it lacks: changes would stay
- * hidden for good. So from the first break on the cache stays as it is. What was entered still leaves the device, and leaves its queue.
- * Has to be there before a page stores anything.
+ * On a full device the package goes on with a cache that stores nothing more, but marks the missing changes as
+ * received: they would never appear. So after the first storage error the cached records stay as they are. Pending
+ * writes are still sent. Import this module before the page stores anything.
  */
 
-let kept: 'all' | 'what was there' | 'nothing' = 'all';
+let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
 
-/** Whether what this page reads is missing on the device at its next start. */
-export const isDeviceFull = () => kept !== 'all';
+/** Whether the cache stores nothing new, so that the next start of the page lacks it. */
+export const isDeviceFull = () => cacheState !== 'all';
 
-/** Whether also what somebody enters is lost with the page, until the server has it. */
-export const isInMemory = () => kept === 'nothing';
+/** Whether pending writes are lost with the page, too. */
+export const isInMemory = () => cacheState === 'nothing';
 
-export function noteMemory() {
-  kept = 'nothing';
-  tellOfBreak();
-  tellOfMemory();
+export function markInMemory() {
+  cacheState = 'nothing';
+  resolveDeviceFull();
+  resolveInMemory();
 }
 
-let tellOfBreak = () => {};
-let tellOfMemory = () => {};
+let resolveDeviceFull = () => {};
+let resolveInMemory = () => {};
 
-/** Ends once the page goes past the device. What was asked before may have no answer. */
-export const untilInMemory = new Promise<void>((begun) => {
-  tellOfMemory = begun;
+/** Resolves once the page uses a client without a cache. The previous one may never answer its requests. */
+export const untilInMemory = new Promise<void>((resolve) => {
+  resolveInMemory = resolve;
 });
 
-/** Lets whoever saves something on a device that has just become full wait until it goes past the device. */
-export const untilRecordsLeave = () => inTime(untilInMemory).catch(() => {});
+/** Lets a save on a device that has just become full wait for the new client, but only for some seconds. */
+export const waitForMemoryClient = () => inTime(untilInMemory).catch(() => {});
 
-/** Ends once the device has no room for the database. */
-export const untilDeviceIsFull = new Promise<void>((full) => {
-  tellOfBreak = full;
+export const untilDeviceIsFull = new Promise<void>((resolve) => {
+  resolveDeviceFull = resolve;
 });
 
 // Unit tests have no browser.
-if ('IDBDatabase' in globalThis) watchRoom();
+if ('IDBDatabase' in globalThis) watchStorage();
 
-function watchRoom() {
+function watchStorage() {
   const { abort } = IDBTransaction.prototype;
-  const calledOff = new WeakSet<IDBTransaction>();
+  const abortedByPackage = new WeakSet<IDBTransaction>();
   IDBTransaction.prototype.abort = function () {
-    calledOff.add(this);
+    abortedByPackage.add(this);
     abort.call(this);
   };
 
   const begin = IDBDatabase.prototype.transaction;
-  IDBDatabase.prototype.transaction = function (...what) {
-    const begun = begin.apply(this, what);
-    begun.addEventListener('abort', () => noteBreak(begun));
-    if (isOfCache(this) && begun.mode !== 'readonly') {
-      begun.addEventListener('complete', () => {
-        failedTries = 0;
+  IDBDatabase.prototype.transaction = function (...args) {
+    const transaction = begin.apply(this, args);
+    transaction.addEventListener('abort', () => handleAbort(transaction));
+    if (isFirestoreCache(this) && transaction.mode !== 'readonly') {
+      transaction.addEventListener('complete', () => {
+        failedAttempts = 0;
       });
-      // What is larger than the room that is left WebKit refuses at once, and the package calls the rest off.
-      begun.addEventListener(
+      // WebKit refuses a record larger than the free space, and the package aborts, which `handleAbort` ignores.
+      transaction.addEventListener(
         'error',
         ({ target }) => {
-          if (isRefused((target as IDBRequest).error)) noteFailedTry();
+          if (isWebKitRefusal((target as IDBRequest).error)) countFailedAttempt();
         },
         { capture: true },
       );
     }
-    return begun;
+    return transaction;
   };
 
-  function noteBreak(broken: IDBTransaction) {
-    const isNamed = Boolean(broken.error);
-    if (!isNamed && calledOff.has(broken)) return;
-    // WebKit names no error, and that passes for success.
-    if (!isNamed) Object.defineProperty(broken, 'error', { value: noRoom('QuotaExceededError') });
-    if (!isForWantOfRoom(broken) || !isOfCache(broken.db)) return;
-    // What breaks off on a full device was to be deleted.
-    if (isDeviceFull()) giveReserveUp();
-    else noteFailedTry(isNamed);
+  function handleAbort(transaction: IDBTransaction) {
+    const hasError = Boolean(transaction.error);
+    if (!hasError && abortedByPackage.has(transaction)) return;
+    // WebKit sets no error here, and the package would take that for success.
+    if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
+    if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
+    // By now only deletions can fail. They need some free space.
+    if (isDeviceFull()) freeReserve();
+    else countFailedAttempt(hasError);
   }
 
-  let failedTries = 0;
+  let failedAttempts = 0;
 
   /**
-   * An iPad that falls asleep breaks off what is being stored, too, and the next try succeeds. The package tries three times, and then
-   * lets go of what was opened: the last one has to succeed.
+   * A transaction also fails when an iPad falls asleep, but only once. The package gives up after three attempts: so
+   * the second failure means a full device, and the third attempt succeeds because it stores nothing.
    */
-  function noteFailedTry(isSure = false) {
-    failedTries += 1;
-    if (isDeviceFull() || !(isSure || failedTries === 2)) return;
-    kept = 'what was there';
-    tellOfBreak();
+  function countFailedAttempt(isCertain = false) {
+    failedAttempts += 1;
+    if (isDeviceFull() || !(isCertain || failedAttempts === 2)) return;
+    cacheState = 'what was there';
+    resolveDeviceFull();
   }
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;
 
-  /** By `add` the package keeps what somebody has entered. Nothing else may fail without a word to them. */
-  IDBObjectStore.prototype.add = function (...what) {
-    if (isDeviceFull() && isOfCache(this.transaction.db)) throw noRoom('IndexedDbTransactionError');
-    return add.apply(this, what);
+  /** The package uses `add` only to queue users' writes, which must fail visibly. All else is cache. */
+  IDBObjectStore.prototype.add = function (...args) {
+    if (isDeviceFull() && isFirestoreCache(this.transaction.db))
+      throw storageError('IndexedDbTransactionError');
+    return add.apply(this, args);
   };
 
-  /** Where the package counts its questions: two under one number would get each other's answers. */
+  /** Holds the last listener ID. Without new IDs, two listeners would receive each other's results. */
   const COUNTER = 'targetGlobal';
   let counter: unknown;
   IDBObjectStore.prototype.put = function (value, key) {
     const { db, mode } = this.transaction;
-    if (!isDeviceFull() || !isOfCache(db) || mode === 'versionchange') return put.call(this, value, key);
+    if (!isDeviceFull() || !isFirestoreCache(db) || mode === 'versionchange')
+      return put.call(this, value, key);
     if (this.name === COUNTER) counter = value;
     return this.getKey('') as IDBRequest<IDBValidKey>;
   };
-  // A record that changes is deleted and stored anew.
+  // The package updates a record by deleting and storing it. The second step is skipped, so skip the first, too.
   IDBObjectStore.prototype.delete = function (key) {
     const stays = isDeviceFull() && /^(remote|target)/.test(this.name);
     return stays ? (this.getKey('') as IDBRequest<undefined>) : remove.call(this, key);
@@ -120,26 +121,26 @@ function watchRoom() {
     return found;
   };
 
-  // The tabs of a browser tell each other under which numbers they ask. Another one would look there in vain.
+  // Tabs announce their listeners here, but other tabs would look for them in the database in vain.
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (key, value) {
     if (!isDeviceFull() || !/^firestore_(clients|targets)/.test(key)) setItem.call(this, key, value);
   };
 }
 
-const noRoom = (name: string) => new DOMException('QuotaExceededError: the device may be full.', name);
+const storageError = (name: string) => new DOMException('QuotaExceededError: the device may be full.', name);
 
-/** Without a single byte left, Chromium names no reason; where somebody deletes what the site keeps, it does. */
-const isForWantOfRoom = ({ error }: IDBTransaction) =>
+/** A full disk is an `UnknownError` in Chromium. So is deleting the site's data, but then the message says so. */
+const isQuotaError = ({ error }: IDBTransaction) =>
   error?.name === 'QuotaExceededError' ||
   (error?.name === 'UnknownError' && !isWebKit && !error.message.includes('delete origin'));
 
-const isRefused = (error: DOMException | null) => isWebKit && /store record/.test(error?.message ?? '');
+const isWebKitRefusal = (error: DOMException | null) => isWebKit && /store record/.test(error?.message ?? '');
 
-const isOfCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
+const isFirestoreCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
 
-/** Makes room on a device without any. */
-export async function forgetWhatWasRead() {
-  const cache = (await indexedDB.databases()).find(isOfCache);
+/** Frees the space that the offline cache takes. */
+export async function deleteCache() {
+  const cache = (await indexedDB.databases()).find(isFirestoreCache);
   if (cache) await deleteDatabase(cache.name!);
 }

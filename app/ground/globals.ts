@@ -1,21 +1,21 @@
 import type { StoreValue } from './state';
 
 /**
- * The page's global object carries the given operations and shared values under their given names, for those outside:
+ * Puts names on the global object, for code outside our modules:
  *
- * - the journeys in `tests/` enter a store or open a screen by them (look for `globalThis as unknown as`);
- * - a technician at the browser's console looks at the shared values, and calls an operation by hand;
- * - the Android shell runs in this page, with releases of its own: a name that it may know is neither changed nor dropped.
+ * - the journeys in `tests/` enter a store or open a screen (search for `globalThis as unknown as`);
+ * - a technician reads shared values and calls functions in the browser's console;
+ * - the Android shell runs in this page, and has its own releases: never change or remove a name that it may know.
  *
- * Our own code imports what it calls.
+ * Our own code imports what it needs.
  */
 export const expose = (names: object) => addNames(globalThis, names);
 
-/** Adds names to an object. What is read anew at each use stays so. */
+/** Copies getters as getters, so that they are evaluated at each use. */
 const addNames = (holder: object, names: object = {}) =>
   Object.defineProperties(holder, Object.getOwnPropertyDescriptors(names));
 
-/** Makes the values of a typed object readable and writable as global ones. */
+/** Makes the properties of an object readable and writable as global variables. */
 export function exposeValues<T extends object>(values: T) {
   for (const name of Object.keys(values) as (keyof T & string)[]) exposeValue(name, values, name);
 }

@@ -2,29 +2,29 @@ import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { confirmed, type Listed } from './reading';
-import { soon } from './silence';
+import { withLocalFallback } from './silence';
 import { wholeList } from './whole-list';
 
-/** A list that the whole group shares, such as its products: every screen and every store has the same copy of it. */
+/** A list that the whole group shares, such as its products. All screens use the same copy. */
 export interface GroupList<T> {
-  /** As it was last read, in its order. */
+  /** The latest records, sorted. */
   readonly records: readonly Listed<T>[];
-  /** Whether it has been read: before that an empty list says nothing. */
+  /** Whether there has been an answer. Until then an empty list means nothing. */
   readonly isRead: boolean;
-  /** Whether the server has said since the page began that this is all: what a device remembers may have changed. */
+  /** Whether the server has confirmed the list since the page was opened. Until then it may be outdated. */
   readonly isCurrent: boolean;
-  /** Whether it can no longer be followed. Following it again may help. */
+  /** Whether the listener has failed. Calling `follow` again may help. */
   readonly hasFailed: boolean;
-  /** Lets a screen show it each time it has changed, and when it has failed. */
+  /** Calls `show` after each change, and after a failure. */
   whenChanged(show: () => void): void;
   /**
-   * Reads it, and keeps it up to date from then on for as long as the page is open. Who waits has it, or what this
-   * device knows of it while the server is silent.
+   * Starts a listener that runs for as long as the page is open. Resolves once the list is current, or after a second
+   * if the server is silent: `records` is then what the cache has.
    */
   follow(): Promise<void>;
 }
 
-/** Where something else lets the caching client read the same, such as the sign-in the stores, the list is not read ahead. */
+/** Set `isStored` if the page already listens to the collection elsewhere: then the list is not read ahead. */
 export function groupList<T>(
   source: () => CollectionReference<T>,
   order: (one: Listed<T>, other: Listed<T>) => number,
@@ -61,13 +61,12 @@ export function groupList<T>(
           refused(error);
         });
       });
-      return soon(firstAnswer, async () => {});
+      return withLocalFallback(firstAnswer, async () => {});
     },
   };
   return list;
 }
 
-/** Follows a whole collection. */
 async function followWhole<T>(
   source: CollectionReference<T>,
   isStored: boolean,
@@ -81,7 +80,7 @@ async function followWhole<T>(
     await list.store();
   }
   followAlways(source, list.hear, failed);
-  // Where a device happens to know all, those who follow it do not hear that this is all.
+  // If the cache already has the whole list, the listener does not fire again when the server confirms it.
   confirmed(source).then(
     (found) => {
       if (!list.isKnown()) list.hear(found);

@@ -11,17 +11,17 @@ import {
 import { laterOf, readAsOf, type ServerRow } from './bulk';
 import { clockState, serverNow } from './clock';
 
-/** This device may be wrong about the server's hour by a little. */
-const DOUBT = 10_000;
+/** How far the estimate of the server's time may be wrong, in ms. */
+const CLOCK_TOLERANCE = 10_000;
 
 const LONG_AGO = new Timestamp(1, 0);
 
 /**
- * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
- * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since.
+ * Reads a collection, or its records since a moment, with the fast lite client. `handOver` gives them to the client
+ * that will listen to them: it then downloads only later changes.
  */
 export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
-  const now = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - DOUBT);
+  const now = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - CLOCK_TOLERANCE);
   const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
   const { rows: stored, asOf = now } = await readAsOf({
     from: all,
@@ -76,27 +76,27 @@ function asBundle(
     }),
   ];
   const encoder = new TextEncoder();
-  const lined = (part: object) => {
-    // Each part begins with its length in bytes. Of plain letters that is their number.
+  const encodeLine = (part: object) => {
+    // Each part begins with its length in bytes. In pure ASCII that is the number of characters.
     const text = JSON.stringify(part).replace(/[^\0-\x7f]/g, escaped);
     return encoder.encode(`${text.length}${text}`);
   };
-  const lines = parts.map(lined);
+  const lines = parts.map(encodeLine);
   const metadata = {
-    // At a plain http address browsers make no UUID.
+    // Browsers offer no `crypto.randomUUID` over plain http.
     id: doc(from).id,
     createTime: readTime,
     version: 1,
     totalDocuments: rows.length,
     totalBytes: lines.reduce((sum, { length }) => sum + length, 0),
   };
-  return inPieces([lined({ metadata }), ...lines]);
+  return asStream([encodeLine({ metadata }), ...lines]);
 }
 
 const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
-/** The package copies all that it has received each time it takes a part out of it: so it gets them one by one. */
-function inPieces(lines: Uint8Array[]) {
+/** The package copies its whole buffer whenever it takes a part out of it, so give it one part at a time. */
+function asStream(lines: Uint8Array[]) {
   let next = 0;
   return new ReadableStream<Uint8Array>({
     pull(stream) {
@@ -108,8 +108,8 @@ function inPieces(lines: Uint8Array[]) {
 }
 
 /**
- * The package drops what the server says of a record when it has stored the same version, but shows the records of a bundle
- * only some time after it has stored them. Whoever asked the server in between would hear that there is no such record.
+ * Returns a slightly earlier time. The package stores the records of a bundle before it shows them, and ignores server
+ * updates with the same time: a listener that starts in between would miss the record.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);
@@ -119,7 +119,7 @@ const wireTime = ({ seconds, nanoseconds }: Timestamp) => ({ seconds: String(sec
 const wireFields = (fields: DocumentData) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, wireValue(value)]));
 
-/** A value as it travels between client and server. */
+/** Converts a value to the format of the Firestore protocol. */
 function wireValue(value: unknown): object {
   if (value === null) return { nullValue: null };
   if (typeof value === 'boolean') return { booleanValue: value };

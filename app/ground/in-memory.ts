@@ -1,50 +1,50 @@
 import { doc, type Firestore, getDocFromServer, terminate, waitForPendingWrites } from 'firebase/firestore';
 import { isServerThere } from './connection';
 import { db } from './database';
-import { isInMemory, noteMemory } from './full-device';
-import { forgetKept } from './kept-here';
+import { isInMemory, markInMemory } from './full-device';
+import { clearPendingMark } from './kept-here';
 import { moveListeners } from './listeners';
 import { auth } from './project';
 import { separateClient } from './side-client';
 import { inTime, pause } from './silence';
 
-/** What the package's database object does everything with. */
+/** The private field through which the package's database object does all its work. */
 interface Client {
   _firestoreClient: object;
 }
 
-/** So long somebody may wait for an answer to what was asked before. */
-const LAST_ANSWERS = 12_000;
+/** How long requests to the old client may still be answered, in ms. */
+const CLOSE_DELAY = 12_000;
 
 /**
- * Lets the page of a full device go on with a client that keeps nothing: what is entered reaches the server, and what colleagues do is
- * seen. What waits here leaves first. Without a network that client would know nothing, so the page stays as it is until then.
+ * Lets the page of a full device go on with a client without a cache, so that users can save and see changes. It waits
+ * for a network: without one, the new client would know nothing.
  */
-export async function goOnInMemory() {
+export async function switchToMemoryClient() {
   if (isInMemory()) return;
   let other: Firestore | undefined;
-  while (!other || !(await answers(other))) {
-    while (!isWayFree()) await pause(500);
-    await leave().catch(console.info);
+  while (!other || !(await isAnswering(other))) {
+    while (!canSend()) await pause(500);
+    await sendPendingWrites().catch(console.info);
     other ??= await separateClient();
   }
-  // All records refer to this object, and stay valid.
+  // All references contain this object, so keep it and only swap the client inside.
   const [mine, its] = [db, other] as unknown as [Client, Client];
   [mine._firestoreClient, its._firestoreClient] = [its._firestoreClient, mine._firestoreClient];
-  noteMemory();
+  markInMemory();
   moveListeners();
-  await pause(LAST_ANSWERS);
-  // It would go on listening, and a browser has few connections.
+  await pause(CLOSE_DELAY);
+  // The old client would keep listening, and browsers allow only a few connections.
   await terminate(other).catch(console.info);
 }
 
-/** Fails where a device without a single byte left cannot even read what waits. */
-async function leave() {
+/** Rejects if the device is so full that the package cannot even read its queue. */
+async function sendPendingWrites() {
   await waitForPendingWrites(db);
-  forgetKept();
+  clearPendingMark();
 }
 
-const isWayFree = () => auth.currentUser !== null && isServerThere();
+const canSend = () => auth.currentUser !== null && isServerThere();
 
-const answers = (client: Firestore) =>
-  inTime(getDocFromServer(doc(client, 'system_control/config'))).then(isWayFree, () => false);
+const isAnswering = (client: Firestore) =>
+  inTime(getDocFromServer(doc(client, 'system_control/config'))).then(canSend, () => false);

@@ -3,26 +3,26 @@ import { isInMemory } from './full-device';
 import { auth } from './project';
 
 /*
- * Who has saved records on this device that wait for their answer, and since when. Only their own sign-in sends them, and it
- * can end at any time: with a new password, or by a backup that does not know it yet.
+ * Remembers which users have pending writes on this device, and since when. The package sends them only while their
+ * user is signed in, and a new password or a restored backup can end that at any time.
  */
 
-const MARK = 'zelu_kept_here ';
+const KEY_PREFIX = 'zelu_kept_here ';
 
-const own = () => MARK + auth.currentUser?.email;
+const ownKey = () => KEY_PREFIX + auth.currentUser?.email;
 
-/** Since when records of this user have waited here, in epoch milliseconds; 0 where none do. */
-export const keptSince = () => Number(localStorage.getItem(own()));
+/** When the first pending write of this user was saved, in epoch ms; 0 if there is none. */
+export const pendingSince = () => Number(localStorage.getItem(ownKey()));
 
-export function noteKept() {
-  if (!keptSince()) localStorage.setItem(own(), String(+storeNow()));
+export function setPendingMark() {
+  if (!pendingSince()) localStorage.setItem(ownKey(), String(+storeNow()));
 }
 
-/** Whoever works in memory knows nothing of them. */
-export const forgetKept = () => isInMemory() || localStorage.removeItem(own());
+/** Without a cache, the page does not see the writes that are queued on the device, so it keeps their mark. */
+export const clearPendingMark = () => isInMemory() || localStorage.removeItem(ownKey());
 
-/** The e-mail addresses of all whose records wait here. Earlier releases have noted their accounts by other names. */
-export const whoseAreKept = () =>
+/** Returns their e-mail addresses. Earlier releases stored other names here, which are skipped. */
+export const usersWithPendingWrites = () =>
   Object.keys(localStorage)
-    .filter((key) => key.startsWith(MARK) && key.includes('@'))
-    .map((key) => key.slice(MARK.length));
+    .filter((key) => key.startsWith(KEY_PREFIX) && key.includes('@'))
+    .map((key) => key.slice(KEY_PREFIX.length));

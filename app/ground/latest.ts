@@ -1,6 +1,6 @@
 /**
- * Tells late answers from the one that is waited for now (race conditions, stale responses): whoever asks again, or for
- * something else, wants no earlier answer any more.
+ * Tells whether an answer still belongs to the latest request (race condition, stale response). When a user asks for
+ * something else, the earlier answer may arrive last, and must not be shown.
  *
  *     const nextLoad = latestOnly();
  *
@@ -10,7 +10,7 @@
  *       if (isLatest()) show(found);
  *     }
  *
- * An answer that belongs to a store is not wanted either once the store is left: see `stay`.
+ * Answers about a store are also outdated once the user has left it: see `stay`.
  */
 export function latestOnly() {
   let latest = 0;

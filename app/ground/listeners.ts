@@ -11,10 +11,7 @@ import {
 import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
-/**
- * What stops the live listeners of the open store, each in a slot of its own. A slot holds one at most, so a loader
- * may run again at any time without leaving its earlier listener behind.
- */
+/** The functions that stop the open store's listeners. A slot has at most one: a loader that runs again replaces it. */
 const slots = new Map<string, () => void>();
 
 export function release(slot: string) {
@@ -23,7 +20,7 @@ export function release(slot: string) {
   stop?.();
 }
 
-/** Keeps a slot for what will be followed there in a moment. */
+/** Reserves a slot for a listener that starts later. It is taken once `stopOf` returns another function. */
 export function hold(slot: string): (() => void) | null {
   release(slot);
   const stop = () => {};
@@ -31,15 +28,12 @@ export function hold(slot: string): (() => void) | null {
   return stop;
 }
 
-/** The function that stops what a slot holds, or none. */
+/** Each listener has its own function, so this also tells whether the slot has been taken again. */
 export const stopOf = (slot: string) => slots.get(slot) ?? null;
 
 type Failed = (error: FirestoreError) => void;
 
-/**
- * Follows a document or a query for as long as the store stays open, or until its slot is taken again.
- * An answer counts only while its own listener holds the slot.
- */
+/** Listens until the user leaves the store or the slot is taken again. Late answers are ignored. */
 export function follow<T>(
   slot: string,
   source: DocumentReference<T>,
@@ -72,7 +66,7 @@ export function follow<T>(
   slots.set(slot, stop);
 }
 
-/** Follows a document or a query for as long as the page lives, or until the returned function is called. */
+/** Listens until the page is closed or the returned function is called. */
 export function followAlways<T>(
   source: DocumentReference<T>,
   show: (document: DocumentSnapshot<T>) => void,
@@ -88,24 +82,24 @@ export function followAlways<T>(
   show: (answer: never) => void,
   failed: Failed = (error) => console.warn(error.message),
 ) {
-  return followWithDoubt(source, show as (found: Found<T>) => void, failed);
+  return followConfirmed(source, show as (found: Found<T>) => void, failed);
 }
 
 type Found<T> = DocumentSnapshot<T> | QuerySnapshot<T>;
 
-const listenOnce = onSnapshot as <T>(
+const subscribe = onSnapshot as <T>(
   source: DocumentReference<T> | Query<T>,
   options: SnapshotListenOptions,
   show: (found: Found<T>) => void,
   failed: Failed,
 ) => () => void;
 
-/** How each live listener takes up its question with another client. */
-const moves = new Set<() => void>();
+/** For each active listener, the function that starts it again on the database's new client. */
+const resubscribers = new Set<() => void>();
 
-/** Lets all listeners go on with the database's present client. What they show stays until that one has the server's answer. */
+/** Moves all listeners to the database's new client. They show the old results until it has an answer. */
 export function moveListeners() {
-  for (const move of moves) move();
+  for (const move of resubscribers) move();
 }
 
 function listen<T>(
@@ -114,35 +108,34 @@ function listen<T>(
   show: (found: Found<T>) => void,
   failed: Failed,
 ) {
-  let stop = listenOnce(source, options, show, failed);
+  let stop = subscribe(source, options, show, failed);
   const move = () => {
     const stopBefore = stop;
     const hear = ({ metadata }: Found<T>) => {
       if (metadata.fromCache) return;
       const stopBoth = stop;
-      stop = listenOnce(source, options, show, failed);
+      stop = subscribe(source, options, show, failed);
       stopBoth();
     };
-    const stopAsking = listenOnce(source, { includeMetadataChanges: true }, hear, () => {});
+    const stopAsking = subscribe(source, { includeMetadataChanges: true }, hear, () => {});
     stop = () => {
       stopBefore();
       stopAsking();
     };
   };
-  moves.add(move);
+  resubscribers.add(move);
   return () => {
-    moves.delete(move);
+    resubscribers.delete(move);
     stop();
   };
 }
 
 /**
- * That this device has never read a document does not mean that there is none: defaults would take the place of what
- * a colleague has configured. So a missing document counts once the server has said, now or earlier, that it is. A
- * query cannot tell the two apart: what it does not find is shown with `metadata.fromCache`, and again once the server
- * has confirmed it.
+ * A document that is missing in the cache may still exist, and defaults would replace what a colleague has configured.
+ * So it counts as missing only once the server has confirmed that. An empty query result is passed on at once, with
+ * `metadata.fromCache`, and again when it is confirmed.
  */
-function followWithDoubt<T>(
+function followConfirmed<T>(
   source: DocumentReference<T> | Query<T>,
   show: (found: Found<T>) => void,
   failed: Failed,
@@ -151,7 +144,7 @@ function followWithDoubt<T>(
   const take = (found: Found<T>) => {
     stopWaiting();
     if (isAnswer(found)) return show(found);
-    // To the package, the server's word on what is missing is a mere change of metadata.
+    // When the server confirms that nothing exists, the package reports only a change of metadata.
     const confirm = (confirmed: Found<T>) => {
       if (confirmed.metadata.fromCache) return;
       stopWaiting();
@@ -168,7 +161,7 @@ function followWithDoubt<T>(
   };
 }
 
-/** Tells once the server has answered for a query, unless the slot is released before. */
+/** Calls `tell` once the server has confirmed a query's result, unless the slot is released before. */
 export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => void) {
   release(slot);
   const hear = ({ metadata }: Found<T>) => {
@@ -182,12 +175,9 @@ export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => voi
   );
 }
 
-/**
- * Follows a document as the server has it, for as long as the page lives. What this device remembers from
- * earlier or has yet to send does not count: a page that starts again on its word, without a network, is lost.
- */
+/** Ignores cached values and pending writes: a page that reloads because of one, without a network, is lost. */
 export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
-  // Without the metadata, the server's word would go unheard wherever it confirms what the device remembers.
+  // Without metadata changes, the listener would not fire when the server confirms the cached value.
   listen(
     source,
     { includeMetadataChanges: true },
@@ -201,7 +191,7 @@ export function followServer<T>(source: DocumentReference<T>, show: (record: T) 
   );
 }
 
-/** Leaves the open store behind: stops all that runs for it and forgets what was loaded. */
+/** Leaves the open store: stops its listeners and resets its values. */
 export function clearAllListeners() {
   for (const slot of [...slots.keys()]) release(slot);
   forgetStore();

@@ -4,9 +4,9 @@ import {
   typedBulk,
   typedCost,
   typedCount,
-  typedHeat,
   typedLeading,
   typedNumber,
+  typedOvenTemperature,
   typedPrice,
   typedTemperature,
 } from './numbers';
@@ -39,12 +39,12 @@ test.each([
   if (!typed.includes('kg')) expect(typedNumber(typed)).toBe(number);
 });
 
-test('a barcode that was read into a counter is no number of pieces, and a thousand is not one', () => {
+test('a number of pieces may not have decimals, be a barcode, or be written "1.000"', () => {
   const typed = ['12', '1,2', '8001234567890', '1.000', '1.000,00'];
   expect(typed.map(typedCount)).toEqual([12, null, null, null, null]);
 });
 
-test('covers, a course and a stock are the whole number with which the text begins', () => {
+test('a text is read as the whole number at its beginning', () => {
   const typed = [
     '12',
     '12.5',
@@ -60,7 +60,7 @@ test('covers, a course and a stock are the whole number with which the text begi
   expect(typed.map(typedLeading)).toEqual([12, 12, 12, 3, -1, null, null, null, null, null]);
 });
 
-test('what lacks its point is no temperature', () => {
+test('a temperature typed without its decimal point is rejected', () => {
   expect(['62,5', '-80', '250 °C', '625', '-180', ''].map(typedTemperature)).toEqual([
     62.5,
     -80,
@@ -69,8 +69,8 @@ test('what lacks its point is no temperature', () => {
     null,
     null,
   ]);
-  // A pizza oven has more than a boiler, and no roast that much.
-  expect(['420', '755'].map(typedHeat)).toEqual([420, null]);
+  // A pizza oven can have 420 °C, a boiler or a roast cannot.
+  expect(['420', '755'].map(typedOvenTemperature)).toEqual([420, null]);
   expect(typedTemperature('420')).toBeNull();
 });
 
@@ -83,7 +83,7 @@ test.each([
   ['12 %', 12],
   ['°C', null],
   ['500 g', null],
-])('%j has a unit, and is the number %s', (typed, number) => {
+])('with its unit, %j is the number %s', (typed, number) => {
   expect(typedNumber(typed)).toBe(number);
 });
 
@@ -96,7 +96,7 @@ test.each([
   ['1.250,5 kg', 1250.5],
   ['8001234567890', null],
   ['€ 5', null],
-])('a tank or a drum holds %j: %s', (typed, amount) => {
+])('as the content of a tank or drum, %j is %s', (typed, amount) => {
   expect(typedBulk(typed)).toBe(amount);
 });
 
@@ -117,7 +117,7 @@ test.each([
   ['7..9', null],
   ['€', null],
   ['', null],
-])('%j costs %s', (typed, amount) => {
+])('as a price and as a cost, %j is %s', (typed, amount) => {
   expect(typedPrice(typed)).toBe(amount);
   expect(typedCost(typed)).toBe(amount);
 });
@@ -126,7 +126,7 @@ test.each([
   ['1.250', 1.25],
   ['1,250', 1.25],
   ['€ 0,375', 0.375],
-])('%j is ambiguous as a price, and the cost of a kilogram is %s', (typed, cost) => {
+])('%j is rejected as a price, and is %s as a cost per kilogram', (typed, cost) => {
   expect(typedPrice(typed)).toBeNull();
   expect(typedCost(typed)).toBe(cost);
 });

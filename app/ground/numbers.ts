@@ -4,68 +4,69 @@ const DECIMAL = /^(\d+[.,]?\d*|[.,]\d+)$/;
 const UNIT = /\s*(°\s*C?|C|%|kg|lt?|litri|mc|min|mg\/l|ppm|lux|lx|V|dBm|pz|h|ore)$/i;
 
 /**
- * The number that was typed, with a comma or a point, and perhaps its unit; `null` where it is none. "7..9" may have been
- * 7.9 or 79: whoever measured it knows, and a guess would make warm food cold.
+ * Parses a number with a decimal comma or point, and perhaps a unit. "7..9" is `null`: it may be 7.9 or 79, and a wrong
+ * guess could make warm food look cold.
  */
 export const typedNumber = (typed: string): number | null => exactNumber(typed.trim().replace(UNIT, ''));
 
-/** The same without a unit. */
+/** The same, but a unit is not allowed. */
 export const exactNumber = (typed: string): number | null => signed(typed, decimal);
 
-/** Nobody counts more people or pieces, and no total could be added up with it: it is a barcode, or a slip. */
-export const MOST_COUNTED = 1_000_000;
+/** A larger number of people or pieces is a typing error or a scanned barcode, and would ruin every total. */
+export const MAX_COUNT = 1_000_000;
 
-/** A whole number, as of people or pieces. "1.000" napkins are not one. */
+/** A whole number of people or pieces. "1.000" is rejected, since it may be 1 or 1000. */
 export function typedCount(typed: string): number | null {
-  const number = signed(typed.trim().replace(UNIT, ''), clear);
-  return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
+  const number = signed(typed.trim().replace(UNIT, ''), unambiguous);
+  return Number.isInteger(number) && Math.abs(number!) <= MAX_COUNT ? number : null;
 }
 
-/** The whole number with which it begins: "12 persone", "2.7". "1.000" is none here either. */
+/** The whole number at the beginning of a text, as in "12 persone" or "2.7". "1.000" is rejected here, too. */
 export function typedLeading(typed: string): number | null {
   const number = signed(typed, (figures) => {
     const [whole] = /^\d+(?!\d|[.,\s]\d{3}(?!\d))/.exec(figures) ?? [];
     return whole === undefined ? null : Number(whole);
   });
-  return Math.abs(number ?? 0) <= MOST_COUNTED ? number : null;
+  return Math.abs(number ?? 0) <= MAX_COUNT ? number : null;
 }
 
-/** Between these lies all that a kitchen, a freezer or a boiler has, in °C; an oven for pizza is hotter. */
-const COLDEST = -100;
-const HOTTEST = 300;
-const HOTTEST_OVEN = 500;
+/** Limits for typed temperatures, in °C. Only ovens, as for pizza, are hotter than the second one. */
+const MIN_TEMPERATURE = -100;
+const MAX_TEMPERATURE = 300;
+const MAX_OVEN_TEMPERATURE = 500;
 
 const degreesUpTo = (hottest: number) => (typed: string) => {
   const degrees = typedNumber(typed);
-  return degrees !== null && degrees >= COLDEST && degrees <= hottest ? degrees : null;
+  return degrees !== null && degrees >= MIN_TEMPERATURE && degrees <= hottest ? degrees : null;
 };
 
-/** What a thermometer shows. "625" was 62.5: where only cold water is wrong, it would pass for hot. */
-export const typedTemperature = degreesUpTo(HOTTEST);
+/** The temperature of food or water. "625" is a mistyped 62.5: a check that only rejects cold water would accept it. */
+export const typedTemperature = degreesUpTo(MAX_TEMPERATURE);
 
-/** The same of what stands in a kitchen. */
-export const typedHeat = degreesUpTo(HOTTEST_OVEN);
+/** The same for kitchen equipment, which includes ovens. */
+export const typedOvenTemperature = degreesUpTo(MAX_OVEN_TEMPERATURE);
 
-/** The whole part of what was typed, as hours are counted. */
+/** A typed number without its decimals. */
 export function typedWhole(typed: string): number | null {
   const number = typedNumber(typed);
   return number === null ? null : Math.trunc(number) + 0;
 }
 
-/** What something costs: "€ 1.250,00". "1.250" may be either: it is none, and whoever typed it is asked. */
-export const typedPrice = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), clear);
+/** A price such as "€ 1.250,00". "1.250" is rejected, since it may be 1.25 or 1250: the user has to decide. */
+export const typedPrice = (typed: string): number | null =>
+  grouped(typed.replace(CURRENCY, ' '), unambiguous);
 
-/** What a tank or a drum holds, in kilograms or litres: there "1.250" may be either as well. */
+/** The content of a tank or drum, in kilograms or litres. "1.250" is rejected here, too. */
 export function typedBulk(typed: string): number | null {
-  const amount = grouped(typed.trim().replace(UNIT, ''), clear);
-  return amount !== null && amount > MOST_COUNTED ? null : amount;
+  const amount = grouped(typed.trim().replace(UNIT, ''), unambiguous);
+  return amount !== null && amount > MAX_COUNT ? null : amount;
 }
 
-/** What a kilogram or a piece costs the company, down to a thousandth: "1.250" is 1.25. */
+/** What the company pays per kilogram or piece. It may have three decimals, so "1.250" is 1.25. */
 export const typedCost = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), decimal);
 
 const CURRENCY = /€|\beuro?\b/i;
-/** Thousands are set apart by the other sign than the decimals, or more than once. */
+/** With a thousands separator, which is not the decimal separator or appears more than once. */
 const GROUPED = /^\d{1,3}(?:([.,])\d{3})(?:(?:\1\d{3})*(?!\1)[.,]\d{0,2}|(?:\1\d{3})+)$/;
 
 const grouped = (typed: string, single: (figures: string) => number | null) =>
@@ -74,11 +75,11 @@ const grouped = (typed: string, single: (figures: string) => number | null) =>
     return isGrouped ? decimal(figures.replaceAll(separator!, '')) : single(figures);
   });
 
-const clear = (figures: string) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures));
+const unambiguous = (figures: string) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures));
 
 const decimal = (figures: string) => (DECIMAL.test(figures) ? Number(figures.replace(',', '.')) : null);
 
-/** People and their phones know many dashes. */
+/** People and phones type many kinds of dashes as a minus sign. */
 function signed(typed: string, read: (figures: string) => number | null): number | null {
   const [, sign, figures] = SIGNED.exec(typed.trim())!;
   const number = read(figures!);

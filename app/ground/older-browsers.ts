@@ -1,19 +1,19 @@
-// What the pages ask for and some browsers will never know: a guest's phone that ends with iOS 15, a tablet that ends with iOS 16,
-// a till with Windows 7. Has to be there before anything else of a page.
+// Polyfills for browsers that get no more updates: on phones with iOS 15, tablets with iOS 16 and tills with Windows 7.
+// Import this before anything else.
 
-/** A method is no content: whoever goes through a list does not come across it. */
-function teach<T extends object>(place: T, methods: Partial<Pick<T, keyof T>> & ThisType<T>) {
+/** The methods must not be enumerable, or `for...in` loops would find them. */
+function polyfill<T extends object>(place: T, methods: Partial<Pick<T, keyof T>> & ThisType<T>) {
   for (const [name, value] of Object.entries(methods))
     if (!(name in place)) Object.defineProperty(place, name, { value, writable: true, configurable: true });
 }
 
-teach(Element.prototype, {
+polyfill(Element.prototype, {
   checkVisibility() {
     return this.getClientRects().length > 0;
   },
 });
 
-teach(URL, {
+polyfill(URL, {
   canParse(address, base) {
     try {
       return Boolean(new URL(address, base));
@@ -23,7 +23,7 @@ teach(URL, {
   },
 });
 
-teach(AbortSignal, {
+polyfill(AbortSignal, {
   timeout(milliseconds) {
     const silence = new AbortController();
     setTimeout(() => silence.abort(), milliseconds);
@@ -31,7 +31,7 @@ teach(AbortSignal, {
   },
 });
 
-teach(Array.prototype, {
+polyfill(Array.prototype, {
   toSorted(compare) {
     return [...this].sort(compare);
   },

@@ -1,6 +1,6 @@
 /**
- * Operations of the upper floors that the lower ones set off, by their given names. Exactly one folder offers each in
- * its `subsystem.ts`: the compiler names one that nobody offers, and the page does not start with one offered twice.
+ * Functions of the upper floors that lower floors call, under their given names. Exactly one folder offers each in its
+ * `subsystem.ts`: the compiler reports a missing one, and the page does not start with two.
  */
 export interface Operations {
   // The screens of the frame.
@@ -11,7 +11,7 @@ export interface Operations {
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // The open store: what runs when one is entered and when its record changes.
+  // The open store: what runs when a user enters it, and when its record changes.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;
@@ -34,14 +34,14 @@ export interface Operations {
   closeOrderDialogs(): void;
   markOrders(store: string, areOn: boolean): void;
 
-  // The order that is being taken: what its dialog sets off. Positions are those of `CARRELLO_COMANDA`.
+  // The current order: what its dialog calls. Positions are indexes of `CARRELLO_COMANDA`.
   apriCompositorePiattoPOS(dish: import('../ordering/composed').DishToCompose, position?: number): void;
   ritiraSingoloPiatto(position: number): void;
   stampaComandaCliente(): void;
   stampaPreConto(): void;
   chiudiELiberaTavolo(): void;
 
-  // A store's configuration: what its cards load when it opens, and what follows the store's modules.
+  // A store's configuration: what its cards load when it opens, and what depends on the store's modules.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;
@@ -54,7 +54,7 @@ export interface Operations {
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;
 
-  // Sign-in: what a role's first screen sets off.
+  // Sign-in: what the first screen of a role loads.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
   checkMonthlyReportsBacklog(): void;
@@ -65,22 +65,22 @@ export interface Operations {
   // The labels of an allergen sheet of the open store.
   printAllergenLabel(sheet: string): void;
 
-  // The technician's curtain.
+  // The buttons of the technician's own page.
   openTechPanel(): void;
   logout(): void;
 
-  // What a delivery changes in the control room.
+  // The control room, after a delivery.
   loadParkDashboard(): void;
 
-  // The home screen, and a saved reading that a phase has asked for. Only `forceEarly` opens a phase before its hours.
+  // The home screen, and a phase that continues after a reading. Only `forceEarly` opens a phase before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // The on-screen keys: what follows a key at once, and what closing the keyboard sends.
+  // The on-screen keyboard: what runs after each key, and what is sent when it closes.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // The orders screen: what its sub-tabs draw, and what its buttons open.
+  // The orders screen: what its tabs draw, and what its buttons open.
   apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;
@@ -92,7 +92,7 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // The store picker, its side buttons and the user's own papers.
+  // The store picker, its side buttons, and the user's own documents.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;
@@ -102,7 +102,7 @@ export interface Operations {
 
 export const operations = {} as Operations;
 
-/** Takes in what a folder offers, getters included. */
+/** Registers the functions of a folder, and keeps getters as getters. */
 export function offer(offered: Partial<Operations>) {
   for (const name of Object.keys(offered))
     if (name in operations) throw new Error(`"${name}" is offered twice.`);

@@ -1,29 +1,28 @@
 import { companyDay, storeNow } from './clock';
 
-/** An element of the page by its identifier. Markup with a given identifier is drawn once, at the start. */
 export const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
 
-/** A field of a form: an input, unless told otherwise. */
+/** A form field: an `<input>`, unless the type says otherwise. */
 export const field = <T extends HTMLElement = HTMLInputElement>(id: string) => element<T>(id)!;
 
-/** Shows or hides an element by the page's `hidden` class; an element that the page lacks is skipped. */
+/** Shows or hides an element with the class `hidden`. If the page lacks the element, nothing happens. */
 export const show = (id: string, visible = true) => element(id)?.classList.toggle('hidden', !visible);
 
 export const hide = (...ids: string[]) => {
   for (const id of ids) show(id, false);
 };
 
-/** Whether an element and all that it lies in are displayed. Of one that is hidden itself the browser need not be asked. */
+/** Whether an element and all its ancestors are displayed. Checking its own class first is faster. */
 export const isDisplayed = (id: string) => {
   const place = element(id);
   return Boolean(place && !place.classList.contains('hidden') && place.checkVisibility());
 };
 
-/** Draws something anew from time to time while it is displayed: hours pass also where no record changes. */
+/** Redraws something regularly while it is displayed, since some content changes with the time alone. */
 export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>
   setInterval(() => isDisplayed(id) && draw(), milliseconds);
 
-/** Draws something anew when it is seen on another day than before: a tablet is never switched off. */
+/** Redraws something when a new day has begun: tablets are never switched off. */
 export function keepDaily(id: string, draw: () => void) {
   let day = companyDay(storeNow());
   keepFresh(
@@ -37,7 +36,7 @@ export function keepDaily(id: string, draw: () => void) {
   );
 }
 
-/** Puts text into an element, as text. */
+/** Sets the text of an element. Markup in the text has no effect. */
 export const write = (id: string, text: string) => {
   const place = element(id);
   if (place) place.textContent = text;
@@ -45,40 +44,32 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Runs whenever another screen has come into sight. */
+/** Sets the function that runs whenever another screen appears. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };
 
-/**
- * Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight, or at the part
- * of it where the work goes on.
- */
-export function goOnAt(heading: string | HTMLElement) {
+/** Moves the focus to a new screen's heading, or to where the work continues, for keyboards and screen readers. */
+export function focusOn(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = typeof heading === 'string' ? document.querySelector<HTMLElement>(heading) : heading;
-  // A button stays within reach of the tab key.
+  // Makes a heading focusable. A button is already, and has to stay in the tab order.
   if (place && place.tabIndex < 0) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }
 
-/** Nothing is sent where a form says: what pressing its button or Enter does is up to its screen. */
-export const keepFormsHere = () => document.addEventListener('submit', (event) => event.preventDefault());
+/** The screens handle buttons and Enter themselves: submitting a form would reload the page. */
+export const keepFormsFromSubmitting = () =>
+  document.addEventListener('submit', (event) => event.preventDefault());
 
-/**
- * Begins anew where somebody comes back to the page with the browser's way back. It may be shown as it was left, but its database
- * has been closed with it: on an iPhone nothing that is entered there would ever be saved.
- */
-export const beginAnewWhenBack = () =>
+/** Reloads a page that the browser restores when the user goes back: its database is closed, so it can save nothing. */
+export const discardRestoredPage = () =>
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
   });
 
-/**
- * Empties a form, or another part of the page, as a whole: each field says what it said at first, also one that the form
- * gets one day. What stays for the next record is named by the fields' identifiers.
- */
+/** Resets all fields of a form or another element, except those whose IDs are in `stays`. */
 export function emptyFields(place: Element, stays: string[] = []) {
   for (const field of place.querySelectorAll<HTMLInputElement>('input, textarea, select')) {
     if (stays.includes(field.id)) continue;
@@ -92,11 +83,11 @@ export function emptyFields(place: Element, stays: string[] = []) {
   }
 }
 
-/** Whoever has saved a record at the end of a long form begins the next one where it begins. */
+/** After saving, shows the first field of a long form again, ready for the next record. */
 export const showStart = (form: HTMLElement | null) =>
   form?.closest('.managed-form') && form.firstElementChild?.scrollIntoView({ block: 'nearest' });
 
-/** Gives a select its options anew. What was chosen stays chosen; where it is gone, the first option is. */
+/** Replaces the options of a select. The chosen option stays chosen; if it is gone, the first one is. */
 export function refill(
   id: string,
   options: readonly (readonly [value: string, label: string])[],

@@ -1,23 +1,22 @@
 /*
- * How a part of the application arrives that is loaded when it is first needed. Most browsers ask for a module only once: one
- * that the network has lost on its way would be missing until somebody starts the page anew. So its files are fetched first,
- * which can be tried again, and the module finds them in the browser's cache.
+ * Most browsers request a module only once: after a failed download, a part of the application would be missing until
+ * the page reloads. So its files are fetched first, which can be repeated, and `import()` finds them in the cache.
  */
 
 const fetched = new Map<string, Promise<void>>();
 
-/** The build puts it around each `import()`, with the files that the part consists of. */
+/** The build wraps each `import()` in this function, and passes the files that it needs. */
 async function withFiles<T>(begin: () => Promise<T>, files: string[] = []): Promise<T> {
-  await Promise.all(files.map((file) => arrival(`/${file}`)));
+  await Promise.all(files.map((file) => loadFile(`/${file}`)));
   return begin();
 }
 
 export { withFiles as __vitePreload };
 
-function arrival(address: string): Promise<void> {
+function loadFile(address: string): Promise<void> {
   const known = fetched.get(address);
   if (known) return known;
-  // The page itself has asked for some of them.
+  // The page itself has already loaded some of the files.
   const isHere = document.querySelector(`[href="${address}"]:not([rel="preload"]), [src="${address}"]`);
   const file = isHere ? Promise.resolve() : address.endsWith('.css') ? addStyle(address) : readFile(address);
   fetched.set(address, file);

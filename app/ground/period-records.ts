@@ -8,13 +8,13 @@ interface Timed {
   timestamp: Timestamp;
 }
 
-/** More than most stores record in a week, and few enough for the caching client to bring in a moment. */
-const FOLLOWED = 300;
+/** Most stores record fewer than this in a week, and the caching client loads them quickly. */
+const MAX_FOLLOWED = 300;
 
 /**
- * Shows a store's records of a period, newest first. The newest are followed live and kept on this device, for when the
- * network is gone. Where there are more, the quick client reads the rest once. It reads all for whoever calls the
- * returned function, because somebody waits.
+ * Shows a store's records of a period, newest first. A listener covers the newest ones, which are then also there
+ * offline, and the lite client reads the rest once. Call the returned function if a user is waiting: the lite client
+ * then reads everything at once.
  */
 export function followPeriod<T extends Timed>(
   slot: string,
@@ -36,22 +36,22 @@ export function followPeriod<T extends Timed>(
 
   follow(
     slot,
-    select({ ...until(to), orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
+    select({ ...until(to), orderBy: [['timestamp', 'desc']], limit: MAX_FOLLOWED }),
     (found) => {
-      // That this device remembers nothing of these days does not mean that nothing was recorded.
+      // An empty cache does not mean that there are no records of this period.
       isHeard ||= isAnswer(found);
       if (!isHeard) return;
       const before = followed;
       followed = new Map(found.docs.map((document) => [document.id, withId(document)]));
       for (const [id, record] of followed) known.set(id, record);
-      const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
+      const oldest = found.size < MAX_FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const [id, { timestamp }] of before) {
-        // Older ones have only made room for new ones. Others were refused by the server, or deleted.
+        // Older records have only made room for new ones. The others were deleted, or refused by the server.
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();
-      // What this device remembers may have gaps. Times are finer than moments.
-      if (found.size === FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
+      // The cache may have gaps: then read everything. Timestamps are finer than a `Date`, so add 1 ms.
+      if (found.size === MAX_FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
     },
     stopWith,
   );
@@ -64,7 +64,7 @@ export function followPeriod<T extends Timed>(
       const rows = await readMany(until(end));
       if (mine !== stopOf(slot)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
-      // Without a network the quick client, too, has only what this device remembers.
+      // Without a network, the lite client's result also comes from the cache.
       if (known.size || isHeard) showKnown();
     } catch (error) {
       if (mine === stopOf(slot)) stopWith(error as Error);

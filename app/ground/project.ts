@@ -9,28 +9,28 @@ import {
 } from 'firebase/auth';
 import { setCompanyZone } from './clock';
 import type { Settings } from './settings';
-import { hurry } from './silence';
+import { limitSignInDelay } from './silence';
 
 /**
- * The project that this page belongs to, and its sign-in service: all that the sign-in card needs. The other
- * services are many times larger and follow while the user types the password.
+ * The page's project and its sign-in service: all that the sign-in card needs. The other services are many times
+ * larger, and load while the user types the password.
  */
 export let settings: Settings;
 export let app: FirebaseApp;
 export let auth: Auth;
 
-/** Opens the project: a cloud project, or our own server, which speaks the same language on this origin. */
+/** Opens a cloud project, or our own server, which speaks the same protocol on the page's own origin. */
 export function openProject(given: Settings) {
   settings = given;
   setCompanyZone(given.zone);
   app = initializeApp(given.project);
-  hurry(() => {
+  limitSignInDelay(() => {
     auth = signInService(app, true);
     return auth.authStateReady();
   });
 }
 
-/** The sign-in service of an app; one that is not remembered forgets its user with the page. */
+/** Creates the sign-in service of an app. Unless it is `remembered`, the user is signed out when the page closes. */
 export function signInService(forApp: FirebaseApp, remembered: boolean): Auth {
   const service = initializeAuth(forApp, {
     persistence: remembered ? [indexedDBLocalPersistence, browserLocalPersistence] : inMemoryPersistence,
@@ -39,7 +39,7 @@ export function signInService(forApp: FirebaseApp, remembered: boolean): Auth {
   return service;
 }
 
-/** Runs a task with a second, forgetful sign-in service, so that whoever is signed in here stays signed in. */
+/** Runs a task with a second sign-in service, so that the current user stays signed in. */
 export async function withSecondSignIn<T>(task: (second: Auth) => Promise<T>): Promise<T> {
   const second = initializeApp(settings.project, `second-${Date.now()}`);
   try {
@@ -49,6 +49,5 @@ export async function withSecondSignIn<T>(task: (second: Auth) => Promise<T>): P
   }
 }
 
-/** Whether the signed-in account is the platform technician's. */
 export const isTechnicianAccount = () =>
   Boolean(settings.technician) && auth.currentUser?.email === settings.technician;

@@ -10,28 +10,28 @@ import {
   query,
   where,
 } from 'firebase/firestore/lite';
-import { divided, MOST_NAMES } from './portions';
+import { divided, MAX_IDS_PER_QUERY } from './portions';
 import { ownPlace, type Settings } from './settings';
 
 /**
- * Reads once, and is there at once: for a page that has to show something before the client is loaded that can follow
- * records, which is three times as large. Times in what it reads are of a type of their own.
+ * For a page that has to show something before the full client is loaded, which is three times as large. Timestamps in
+ * the results have a class of their own.
  */
 export function openQuickReader({ own }: Settings) {
   const db = initializeFirestore(getApp(), own ? ownPlace() : {});
   return {
     document: async (path: string): Promise<DocumentData | undefined> => (await getDoc(doc(db, path))).data(),
-    /** Those whose fields have these values. */
+    /** Returns the documents whose fields have these values. */
     documents: async (path: string, values: Record<string, string> = {}) => {
       const conditions = Object.entries(values).map(([field, value]) => where(field, '==', value));
       const found = await getDocs(query(collection(db, path), ...conditions));
       return found.docs.map((one) => ({ id: one.id, data: one.data() }));
     },
-    /** Those of these names that exist. */
+    /** Returns the documents with these IDs, as far as they exist. */
     async named(path: string, names: string[]) {
       const ask = (portion: string[]) =>
         getDocs(query(collection(db, path), where(documentId(), 'in', portion)));
-      const found = await Promise.all(divided(names, MOST_NAMES).map(ask));
+      const found = await Promise.all(divided(names, MAX_IDS_PER_QUERY).map(ask));
       return found.flatMap(({ docs }) => docs.map((one) => ({ id: one.id, data: one.data() })));
     },
   };

@@ -11,56 +11,56 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { askTheHour } from './connection';
-import { inTime, NoAnswer, showSoon, soon } from './silence';
+import { requestServerTime } from './connection';
+import { inTime, NoAnswer, showSoon, withLocalFallback } from './silence';
 
 /*
- * All ways to read. What is done with the answer decides:
+ * All ways to read. What happens with the result decides:
  *
- *   It stays on the screen           `follow` (listeners.ts): what this device knows at once, and every change.
- *     as long as the page lives      `followAlways`; `followServer` where only the server's word counts.
+ *   It stays on the screen           `follow` (listeners.ts): the cached result at once, and then every change.
+ *     until the page is closed       `followAlways`; `followServer` if only values from the server count.
  *     a period with its records      `followPeriod` (period-records.ts)
- *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and the rest when asked for.
+ *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and older ones on demand.
  *     a list with hundreds of rows   `followList` (whole-list.ts) of a store, `groupList` (group-list.ts) of the company.
- *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows;
- *                                    `readKnown` where that may be nothing, `isKnown` for whether there is a document;
- *                                    `showKnown` where a later answer takes the place of the first.
- *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing;
- *                                    `countOnServer` where only their number counts.
- *   It is one beside thousands       `readPast` (bulk.ts)
- *   Hundreds of stores have it       `readEach`, `readAllOfEach` (all-stores.ts): a few questions.
- *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
- *   It must not stay on this device  any of them, asked through `sideClient` (side-client.ts).
- *   The page has nothing else yet    `openQuickReader` (quick-reader.ts), for the guests' menu.
+ *   It is needed now, once           `readSoon`: from the server, or from the cache after a second;
+ *                                    `readKnown` if an empty cache is an answer, too; `isKnown` for whether a document exists;
+ *                                    `showKnown` to show a later answer of the server, too.
+ *   It has thousands of records      `readMany` (bulk.ts); `readManyOnServer` if none of them may be missing;
+ *                                    `countOnServer` for their number.
+ *   One record, while those load     `readWithoutCache` (bulk.ts)
+ *   It comes from hundreds of stores `readEach`, `readAllOfEach` (all-stores.ts): a few queries for all of them.
+ *   It decides what will be written  `readOnServer`: from the server, or an error within seconds.
+ *   It must not stay on this device  any of them, through `sideClient` (side-client.ts).
+ *   The page is still loading        `openQuickReader` (quick-reader.ts), for the guests' menu.
  */
 
 /**
- * Reads a document, or all that a query finds, for a screen that opens now or a step that begins. That this device
- * remembers none is no answer, since it may never have asked: then the server is waited for, however long it takes.
+ * For a screen that opens now. If the server is silent for a second, the result comes from the cache. An empty cache is
+ * no result, since this device may never have read the records: then it waits for the server.
  */
 export function readSoon<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readSoon<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
 export function readSoon<T>(source: DocumentReference<T> | Query<T>) {
   return source.type === 'document'
-    ? soon<unknown>(getDoc(source), () => kept(getDocFromCache(source)))
-    : soon<unknown>(ask(source), () => kept(getDocsFromCache(source)));
+    ? withLocalFallback<unknown>(getDoc(source), () => requireFound(getDocFromCache(source)))
+    : withLocalFallback<unknown>(askServer(source), () => requireFound(getDocsFromCache(source)));
 }
 
-/** The same for a query where nothing is an answer too: what waits for it cannot wait for a slow server. */
+/** The same for a query, but an empty cache is a result, too: for callers that cannot wait for a slow server. */
 export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
-  soon(getDocs(source), () => getDocsFromCache(source));
+  withLocalFallback(getDocs(source), () => getDocsFromCache(source));
 
-/** Shows what `readKnown` finds, and the server's answer as well when it comes later than that. */
+/** Shows the result of `readKnown`, and the server's result if that arrives later. */
 export const showKnown = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
   showSoon(getDocs(source), () => getDocsFromCache(source), show);
 
-/** A lost server has found nothing, says the package. */
-async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
+/** Without a connection, the package returns an empty result instead of an error. */
+async function askServer<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const found = await getDocs(source);
   return isAnswer(found) ? found : confirmed(source);
 }
 
-/** Ends when the server has said what a query finds, however long that takes: also where this device knew it all before. */
+/** Resolves once the server has confirmed the result of a query, however long that takes. */
 export const confirmed = <T>(source: Query<T>) =>
   new Promise<QuerySnapshot<T>>((answered, refused) => {
     const hear = (answer: QuerySnapshot<T>) => {
@@ -71,27 +71,26 @@ export const confirmed = <T>(source: Query<T>) =>
     const stop = onSnapshot(source, { includeMetadataChanges: true }, hear, refused);
   });
 
-async function kept<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T>>) {
+async function requireFound<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T>>) {
   const found = await remembered;
   if (hasFound(found)) return found;
   throw new Error('This device remembers nothing.');
 }
 
-/** A record with its identifier, as lists have it. */
+/** A record with its ID, as lists need it. */
 export type Listed<T> = T & { id: string };
 
-/** A found record as a list has it. One that has an `id` of its own is known by that of its place. */
+/** The ID of the document replaces a stored field `id`. */
 export const withId = <T>(found: { id: string; data(): T }): Listed<T> => ({ ...found.data(), id: found.id });
 
-/** Whether there is a document, or a query has found any. */
 export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   'docs' in answer ? !answer.empty : answer.exists();
 
-/** Whether it is an answer: that this device remembers nothing does not mean that there is nothing. */
+/** An empty result from the cache is no answer: this device may never have read the records. */
 export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
-/** Lets a list be shown once there is an answer. From then on an empty one counts too, also without a network. */
+/** Passes results on from the first answer on. After that an empty list counts too, even from the cache. */
 export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   let isKnown = false;
   return (found: QuerySnapshot<T>) => {
@@ -100,16 +99,13 @@ export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   };
 }
 
-/** Whether there is a document, as far as anybody can say at once. */
+/** Whether a document exists, by the server or, if that is silent, by the cache. */
 export const isKnown = (source: DocumentReference): Promise<boolean> => {
   const exists = (read: Promise<DocumentSnapshot>) => read.then(hasFound, () => false);
-  return soon(exists(getDoc(source)), () => exists(getDocFromCache(source)));
+  return withLocalFallback(exists(getDoc(source)), () => exists(getDocFromCache(source)));
 };
 
-/**
- * Reads what the server itself has: what this device remembers may be old, and an empty list may be one that it has
- * never read. Fails within seconds when there is no answer.
- */
+/** Ignores the cache, which may be outdated or lack the records. Rejects within seconds if there is no answer. */
 export function readOnServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readOnServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
 export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
@@ -118,8 +114,8 @@ export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
   try {
     return await inTime(answer);
   } catch (error) {
-    // A slow device is not offline: where the server answers at all, its word is on the way.
-    if (error instanceof NoAnswer && (await askTheHour())) return inTime(answer);
+    // If the server answers at all, only the device is slow, and the result is on its way.
+    if (error instanceof NoAnswer && (await requestServerTime())) return inTime(answer);
     throw error;
   }
 }

@@ -1,31 +1,32 @@
-const REST = 6000;
-/** Whoever never rests hears of what others change nevertheless. */
-const LONGEST = 60_000;
-const TOUCHES = ['click', 'keydown', 'scroll'];
+/** The user counts as idle after this time without a click, a key or scrolling, in ms. */
+const IDLE_TIME = 6000;
+/** In ms. If the user never pauses, the work starts anyway: it also brings colleagues' changes. */
+const MAX_WAIT = 60_000;
+const USER_EVENTS = ['click', 'keydown', 'scroll'];
 
-const resting = new Set<() => void>();
+const idleWaits = new Set<() => void>();
 
-/** Settles when nobody has touched the page for some seconds: the moment for work that would keep its user waiting. */
-export const whenAtRest = () =>
+/** Resolves once the user has not touched the page for some seconds, for work that would make the page slow. */
+export const whenIdle = () =>
   new Promise<void>((done) => {
     const end = () => {
-      clearTimeout(waiting);
-      clearTimeout(longest);
-      for (const touch of TOUCHES) removeEventListener(touch, beginAnew, true);
-      resting.delete(end);
+      clearTimeout(idleTimer);
+      clearTimeout(maxTimer);
+      for (const touch of USER_EVENTS) removeEventListener(touch, restartTimer, true);
+      idleWaits.delete(end);
       done();
     };
-    const longest = setTimeout(end, LONGEST);
-    let waiting = setTimeout(end, REST);
-    const beginAnew = () => {
-      clearTimeout(waiting);
-      waiting = setTimeout(end, REST);
+    const maxTimer = setTimeout(end, MAX_WAIT);
+    let idleTimer = setTimeout(end, IDLE_TIME);
+    const restartTimer = () => {
+      clearTimeout(idleTimer);
+      idleTimer = setTimeout(end, IDLE_TIME);
     };
-    for (const touch of TOUCHES) addEventListener(touch, beginAnew, true);
-    resting.add(end);
+    for (const touch of USER_EVENTS) addEventListener(touch, restartTimer, true);
+    idleWaits.add(end);
   });
 
-/** Does at once what has waited for a rest. */
-export function endRest() {
-  for (const end of resting) end();
+/** Starts the waiting work immediately. */
+export function endIdleWait() {
+  for (const end of idleWaits) end();
 }

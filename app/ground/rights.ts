@@ -9,10 +9,7 @@ const HEAD_OFFICE = ['tech', 'superadmin'] as const;
 const managers = only(...HEAD_OFFICE, 'admin');
 const headOffice = only(...HEAD_OFFICE);
 
-/**
- * What each role may do (permissions). The screens offer what stands here; `firestore.rules` decide on the server, and a
- * test finds what they would refuse.
- */
+/** What each role may do (permissions). On the server `firestore.rules` decide, and a test compares the two. */
 const RIGHTS = {
   // Inside a store.
   record: (role: Role) => role !== 'lettore',
@@ -25,7 +22,7 @@ const RIGHTS = {
   useMasterPin: managers,
   serveRooms: only(...HEAD_OFFICE, 'admin', 'receptionist'),
 
-  // Above the stores.
+  // Across the stores.
   chooseWorkspace: only(...HEAD_OFFICE, 'receptionist'),
   seeGroup: only(...HEAD_OFFICE, 'receptionist', 'lettore'),
   workWithoutStore: only('lettore', 'manutentore'),
@@ -38,7 +35,7 @@ const RIGHTS = {
   setUpCompany: only('superadmin'),
   talkToStores: only(...HEAD_OFFICE, 'admin', 'receptionist'),
 
-  // The steps of a repair.
+  // The steps of a repair ticket.
   takeChargeOfTicket: headOffice,
   reportOnTicket: only('manutentore'),
   verifyTicket: only('admin', 'utente'),
@@ -47,5 +44,5 @@ const RIGHTS = {
 
 export type Right = keyof typeof RIGHTS;
 
-/** Whether somebody may do this: the signed-in user, unless another role is named. */
+/** Whether a role has a right. The default is the role of the signed-in user. */
 export const may = (right: Right, role = state.CURRENT_ROLE) => RIGHTS[right](role);

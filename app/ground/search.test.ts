@@ -6,4 +6,4 @@ test.each<[boolean, string, string]>([
   [true, 'Bucatini all’Amatriciana', "l'ama"],
   [true, "Tagliatelle all'uovo", 'all`uovo'],
   [false, "Tagliatelle all'uovo", 'alluovo'],
-])('%s: %s holds %s', (found, text, sought) => expect(holds(text, sought)).toBe(found));
+])('%s: "%s" contains "%s"', (found, text, sought) => expect(holds(text, sought)).toBe(found));

@@ -1,4 +1,4 @@
-/** Whether a text holds what somebody looks for. A phone types "all’uovo" where a computer types "all'uovo". */
+/** Whether a text contains the search term. "all’uovo", as phones type it, equals "all'uovo". */
 export const holds = (text: string | null | undefined, sought: string) =>
   plain(text ?? '').includes(plain(sought));
 

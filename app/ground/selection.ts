@@ -12,14 +12,14 @@ import {
 } from 'firebase/firestore';
 
 /**
- * Which records of a collection are wanted. A query for a misspelt field, or for a number where a time is stored,
- * finds nothing and says nothing: so the type of the record has a say here.
+ * Which records of a collection to read. A query with a misspelt field, or with a number instead of a timestamp, finds
+ * nothing and reports no error: so the record's type limits the conditions.
  */
 export interface Selection<T> {
   from: CollectionReference<T>;
-  /** All collections of this name are meant, such as those of all stores. Only who sees the whole company may ask. */
+  /** All collections with this name (collection group). Only users who see the whole company may read them. */
   everywhere?: true;
-  /** The paths of those that are wanted there, where it is not all of them. */
+  /** Limits `everywhere` to the documents at these paths. */
   places?: string[];
   where?: Condition<NoInfer<T>>[];
   orderBy?: [field: keyof NoInfer<T> & string, direction: 'asc' | 'desc'][];
@@ -34,17 +34,14 @@ type Condition<T> = {
   ];
 }[keyof T & string];
 
-/** A stored time is compared with a moment; a list with its members, and any value with a list of such values. */
+/** Timestamps are compared with a `Date`, lists with a member, and other values with a value or a list of values. */
 type Comparable<Value> = [Value] extends [Timestamp]
   ? Date
   : [Value] extends [readonly (infer Member)[]]
     ? Member
     : Value | readonly Value[];
 
-/**
- * The condition that a record's time lies in a period, ends included. The collections of a store hold times, the group
- * register epoch milliseconds.
- */
+/** The conditions for a period, both ends included: `Date` in a store's collections, epoch ms in the register. */
 export const during = <Moment extends Date | number>(
   from: Moment,
   to: Moment,
@@ -53,7 +50,7 @@ export const during = <Moment extends Date | number>(
   ['timestamp', '<=', to],
 ];
 
-/** The selection as a query of the caching client, to follow it or to read it once. */
+/** Converts a selection to a query of the caching client, to listen to it or to read it once. */
 export const select = <T>({
   from,
   everywhere,
@@ -75,6 +72,6 @@ function allLike<T>({ firestore, id, converter }: CollectionReference<T>): Query
   return converter ? all.withConverter(converter) : all;
 }
 
-/** Those documents of a collection that have these names. */
+/** The documents of a collection that have these IDs. */
 export const named = <T>(from: CollectionReference<T>, names: string[]): Query<T> =>
   query(from, where(documentId(), 'in', names));

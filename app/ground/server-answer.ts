@@ -1,25 +1,25 @@
-import { hearTheHour } from './clock';
+import { detectClockOffset } from './clock';
 
-/** A server that says nothing for so long is not to be had. */
-const LONGEST = 3000;
+/** The server counts as lost if it does not answer within this time, in ms. */
+const TIMEOUT = 3000;
 
 /**
- * Asks the page's own place for a sign of life, and takes the hour from it. Our own server tells its present start. Of a cloud
- * project it is enough to know that the network leads there.
+ * Checks whether the server answers, and updates the clock offset. Our own server returns an ID that changes when it
+ * restarts.
  *
- * A browser opens six connections to a plain http address, and a few guests' menus in other tabs hold them all: a question
- * that waits for one of them says nothing about the server. Those without credentials have connections of their own.
+ * Browsers open only six connections to a plain http address, and guests' menus in other tabs can use all of them.
+ * Requests without credentials have connections of their own.
  */
-export async function askForAnswer(ownServer: boolean | undefined): Promise<Response> {
+export async function pingServer(ownServer: boolean | undefined): Promise<Response> {
   const request = {
     cache: 'no-store',
     credentials: 'omit',
-    signal: AbortSignal.timeout(LONGEST),
+    signal: AbortSignal.timeout(TIMEOUT),
   } as const;
-  const asked = Date.now();
+  const requestedAt = Date.now();
   const answer = await (ownServer
     ? fetch('/health', request)
     : fetch('/sw.js', { ...request, method: 'HEAD' }));
-  hearTheHour(answer.headers, asked);
+  detectClockOffset(answer.headers, requestedAt);
   return answer;
 }

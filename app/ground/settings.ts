@@ -1,34 +1,34 @@
 import type { FirebaseOptions } from 'firebase/app';
 
-/** What differs from one installation to the next. None of it is secret: every visitor can read it. */
+/** The settings that differ between installations. Every visitor can read them, so they must not contain secrets. */
 export interface Settings {
   /** The cloud project that the pages talk to. */
   project: FirebaseOptions;
-  /** True when our own server answers in place of a cloud project. */
+  /** Whether our own server answers instead of a cloud project. */
   own?: boolean;
-  /** Region of the functions of a real project. */
+  /** Region of the cloud functions, if there is a cloud project. */
   region?: string;
   VAPID_KEY?: string;
-  /** Public base address of the guests' menu; empty means the place of the guests' page itself. */
+  /** Public base address of the guests' menu. If it is empty, the address of the guests' page is used. */
   Zelu_MENU_DOMAIN?: string;
   /** E-mail address of the platform technician's account. */
   technician?: string;
-  /** E-mail address that records carry which the system writes by itself. */
+  /** E-mail address in the records that the system creates itself. */
   system?: string;
-  /** Time zone in which the company counts its days, as `Europe/Rome`. */
+  /** The company's time zone, such as `Europe/Rome`. */
   zone?: string;
-  /** E-mail address for support, address of the user manual and of the Android package. */
+  /** E-mail address for support, and the web addresses of the manual and the Android package. */
   support?: string;
   manual?: string;
   app?: string;
 }
 
-const KEPT = 'zelu_settings';
+const SETTINGS_KEY = 'zelu_settings';
 
-/** The settings of this installation, from its own host. */
+/** Reads the settings from the page's own host. */
 export async function readSettings(): Promise<Settings> {
   const settings = await read('/deployment.json');
-  // A project's hosting may describe it by itself, where the web app is linked to it.
+  // If the web app is linked to a cloud project, its hosting knows the project.
   return { ...settings, project: settings.project ?? (await read('/__/firebase/init.json')) };
 }
 
@@ -38,23 +38,20 @@ async function read(address: string) {
   return answer.json();
 }
 
-let tellChange: () => void;
+let resolveChanged: () => void;
 
-/** Settles when this page has started with settings that hold no more. */
+/** Resolves if this page has started with outdated settings. */
 export const settingsHaveChanged = new Promise<void>((changed) => {
-  tellChange = changed;
+  resolveChanged = changed;
 });
 
-/**
- * The settings for the staff's page. A device that has been here before starts at once with those of last time, since a
- * cold room answers slowly or not at all; when they have changed, it starts again.
- */
+/** Returns the stored settings, since a cold room has hardly any network. If they have changed, the page reloads. */
 export async function loadSettings(): Promise<Settings> {
-  const kept = localStorage.getItem(KEPT);
+  const kept = localStorage.getItem(SETTINGS_KEY);
   const fresh = readSettings().then((settings) => {
     const text = JSON.stringify(settings);
-    localStorage.setItem(KEPT, text);
-    if (kept && kept !== text) tellChange();
+    localStorage.setItem(SETTINGS_KEY, text);
+    if (kept && kept !== text) resolveChanged();
     return settings;
   });
   if (!kept) return fresh;
@@ -62,5 +59,5 @@ export async function loadSettings(): Promise<Settings> {
   return JSON.parse(kept);
 }
 
-/** Where our own server's database answers. */
+/** The address of our own server's database. */
 export const ownPlace = () => ({ host: location.host, ssl: location.protocol === 'https:' });

@@ -1,38 +1,35 @@
-/** How long the server may keep a screen waiting that this device could open by itself. */
-const PATIENCE = 1000;
+/** How long a screen waits for the server before it uses the cache, in ms. */
+const SERVER_TIMEOUT = 1000;
 
 const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
 
-/**
- * Set while the server has last been waited for in vain: nobody waits as long a second time. The page itself may
- * already have waited, before the service worker took it from this device.
- */
-let silent = visit !== undefined && visit.responseStart > PATIENCE;
+/** After a timeout the next request waits only briefly. The page's own request may already have timed out. */
+let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 
 /**
- * Takes the server's answer, or after a moment of silence the one that is kept on this device. A network that
- * drops packets still counts as online, and the client package would wait ten seconds and more for it. (Timeout, stale)
+ * Returns the server's answer, or the cached one after a second (timeout, stale data). A network that drops packets
+ * still counts as online, and the package alone would wait ten seconds or more.
  */
-export async function soon<T>(fromServer: Promise<T>, keptHere: () => Promise<T>): Promise<T> {
+export async function withLocalFallback<T>(fromServer: Promise<T>, fromCache: () => Promise<T>): Promise<T> {
   let answered = false;
   const answer = fromServer.finally(() => {
     answered = true;
-    silent = false;
+    isServerSilent = false;
   });
-  const isHopeless = silent || !navigator.onLine;
-  await Promise.race([answer, pause(isHopeless ? PATIENCE / 20 : PATIENCE)]);
+  const isHopeless = isServerSilent || !navigator.onLine;
+  await Promise.race([answer, pause(isHopeless ? SERVER_TIMEOUT / 20 : SERVER_TIMEOUT)]);
   if (answered) return answer;
-  silent = true;
-  return Promise.race([answer, keptHere().catch(() => answer)]);
+  isServerSilent = true;
+  return Promise.race([answer, fromCache().catch(() => answer)]);
 }
 
-/** Shows what `soon` finds, and the server's answer as well when it comes later than that. */
+/** Shows the result of `withLocalFallback`, and the server's answer if that arrives later. */
 export async function showSoon<T>(
   fromServer: Promise<T>,
-  keptHere: () => Promise<T>,
+  fromCache: () => Promise<T>,
   show: (found: T) => void,
 ) {
-  const soonest = await soon(fromServer, keptHere);
+  const soonest = await withLocalFallback(fromServer, fromCache);
   show(soonest);
   const answer = await fromServer.catch(() => soonest);
   if (answer !== soonest) show(answer);
@@ -40,40 +37,40 @@ export async function showSoon<T>(
 
 export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
 
-const A_LOOK = 50;
+const POLL_INTERVAL = 50;
 
-/** Waits for what comes in a moment, and says whether it is there. */
-export async function isThereSoon(isThere: () => boolean, longest: number): Promise<boolean> {
-  for (let waited = 0; !isThere() && waited < longest; waited += A_LOOK) await pause(A_LOOK);
+/** Polls a condition. Returns `false` if it has not become true after `longest` ms. */
+export async function isTrueWithin(isThere: () => boolean, longest: number): Promise<boolean> {
+  for (let waited = 0; !isThere() && waited < longest; waited += POLL_INTERVAL) await pause(POLL_INTERVAL);
   return isThere();
 }
 
-/** Why something has failed that needs the server's word: nothing has changed, or nobody can say yet. */
+/** The server has not answered. Either nothing has changed, or the outcome is unknown. */
 export class NoAnswer extends Error {
   constructor(
     readonly outcome: 'nothing changed' | 'unknown',
-    /** Ends when it is known after all, and fails where nothing was saved. */
+    /** Resolves if the change turns out to be saved, and rejects if not. */
     readonly later?: Promise<unknown>,
   ) {
     super(`The server does not answer: ${outcome}.`);
   }
 }
 
-/** This device could not keep a write, as a rule because it is full: so it was never sent. */
-export const isNotKept = ({ name, message }: Error) =>
+/** This device could not store a write, usually because it is full. So the write was never sent. */
+export const isLocalWriteError = ({ name, message }: Error) =>
   name === 'QuotaExceededError' || /^Failed to persist write|QuotaExceeded/.test(message);
 
-/** The package gives the device some seconds to store who is signed in, which it may have slept through. */
-export const isTooLate = ({ message }: Error) => message.includes('DB_TIMEOUT');
+/** The package gives up storing the sign-in after a few seconds, which an iPad may have slept through. A retry succeeds. */
+export const isStorageTimeout = ({ message }: Error) => message.includes('DB_TIMEOUT');
 
-/** How long a question may take to which only the server has the answer, and a change that was sent to it. */
-const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };
+/** In ms: for reads, and for changes. */
+const TIMEOUTS = { 'nothing changed': 6000, unknown: 12_000 };
 
-/** Takes the server's answer, or fails when there is none within some seconds. */
+/** Returns the server's answer, or throws `NoAnswer` after a timeout. Without a network it does not wait. */
 export const inTime = <T>(
   answer: Promise<T>,
   outcome: NoAnswer['outcome'] = 'nothing changed',
-  longest = LONGEST[outcome],
+  longest = TIMEOUTS[outcome],
 ): Promise<T> =>
   Promise.race([
     answer,
@@ -83,16 +80,16 @@ export const inTime = <T>(
   ]);
 
 /**
- * At its start the sign-in service asks the server about the remembered user, and would wait half a minute for a
- * silent one. Given a network error in time, it goes on with what it remembers.
+ * At its start the sign-in service asks the server about the stored user, and would wait half a minute for a silent
+ * one. A network error makes it go on with what it has stored.
  */
-export async function hurry(start: () => Promise<void>) {
-  const unhurried = globalThis.fetch;
+export async function limitSignInDelay(start: () => Promise<void>) {
+  const originalFetch = globalThis.fetch;
   globalThis.fetch = (address, request) => {
-    const answer = unhurried(address, request);
+    const answer = originalFetch(address, request);
     const aboutUser = /accounts:lookup|securetoken/.test(String(address));
-    return aboutUser ? soon(answer, async () => Response.error()) : answer;
+    return aboutUser ? withLocalFallback(answer, async () => Response.error()) : answer;
   };
   await start();
-  globalThis.fetch = unhurried;
+  globalThis.fetch = originalFetch;
 }

@@ -1,10 +1,10 @@
-/** The shared state of the page: who works here, where, and what may be used there. */
+/** The shared state of the page: the user's role, the open store, and what may be used there. */
 
 export type Role = 'tech' | 'superadmin' | 'admin' | 'receptionist' | 'lettore' | 'manutentore' | 'utente';
 export type StoreType = 'fisso' | 'mobile' | 'rooms';
 export type Language = 'it' | 'en';
 
-/** How the head office works: the group view, total management, or one store as its staff see it. */
+/** How the head office works: in the group view, in full management, or in one store like its staff. */
 export type WorkspaceMode = 'VIEW' | 'FULL' | 'LOCALE';
 
 export type ModuleSwitch =
@@ -36,13 +36,13 @@ export type ModuleMap = { [module in ModuleSwitch]?: boolean } & {
   gas_hub_servente?: string;
 };
 
-/** The pseudo store of the group view. */
+/** Takes the place of a store's name in the group view. */
 export const WHOLE_GROUP = 'PARCO_MAIN';
 
 export const state = {
   CURRENT_ROLE: 'utente' as Role,
   CURRENT_LOCALE: null as string | null,
-  /** The store whose documents are open, which nobody has to enter for that. */
+  /** The store whose documents are open. The user need not have entered it. */
   currentDocLocale: null as string | null,
   SUPERADMIN_MODE: null as WorkspaceMode | null,
   CURRENT_LOCALE_TYPE: null as StoreType | null,
@@ -50,34 +50,34 @@ export const state = {
   CURRENT_USER_LOCALS: null as string[] | null,
   CURRENT_USER_CHAT_GLOBAL: null as boolean | null,
   COMPANY_LEGAL_LANG: 'it' as Language,
-  /** The logo of printed headers, as a data address. */
+  /** The logo for printed headers, as a data URL. */
   COMPANY_LOGO_BASE64: null as string | null,
 };
 
-/** The open store, when it is a real one: `null` in the group view and where no store is open. */
+/** The open store; `null` in the group view, and if none is open. */
 export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : state.CURRENT_LOCALE);
 
-/** The store that papers and sheets belong to: the one whose documents are open, else the one where somebody works. */
+/** The store to which documents and forms belong: the one whose documents are open, or else the open one. */
 export const workingStore = () => state.currentDocLocale ?? openStore();
 
-/** Whether the user works inside a store, as its staff do, and not above the stores. */
+/** Whether the user works in a store like its staff, and not in a management view. */
 export const isInsideOperationalUnit = () =>
   openStore() !== null && state.SUPERADMIN_MODE !== 'FULL' && state.SUPERADMIN_MODE !== 'VIEW';
 
 /** A value that belongs to the open store. */
 export interface StoreValue<T> {
   value: T;
-  /** Lets a screen show the value each time it is set. Whoever loads it knows none of them. */
+  /** Calls `show` whenever the value is set. The code that loads the value does not know the screens that show it. */
   whenSet(show: (value: T) => void): void;
 }
 
 const resets: (() => () => void)[] = [];
 
-/** Declares a value that belongs to the open store: leaving the store gives it its initial content again. */
+/** Declares a value of the open store. When the user leaves the store, it becomes `initial()` again. */
 export function perStore<T>(initial: () => T): StoreValue<T> {
   let current = initial();
   const readers: ((value: T) => void)[] = [];
-  // A screen that cannot draw a value keeps nobody from leaving the store.
+  // A screen that fails to draw a value must not keep the user from leaving the store.
   const tell = () => {
     for (const show of readers) {
       try {
@@ -103,20 +103,17 @@ export function perStore<T>(initial: () => T): StoreValue<T> {
   };
 }
 
-/** Runs when a store is left: what was begun in one is not saved in the next. */
+/** Calls `forget` when the user leaves a store, so that unfinished work is not saved in the next one. */
 export const whenStoreIsLeft = (forget: () => void) => void resets.push(() => forget);
 
-/**
- * Counts the stays in a store: entering or leaving one begins the next. Whoever waited for an answer compares
- * the number with the one from before, and knows whether the answer is still wanted.
- */
+/** Changes when the user enters or leaves a store. If it has changed after an `await`, ignore the answer. */
 export let stay = 0;
 
-/** Gives all values of the open store their initial content again, once its listeners are stopped. */
+/** Resets all values of the open store. Stop its listeners first. */
 export function forgetStore() {
   stay++;
   state.CURRENT_LOCALE_TYPE = null;
   state.CURRENT_LOCALE_FEATURES = null;
-  // A screen may read several of them, so all are empty before the first is told.
+  // A screen may read several values, so reset all of them before any screen is told.
   for (const tell of resets.map((reset) => reset())) tell();
 }

@@ -7,14 +7,13 @@ import { NoAnswer } from './silence';
 import { perStore } from './state';
 
 /**
- * A log of the open store that grows for years, and of which its screen says more than one period tells. All of it would
- * keep this device busy for seconds at every new entry: so the latest entries are followed, in a slot, and what is older is
- * read once somebody looks back so far.
+ * A log that grows for years: listening to all of it would block the device for seconds at each new entry. So the
+ * listener covers the latest entries, and older ones are read once the user looks back that far.
  */
 export function storeLog<T extends { timestamp: number }>(slot: string) {
-  /** The latest first. */
+  /** Newest first. */
   const entries = perStore<Listed<T>[]>(() => []);
-  /** Before the log has been read, nothing is known. */
+  /** From when on all entries are loaded, in epoch ms. Infinity means that none are. */
   const knownSince = perStore(() => Number.POSITIVE_INFINITY);
   let readOlder = () => {};
 
@@ -32,7 +31,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
       query(from, where('timestamp', '>=', since), orderBy('timestamp', 'desc')),
       onceAnswered((found) => {
         recent = found.docs.map(withId);
-        // There may have been nothing lately, or nothing ever.
+        // There may be no recent entries, or none at all: the older ones will tell.
         if (found.empty && !older) readOlder();
         else tell();
       }),
@@ -46,7 +45,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
         const past = [['timestamp', '<', since]] as unknown as Selection<T>['where'];
         const rows = await readMany({ from, where: past });
         if (mine !== stopOf(slot)) return;
-        // Without a network there is only what this device remembers.
+        // Without a network, an empty result only means that the cache has none.
         if (!rows.length && !navigator.onLine) throw new NoAnswer('nothing changed');
         older = rows
           .map(({ id, data }) => ({ ...data, id }))
@@ -62,7 +61,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
   return {
     entries,
     followSince,
-    /** Whether the log is known from a moment on, or from its beginning. What is missing is read. */
+    /** Whether all entries since `moment` are loaded, or simply all if it is `null`. Loads what is missing. */
     reachesBackTo(moment: Date | null) {
       const isKnown = (moment?.getTime() ?? 0) >= knownSince.value;
       if (!isKnown && Number.isFinite(knownSince.value)) readOlder();

@@ -18,14 +18,14 @@ import {
 
 const time = (moment: Date) => ({ toMillis: () => moment.getTime() });
 
-test('an odd record is read as what it is meant to be, and what it says beside that stays', () => {
+test('fields of the wrong type are converted or removed, and unknown fields stay', () => {
   const kinds = { pin: asText, role: asText, stores: asTexts, modules: asMap };
   expect(settle({ pin: 42, role: ['x'], stores: 'ALL', modules: 'x', more: 1 }, kinds)).toEqual({
     pin: '42',
     stores: ['ALL'],
     more: 1,
   });
-  // Who has a list that names no store enters none; who has no list enters all.
+  // A list without a valid store gives access to none, a missing list to all.
   expect(settle({ stores: 7 }, kinds)).toEqual({ stores: [] });
   expect(settle({}, kinds)).toEqual({});
 });
@@ -54,7 +54,7 @@ test.each([
   if (day) expect(asDeadline(stored)).toBe(day);
 });
 
-test('what cannot be read is unknown, and what is missing stays missing', () => {
+test('an unreadable number or day is unknown, and a missing one stays missing', () => {
   for (const read of [asMeasure, asPrice, asCost]) {
     for (const missing of [undefined, null, '', ' ']) expect(read(missing)).toBeUndefined();
     for (const odd of ['max 4', '7..9', [4], {}, true, Number.POSITIVE_INFINITY]) expect(read(odd)).toBeNaN();
@@ -80,7 +80,7 @@ test.each([
   expect(asList(stored)).toEqual(list);
 });
 
-test('a change of a list keeps what it could not read, whatever it was stored as', () => {
+test('changing a list keeps its unreadable entries, however it was stored', () => {
   type Named = { name: string };
   const read = (entry: unknown) => {
     const name = (entry as { name?: unknown } | null)?.name;
@@ -98,7 +98,7 @@ test('a change of a list keeps what it could not read, whatever it was stored as
   expect(change([one, odd, two], (entries) => entries.slice(1))).toEqual([two, odd]);
   expect(change(undefined, adding)).toEqual([added]);
   expect(change('one, two', adding)).toEqual(['one, two', added]);
-  // What a change leaves alone may be as odd as it is.
+  // An unchanged value is stored as it was, even if it is no list.
   expect(change('one, two', (entries) => [...entries])).toBe('one, two');
   const renamed = ([first, ...rest]: Named[]) => [{ ...first!, name: 'new' }, ...rest];
   expect(change([one, odd, two], renamed)).toEqual([{ name: 'new', more: 1 }, odd, two]);
@@ -106,7 +106,7 @@ test('a change of a list keeps what it could not read, whatever it was stored as
 
 afterEach(() => vi.unstubAllEnvs());
 
-test('records are read from a list, from a map of them, and from a single one', () => {
+test('records are read from a list, from a map, and from a single record', () => {
   const record = { id: 'a', nome: 'Latte' };
   for (const stored of [[record, null, 'x'], { 0: record, 1: 7 }, record])
     expect(asRecords(stored), JSON.stringify(stored)).toEqual([record]);

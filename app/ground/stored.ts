@@ -1,14 +1,11 @@
 import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/firestore';
-import { dayIn, FIRST_MILLISECOND } from './days';
-import { MOST_COUNTED, typedCost, typedNumber, typedPrice } from './numbers';
+import { dayIn, MIN_EPOCH_MS } from './days';
+import { MAX_COUNT, typedCost, typedNumber, typedPrice } from './numbers';
 
-/** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
+/** The readers of a record's fields. A field that can do no harm needs none. */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
 
-/**
- * Reads the records of a place as they are meant to be. A stored record may hold anything, a number in place of a text
- * for one: it is settled here, once, so that one odd record never empties a screen.
- */
+/** Returns a converter that corrects odd fields, such as a number instead of a text: one could empty a whole screen. */
 export const settled = <T extends object>(
   kinds: Kinds<T>,
   ...[always]: Partial<T> extends T ? [] : [always: Always<T>]
@@ -20,8 +17,8 @@ export const settled = <T extends object>(
   });
 
 /**
- * The fields without which no record is whole. Older ones lack each field that is added: so these readers are asked also
- * where nothing is stored, and the compiler misses the one that was forgotten.
+ * The readers of required fields. They also run if the field is missing, as in records from before it was added. The
+ * compiler reports a reader that is missing.
  */
 type Always<T> = {
   [Field in keyof T as Partial<Pick<T, Field>> extends Pick<T, Field> ? never : Field]: (
@@ -29,7 +26,7 @@ type Always<T> = {
   ) => T[Field];
 };
 
-/** The same where a record gets more than that from its reader: what it lacks, for instance. */
+/** The same with one function for the whole record, for instance to fill in missing fields. */
 export const readAs = <T extends object>(read: (stored: DocumentData) => T): FirestoreDataConverter<T> => ({
   toFirestore: (record: object) => record,
   fromFirestore: (found) => read(found.data()),
@@ -40,27 +37,27 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   for (const field of Object.keys(stored)) {
     if (stored[field] == null || !Object.hasOwn(kinds, field)) continue;
     const value = kinds[field as keyof T]!(stored[field]);
-    // What makes no sense is missing: the record may be written back, and the database refuses `undefined`.
+    // Remove an unreadable field: the record may be written back, and the database refuses `undefined`.
     if (value === undefined) delete record[field];
     else record[field] = value;
   }
   return record as T;
 }
 
-/** The same of a record that lies in a list or a map. Where something else stands there, it is none. */
+/** The same for a record inside a list or a map. Returns `undefined` for anything else. */
 export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T | undefined {
   const entry = asMap(stored);
   return entry && settle<T>(entry, kinds);
 }
 
-/** A stored record without what somebody has left empty: many keep `null` there, others have no such field. */
+/** Removes empty fields: in some records they are `null`, in others they are missing. */
 export function filled(stored: DocumentData): DocumentData {
   const fields: DocumentData = {};
   for (const field in stored) if (stored[field] !== null) fields[field] = stored[field];
   return fields;
 }
 
-/** Where a record differs from a stored one. Nothing else is written: the rest is for whoever else is at work. */
+/** Returns only the fields that have changed: colleagues may be changing the others. */
 export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
   Object.fromEntries(
     Object.entries(record).filter(([field, value]) => stored[field as keyof T] !== value),
@@ -69,46 +66,40 @@ export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
 
-/** A short text: a name, an outcome. One that is longer than that keeps its beginning. */
+/** A short text, such as a name. The rest of a longer one is cut off. */
 export const asLine = (stored: unknown): string | undefined => asText(stored)?.slice(0, 200);
 
-/** What somebody tells at length: a note, a reason. Nothing that a person writes is cut. */
+/** A long text, such as a note. The limit is far beyond what people type. */
 export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
-/** Both where a record always has them: they may be empty. */
+/** The same two for required fields: a missing text is empty. */
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
-/**
- * Whether something holds. Others may have stored the word or a digit: "false" is no. What says neither is missing, and the
- * record's own rule for that counts.
- */
-export function asTruth(stored: unknown): boolean | undefined {
+/** Accepts words and digits, too: "false" is `false`. Anything else is `undefined`. */
+export function asBoolean(stored: unknown): boolean | undefined {
   if (typeof stored === 'boolean') return stored;
   const word = asText(stored)?.trim().toLowerCase();
   return word === 'true' || word === '1' ? true : word === 'false' || word === '0' ? false : undefined;
 }
 
-/** A number that is only shown: one that cannot be read is left out. */
+/** A number that is only displayed: `undefined` if it cannot be read. */
 export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
 
-/** The same where a record always has one. */
+/** The same for required fields: a missing number is 0. */
 export const asCount = (stored: unknown): number => asNumber(stored) ?? 0;
 
-/**
- * A number on which something depends: a limit, a stock. Where something stands that nobody can read, it is unknown:
- * `NaN`, which no comparison finds in order and no sum takes for nothing. Ask with `isUnknown`.
- */
+/** A number that decides something, such as a limit: `NaN` if it cannot be read, so that it never passes for 0. */
 export const asMeasure = (stored: unknown): number | undefined => known(stored, typedNumber);
 
-/** The same of an amount of money: "€ 1.250,00". One without end is none: every sum with it would be lost. */
+/** The same for money, such as "€ 1.250,00". An absurdly large amount is `NaN`, too: it would ruin every total. */
 export function asPrice(stored: unknown): number | undefined {
   const price = known(stored, typedPrice);
-  return price !== undefined && Math.abs(price) > MOST_MONEY ? Number.NaN : price;
+  return price !== undefined && Math.abs(price) > MAX_AMOUNT ? Number.NaN : price;
 }
-const MOST_MONEY = 1e9;
+const MAX_AMOUNT = 1e9;
 
-/** The same of what a kilogram or a piece costs the company: there "1.250" is 1.25. */
+/** The same for what the company pays per kilogram or piece: here "1.250" is 1.25. */
 export const asCost = (stored: unknown): number | undefined => known(stored, typedCost);
 
 export const isUnknown = (number: number | null | undefined) => Number.isNaN(number);
@@ -125,45 +116,39 @@ const known = (stored: unknown, read: NumberReader) =>
 
 const isMissing = (stored: unknown) => stored == null || (typeof stored === 'string' && !stored.trim());
 
-/** How many pieces or people there are. What nobody can have counted is left out. */
+/** A number of pieces or people: `undefined` if it is impossibly large. */
 export function asPieces(stored: unknown): number | undefined {
   const number = asNumber(stored);
-  return number === undefined || number > MOST_COUNTED ? undefined : Math.max(0, Math.trunc(number));
+  return number === undefined || number > MAX_COUNT ? undefined : Math.max(0, Math.trunc(number));
 }
 
-/** Epoch milliseconds, within what a date can say. */
+/** Epoch ms, within the range of a `Date`. */
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
-/** The same where a record always has one; 0 where it does not say when. */
+/** The same for required fields: a missing time is 0. */
 export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
-/** The same where time is counted from then on: nobody has kept anything since the year 1970. */
-export function asBeginning(stored: unknown): number | undefined {
+/** The same for the start of a duration. Too small a number is no time, and would make the duration decades long. */
+export function asStartTime(stored: unknown): number | undefined {
   const moment = asMoment(stored);
-  return moment !== undefined && moment >= FIRST_MILLISECOND ? moment : undefined;
+  return moment !== undefined && moment >= MIN_EPOCH_MS ? moment : undefined;
 }
 
-/** A calendar day, YYYY-MM-DD, that is only shown: one that cannot be read is left out. */
+/** A calendar day (`YYYY-MM-DD`) that is only displayed: `undefined` if it cannot be read. */
 export const asDay = (stored: unknown): string | undefined => dayIn(stored) ?? undefined;
 
-/**
- * A day on which something depends, such as the end of a paper. What stands there and is no day stays as it is, for
- * whoever can make sense of it: ask with `isDay`.
- */
+/** A day that decides something, such as an expiry date. If it cannot be read, it stays as it is: see `isDay`. */
 export const asDeadline = (stored: unknown): string | undefined =>
   isMissing(stored) ? undefined : (dayIn(stored) ?? asText(stored)?.trim() ?? '?');
 
 export const isDay = (text: string) => dayIn(text) === text;
 
-/** Known by what it can do: the guests' page reads records before the package that has the type is there. */
+/** Checks for the method instead of the class: the guests' page reads records before the class is loaded. */
 export const asTime = (stored: unknown): Timestamp | undefined =>
   typeof (stored as Timestamp | null)?.toMillis === 'function' ? (stored as Timestamp) : undefined;
 
-/**
- * A list, also one that was stored as a map: its values, in their order. What is missing is an empty list, and what is none
- * at all its only entry: nothing is lost when the list is written back.
- */
+/** Also reads maps. Any other value becomes the only entry, so that nothing is lost when the list is written back. */
 export function asList(stored: unknown): unknown[] {
   if (isMissing(stored)) return [];
   if (Array.isArray(stored)) return stored;
@@ -173,31 +158,31 @@ export function asList(stored: unknown): unknown[] {
 export const asTexts = (stored: unknown): string[] =>
   asList(stored).filter((text): text is string => typeof text === 'string');
 
-/** The entries of a list that can be read. */
+/** The readable entries of a list. */
 export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | undefined): T[] =>
   asList(stored)
     .map(read)
     .filter((entry) => entry !== undefined);
 
-/** The same of entries that are records themselves. A single one may stand there without a list around it. */
+/** The same for a list of records. A single record without a list counts as one entry. */
 export function asRecords<T extends object>(stored: unknown): T[] {
   const values = Object.values(asMap(stored) ?? {});
   const isOne = values.length > 0 && !values.some((value) => asMap(value));
   return asEntries(isOne ? [stored] : stored, asMap<T>);
 }
 
-/** Why something is not changed: nobody can read the number that stands there, and the change would write over it. */
+/** Thrown if a stored number cannot be read: changing it would overwrite what is there. */
 export class Unreadable extends Error {}
 
-/** How a record is written back. It goes with the record through all changes, and is never stored itself. */
+/** The key under which an entry carries its `storedAs`. Copies of the entry keep it, but it is never stored. */
 const AS_STORED = Symbol('as it is stored');
 
-/** How the entries of the lists that a record holds are read, by field. */
+/** The readers of the entries, for each field that contains a list. */
 type Lists = Record<string, (entry: unknown) => unknown>;
 
 /**
- * A stored record as it was read, and how it is stored after a change: what the change has left alone stays exactly as it
- * was, whether it can be read or not.
+ * Returns a record, and a function that converts it back after changes. Unchanged fields are stored exactly as they
+ * were, even if they cannot be read.
  */
 export function changeableRecord<T extends object>(stored: object, read: T, lists: Lists = {}) {
   const fields = stored as DocumentData;
@@ -225,10 +210,7 @@ export function changeableRecord<T extends object>(stored: object, read: T, list
   return { record: record as T, storedAs };
 }
 
-/**
- * The entries of a list that can be read, and how the list is stored after they were changed: those that cannot be read stay
- * at their place, and what the change hands on untouched stays exactly as it was, in an entry as in the list.
- */
+/** The same for a list: unreadable entries keep their place, and unchanged ones are stored exactly as they were. */
 export function changeable<T>(stored: unknown, read: (entry: unknown) => T | undefined, lists?: Lists) {
   const list = asList(stored);
   const known = list.map((original) => withOrigin(original, read(original), lists));
@@ -257,7 +239,7 @@ const writtenBack = (entry: unknown) =>
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
   typeof stored === 'object' && stored && !Array.isArray(stored) ? (stored as T) : undefined;
 
-/** What can be read of a map, by its names. A list in its place is an older form, and counts as empty. */
+/** The readable values of a map. A list is an older format, and counts as empty. */
 export const asMapOf = <T>(stored: unknown, read: (entry: unknown) => T | undefined): Record<string, T> =>
   Object.fromEntries(
     Object.entries(asMap(stored) ?? {}).flatMap(([name, value]) => {

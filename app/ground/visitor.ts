@@ -9,18 +9,17 @@ import {
 import { ownPlace, type Settings } from './settings';
 import { inTime, NoAnswer } from './silence';
 
-/** A full restaurant sends at once, and each sending changes the same menu. */
-const MANY_AT_ONCE = 15;
+/** Attempts of a transaction. In a full restaurant many guests order at once, and each order changes the same menu. */
+const MAX_ATTEMPTS = 15;
 
-/** Somebody who has ordered looks at the button for as long as that. */
-const LONGEST = 20_000;
+/** How long a guest waits after sending an order, in ms. */
+const TIMEOUT = 20_000;
 
 let count = 0;
 
 /**
- * Changes records as the server has them at this moment, for somebody without an account. `change` may run several times,
- * also after it has arrived: then its answer was lost. Each change has a client of its own, since one that hangs would
- * keep the others waiting; left behind, it tries no more.
+ * Runs a transaction without an account. `change` may run again after it has arrived, if the answer was lost. Each has
+ * its own client: one that hangs would block the others, and deleting it ends its retries.
  */
 export async function changeAsVisitor<T>(
   { project, own }: Settings,
@@ -31,7 +30,7 @@ export async function changeAsVisitor<T>(
   const db = initializeFirestore(app, { localCache: memoryLocalCache(), ...(own && ownPlace()) });
   const attempt = (transaction: Transaction) => change(transaction, db);
   try {
-    return await inTime(runTransaction(db, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown', LONGEST);
+    return await inTime(runTransaction(db, attempt, { maxAttempts: MAX_ATTEMPTS }), 'unknown', TIMEOUT);
   } finally {
     deleteApp(app).catch(console.info);
   }

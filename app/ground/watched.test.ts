@@ -12,7 +12,7 @@ vi.mock('firebase/firestore', () => ({
 }));
 vi.mock('./bulk', () => ({ readAsOf: vi.fn(async () => ({ rows: [] })) }));
 vi.mock('./hand-over', () => ({ readAhead: vi.fn(async () => ({ rows: [] })) }));
-vi.mock('./rest', () => ({ whenAtRest: () => new Promise(() => {}) }));
+vi.mock('./rest', () => ({ whenIdle: () => new Promise(() => {}) }));
 vi.mock('./selection', () => ({ select: vi.fn() }));
 vi.mock('./side-client', () => ({ separateClient: async () => ({}) }));
 vi.mock('./writing', () => ({ writesAreSent: async () => {} }));
@@ -24,7 +24,7 @@ beforeEach(() => {
   vi.stubGlobal('location', { protocol: 'https:' });
 });
 
-test('what one screen has read a moment ago is read again only for whoever wants the news', async () => {
+test('a recent result is reused, unless the caller needs the latest records', async () => {
   const now = vi.spyOn(performance, 'now');
   const reads = [];
   for (const [moment, goodFor] of [[0], [2000, 3000], [3000, 3000], [4000, 3000], [4000, 0]] as const) {
@@ -36,7 +36,7 @@ test('what one screen has read a moment ago is read again only for whoever wants
   expect(reads).toEqual([1, 1, 2, 2, 3]);
 });
 
-test('what all stores are set up with is read anew for each look at it', async () => {
+test('records of all stores are reused for one second, and then read again', async () => {
   const now = vi.spyOn(performance, 'now');
   const reads = [];
   for (const moment of [0, 500, 5000]) {
@@ -48,7 +48,7 @@ test('what all stores are set up with is read anew for each look at it', async (
   expect(reads).toEqual([1, 1, 2]);
 });
 
-test('whoever asks while the connection is lost gets what came meanwhile too, and not only what had waited in it', async () => {
+test('a read after a reconnect returns all missed changes, not only the first ones', async () => {
   let hear = (_added: string[], _fromCache: boolean) => {};
   vi.mocked(onSnapshot).mockImplementation((...[, , tell]: unknown[]) => {
     hear = (added, fromCache) =>

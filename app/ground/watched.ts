@@ -12,103 +12,105 @@ import {
 import { type Row, readAsOf } from './bulk';
 import { readAhead } from './hand-over';
 import { inOrder } from './in-order';
-import { whenAtRest } from './rest';
+import { whenIdle } from './rest';
 import { type Selection, select } from './selection';
 import { separateClient } from './side-client';
 import { inTime, NoAnswer, pause } from './silence';
 import { connectWhileSeen } from './while-seen';
 import { writesAreSent } from './writing';
 
-/** A record, and where it lies. */
+/** A record with its path. */
 export interface Found<T> extends Row<T> {
   path: string;
 }
 
-/** A question that stays open: all that it finds comes once, and from then on what changes. */
+/** An open query: it first delivers all records, and then their changes. */
 interface Watch {
   question: string;
-  /** By their paths. */
+  /** By path. */
   records: Map<string, Found<unknown>>;
-  /** When they were read, until they are followed: to take in thousands keeps the page busy, and waits until nobody touches it. */
+  /**
+   * When the records were read (`performance.now()`), until the listener starts. It waits until the user pauses, since
+   * loading thousands of records blocks the page.
+   */
   readAt?: number;
-  /** Whether the server has been asked to tell of changes by now. */
+  /** Whether the listener has started. */
   isFollowed: boolean;
-  /** Whether the server has confirmed them. While the network is gone, nobody does. */
+  /** Whether the server has confirmed the records. Without a network it cannot. */
   isCurrent: boolean;
-  /** Who waits for that. */
+  /** The callers that wait for `isCurrent`. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
 }
 
 const watches = new Map<string, Watch>();
 
-const readers = new Map<string, (() => void)[]>();
+const listeners = new Map<string, (() => void)[]>();
 
-/** Tells whenever something has changed in what is read under a name. */
+/** Calls `tell` whenever something changes in the records that are read under this name. */
 export const whenWatchedChanges = (name: string, tell: () => void) =>
-  void readers.set(name, [...(readers.get(name) ?? []), tell]);
+  void listeners.set(name, [...(listeners.get(name) ?? []), tell]);
 
-/** It keeps nothing on this device: to store thousands of records would keep the page busy for seconds. */
+/** It has no cache: storing thousands of records would block the page for seconds. */
 let client: Promise<Firestore> | undefined;
 
 async function openClient() {
   const opened = await separateClient();
-  // Elsewhere a connection costs nothing, and to come back may cost what has been read.
+  // With https a connection costs nothing, but after reconnecting the records may have to be read again.
   if (location.protocol === 'http:') connectWhileSeen(opened);
   return opened;
 }
 
 /**
- * Ends when all has arrived that has changed until now: the server tells it before it answers. A connection that stands open
- * may be dead, as on a device that wakes up, and what came over it long ago would pass for the present.
+ * Resolves once all earlier changes have arrived: the server sends them before it answers this read. A connection may
+ * be dead without showing it, as on a device that wakes up, and old records would pass for current ones.
  */
-async function hearNews() {
-  // Without an answer the package says of every question that the server is lost.
+async function flushMissedChanges() {
+  // If there is no answer, the package marks all queries as not confirmed.
   await getDocFromServer(doc(await client!, 'system_control/config')).catch(() => {});
-  await pause(TOLD_TO_ALL);
+  await pause(DISPATCH_TIME);
 }
 
-/** The package tells those who listen one after the other. */
-const TOLD_TO_ALL = 50;
+/** The package calls its listeners one after the other. This is enough for all of them, in ms. */
+const DISPATCH_TIME = 50;
 
-/** A slow line needs its time for thousands of records. */
-const LONGEST_READ = 45_000;
+/** In ms. A slow line needs time for thousands of records. */
+const READ_TIMEOUT = 45_000;
 
-/** The parts of one screen ask for the same of all stores: it is read for them once. */
-const ONE_LOOK = 1000;
+/** Parts of one screen that need the same records of all stores within this time share one read, in ms. */
+const SHARED_READ_TIME = 1000;
 
 /**
- * Reads thousands of records for who looks at them again and again, such as the day of the whole company: within a visit
- * each is read once, and again when it has changed. Under a name there is one question at a time; the next one ends it.
- * Whole collections come in the order of their names. Until it is followed, what was read counts for `goodFor` milliseconds.
- * Without a network it fails.
+ * Reads thousands of records that a screen needs again and again: all of them once, and later only the changes. There
+ * is one query per `name`: a different one ends it. Until its listener has started, records older than `goodFor` ms are
+ * read again. Whole collections are sorted by path. Fails without a network.
  */
 export async function readWatched<T>(
   name: string,
   selection: Selection<T>,
-  goodFor = selection.everywhere ? ONE_LOOK : 0,
+  goodFor = selection.everywhere ? SHARED_READ_TIME : 0,
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   const { from, where: conditions, ...rest } = selection;
   const question = JSON.stringify([selection.everywhere ? from.id : from.path, conditions, rest]);
   let mine = watches.get(name);
-  // Until they are followed, it is quicker to read them once more.
+  // Until the listener has started, it is faster to read everything again.
   const isOld = mine?.readAt !== undefined && performance.now() - mine.readAt >= goodFor;
   if (mine?.question !== question || isOld) {
     mine?.end();
     mine = watch(name, question, selection);
   } else if (mine.isFollowed) {
-    // What a connection that comes back brings first may be as old as its loss.
-    await inTime(current(mine), 'nothing changed', LONGEST_READ);
-    await inTime(hearNews(), 'nothing changed', LONGEST_READ);
+    // The first results after a reconnect may be as old as the interruption, so ask for newer changes as well.
+    await inTime(untilCurrent(mine), 'nothing changed', READ_TIMEOUT);
+    await inTime(flushMissedChanges(), 'nothing changed', READ_TIMEOUT);
   }
-  await inTime(current(mine), 'nothing changed', LONGEST_READ);
+  await inTime(untilCurrent(mine), 'nothing changed', READ_TIMEOUT);
   const found = [...mine.records.values()] as Found<T>[];
   return conditions ? found : found.sort((one, other) => inOrder(one.path, other.path));
 }
 
-const current = (mine: Watch) =>
+const untilCurrent = (mine: Watch) =>
   new Promise<void>((answered, refused) => {
     if (mine.isCurrent) answered();
     else mine.waiting.push({ answered, refused });
@@ -121,14 +123,17 @@ function asQuery<T>(database: Firestore, selection: Selection<T>): Query<T> {
   return select({ ...selection, from } as Selection<T>);
 }
 
-/** Reads all there is, or all since a moment, past the client that follows it later. Other questions wait for that one. */
+/**
+ * Reads all records, or all since a moment, with the lite client: the listening client would block other queries.
+ * Returns `undefined` for any other selection.
+ */
 async function readFirst<T>(
   selection: Selection<T>,
 ): Promise<{ rows: Found<T>[]; handOver?(database: Firestore): Promise<void> } | undefined> {
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  // What lies in hundreds of collections is read again: to take it in would keep the page busy for longer than that.
+  // Handing over records from hundreds of collections would block the page for longer than reading them again.
   if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;
@@ -167,35 +172,35 @@ function watch<T>(name: string, question: string, selection: Selection<T>): Watc
   let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
-    // The first answer has all there is. What was read ahead and deleted since is not among it, and no change tells of it.
+    // The first result is complete, but does not report what was deleted since `readFirst`.
     if (!isHeard) mine.records.clear();
     isHeard = true;
     changes.forEach(take);
     mine.isCurrent = !found.metadata.fromCache;
     if (mine.isCurrent) answer();
-    if (changes.length) for (const tell of readers.get(name) ?? []) tell();
+    if (changes.length) for (const tell of listeners.get(name) ?? []) tell();
   };
   const begin = async () => {
     client ??= openClient();
     client.catch(() => {
       client = undefined;
     });
-    // What is asked most of is there at once, and goes to the client that follows it when nobody waits.
+    // Return the most common selections at once, and hand them to the listening client when the user pauses.
     const ahead = await readFirst(selection);
     if (ahead) {
       for (const row of ahead.rows) mine.records.set(row.path, row);
       mine.readAt = performance.now();
       mine.isCurrent = true;
       answer();
-      await whenAtRest();
+      await whenIdle();
       mine.readAt = undefined;
       mine.isCurrent = false;
     }
     const database = await client;
     if (isWanted()) await ahead?.handOver?.(database);
-    // Without the metadata, the server's word would go unheard wherever nothing has changed.
     if (!isWanted()) return;
     mine.isFollowed = true;
+    // Without metadata changes, the listener would not fire when the server only confirms the records.
     stop = onSnapshot(asQuery(database, selection), { includeMetadataChanges: true }, hear, fail);
   };
   begin().catch(fail);

@@ -1,41 +1,39 @@
 import type { FirestoreSettings } from 'firebase/firestore';
 
 /*
- * What WebKit needs otherwise: the engine of Safari, and of every browser on an iPad or iPhone, whatever it is called. Has to be
- * there before a page stores anything.
+ * Workarounds for WebKit, the engine of every browser on an iPad or iPhone. Import this before the page stores
+ * anything.
  */
 
-/** No other engine says so. Unit tests have no browser at all. */
+/** No other engine has this vendor. Unit tests have no browser. */
 export const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
 
 /**
- * How a client listens to its server there. The engine keeps the end of what arrives to itself until more comes, as long as the answer
- * stays open: the package would hear of everything 10 to 30 seconds late. So each answer ends with what it has to say.
+ * WebKit holds back the end of a streamed response until more data arrives, so the package would receive each change 10
+ * to 30 seconds late. With long polling, each response ends after its data.
  */
-export const listening: FirestoreSettings = isWebKit ? { experimentalForceLongPolling: true } : {};
+export const longPollingInWebKit: FirestoreSettings = isWebKit ? { experimentalForceLongPolling: true } : {};
 
-/**
- * Opens the print dialog for this page. Asked for in the usual way, the engine waits until nothing is being loaded, and a page always
- * listens to its server.
- */
+/** In WebKit, `window.print()` waits until nothing is loading, but the page always has an open request. */
 export const openPrintDialog = () => void (isWebKit ? document.execCommand('print') : window.print());
 
-if (isWebKit) endStoringWithThePage();
+if (isWebKit) abortTransactionsOnLeave();
 
 /**
- * A page that is left stays in memory for the way back, and with it what it was just storing, unfinished: every other page of the
- * application, the next one in the same tab included, would wait for that for good.
+ * WebKit keeps a page that the user has left in memory, with its unfinished transactions: all other pages of the
+ * application would wait for them for ever.
  */
-function endStoringWithThePage() {
+function abortTransactionsOnLeave() {
   const open = new Set<IDBTransaction>();
   const begin = IDBDatabase.prototype.transaction;
   let isLeft = false;
-  IDBDatabase.prototype.transaction = function (...what) {
+  IDBDatabase.prototype.transaction = function (...args) {
     if (isLeft) throw new DOMException('The page has been left.', 'InvalidStateError');
-    const begun = begin.apply(this, what);
-    open.add(begun);
-    for (const end of ['complete', 'abort']) begun.addEventListener(end, () => open.delete(begun));
-    return begun;
+    const transaction = begin.apply(this, args);
+    open.add(transaction);
+    for (const end of ['complete', 'abort'])
+      transaction.addEventListener(end, () => open.delete(transaction));
+    return transaction;
   };
   addEventListener(
     'pagehide',
@@ -45,7 +43,7 @@ function endStoringWithThePage() {
         try {
           transaction.abort();
         } catch {
-          // It was about to end by itself.
+          // It has just finished by itself.
         }
       }
     },
@@ -54,40 +52,41 @@ function endStoringWithThePage() {
 }
 
 /**
- * Ends once this page has lost what it keeps on the device: the engine takes it from pages in the background. No record can be saved
- * then, and nothing new arrives, for as long as the page is open.
+ * Resolves once WebKit has closed the database of this page, as it does in the background. Until the page reloads, it
+ * can neither save nor receive anything.
  */
 export const untilStorageIsLost = () =>
   new Promise<void>((lost) => {
-    const hold = (failed: (() => void) | null) => {
-      const asked = indexedDB.open('zelu_sign_of_storage');
-      asked.onerror = failed;
-      asked.onsuccess = () => {
-        // A connection that nothing holds is thrown away, and tells of nothing.
-        Object.assign(globalThis, { signOfStorage: asked.result });
-        asked.result.onclose = () => hold(lost);
+    const openConnection = (failed: (() => void) | null) => {
+      const request = indexedDB.open('zelu_sign_of_storage');
+      request.onerror = failed;
+      request.onsuccess = () => {
+        // Keep a reference: a connection that is garbage-collected never fires `close`.
+        Object.assign(globalThis, { signOfStorage: request.result });
+        request.result.onclose = () => openConnection(lost);
       };
     };
-    if (isWebKit) hold(null);
+    if (isWebKit) openConnection(null);
   });
 
-const RESERVE = 'zelu_reserve';
+const RESERVE_NAME = 'zelu_reserve';
 
-/** To delete a record takes 80 KB: enough for a long day without a network. */
-const ENOUGH = 5 * 1024 ** 2;
+/** In bytes. Deleting a record takes 80 KB, so this is enough for a long day without a network. */
+const RESERVE_SIZE = 5 * 1024 ** 2;
 
 /**
- * Keeps some room for a device that becomes full. There the engine has none even to delete something, and what has arrived at the
- * server would be sent again and again, over what colleagues have changed since.
+ * Reserves some space for when the device is full. WebKit then cannot even delete anything: writes that have arrived
+ * would stay in the queue, be sent again and again, and overwrite colleagues' changes.
  */
 export function keepReserve() {
   if (!isWebKit) return;
-  const asked = indexedDB.open(RESERVE);
-  asked.onupgradeneeded = () => asked.result.createObjectStore('room').put(new Uint8Array(ENOUGH), 0);
-  asked.onsuccess = () => asked.result.close();
+  const request = indexedDB.open(RESERVE_NAME);
+  request.onupgradeneeded = () =>
+    request.result.createObjectStore('room').put(new Uint8Array(RESERVE_SIZE), 0);
+  request.onsuccess = () => request.result.close();
 }
 
-export const giveReserveUp = () => deleteDatabase(RESERVE);
+export const freeReserve = () => deleteDatabase(RESERVE_NAME);
 
 export const deleteDatabase = (name: string) =>
   new Promise((done) => {

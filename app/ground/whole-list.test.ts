@@ -16,7 +16,7 @@ const found = (ids: string, fromCache: boolean) =>
     docs: [...ids].map((id) => ({ id, data: () => ({}), metadata: { hasPendingWrites: false } })),
   }) as unknown as QuerySnapshot<object>;
 
-/** What this device has stored. */
+/** The content of `localStorage`. */
 const stored = new Map<string, string>();
 
 beforeEach(() => {
@@ -32,7 +32,7 @@ const readsAhead = (ids: string, handOver = async () => {}) =>
     .mocked(readAhead)
     .mockResolvedValue({ rows: [...ids].map((id) => ({ id, path: `sheets/${id}`, data: {} })), handOver });
 
-test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
+test('an incomplete cache never replaces the list, which is read ahead until it is stored', async () => {
   readsAhead('abc');
   const shown: string[] = [];
   const visit = () => wholeList(source, (records) => shown.push(records.map(({ id }) => id).join('')));
@@ -50,7 +50,7 @@ test('the part of a list that a device remembers never takes the place of the wh
   expect(readAhead).toHaveBeenCalledTimes(2);
 });
 
-test('records that a device has read one by one are no list', () => {
+test('records that were read one by one do not count as the whole list', () => {
   const areWhole: boolean[] = [];
   const list = wholeList(source, (_, isWhole) => areWhole.push(isWhole));
   list.hear(found('a', true));
@@ -63,7 +63,7 @@ test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },
 ])(
-  'what somebody deletes before a list is followed is gone at once where it was handed over ($handedOver)',
+  'a record deleted before the listener starts is gone at once if handed over: $handedOver',
   async ({ handedOver, shown }) => {
     readsAhead('abc', async () => {
       if (!handedOver) throw new Error('The device is full.');
@@ -77,7 +77,7 @@ test.each([
   },
 );
 
-test('what was read ahead brings nothing back that was deleted before another tab has stored the list', async () => {
+test('a list that another tab has stored is not handed over, so deleted records stay deleted', async () => {
   const handOver = vi.fn(async () => {});
   readsAhead('abc', handOver);
   const heard: string[] = [];

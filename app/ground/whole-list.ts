@@ -4,29 +4,28 @@ import { isDeviceFull, isInMemory } from './full-device';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
 import { isAnswer, type Listed, withId } from './reading';
-import { whenAtRest } from './rest';
+import { whenIdle } from './rest';
 import { pause } from './silence';
 
-/** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */
-const PATIENCE = 6000;
+/** How long the first visit to a list waits for its records before it uses the cache, in ms. */
+const FIRST_READ_TIMEOUT = 6000;
 
-/** More than these keep a slow tablet from answering while the caching client stores them. */
-const UNNOTICED = 300;
+/** Storing more records than this makes a slow tablet unresponsive. */
+const MAX_STORED_UNNOTICED = 300;
 
 /**
- * Takes in the whole of a collection that may have hundreds of records. What a device follows, it stores, and a slow tablet
- * needs seconds for that: on its first visit to a list it reads them past the caching client, shows them, and gives them to
- * that client afterwards.
+ * For collections with hundreds of records, which a slow tablet needs seconds to store. On a device's first visit the
+ * lite client reads them, the screen shows them, and the caching client gets them afterwards.
  */
 export function wholeList<T>(
   source: CollectionReference<T>,
   take: (records: Listed<T>[], isWhole: boolean, isCurrent: boolean) => void,
 ) {
-  /** Set on this device as soon as it has stored the whole list. */
+  /** Key in `localStorage`, set once the cache has the whole list. */
   const mark = `stored ${source.path}`;
   const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
-  /** Whether the caching client has had the whole list: from the server, or from here. */
+  /** Whether the caching client has had the whole list, from the server or from `store`. */
   let isWhole = false;
   let known = 0;
 
@@ -47,18 +46,17 @@ export function wholeList<T>(
   }
 
   return {
-    /** Reads the list where this device has never stored it. */
+    /** Reads the list with the lite client, unless the cache has it. */
     async readAhead() {
-      if (!isStored()) await Promise.race([read(), pause(PATIENCE)]);
+      if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Stores what was read ahead, hundreds of records when nobody is waiting. Whoever follows the list afterwards hears what
-     * has changed since. Where another tab has stored it meanwhile, nothing is brought back that was deleted before that: this
-     * device would show it for good.
+     * Gives the records to the caching client; hundreds of them only when the user pauses. If another tab has stored
+     * the list meanwhile, records that were deleted since would come back for good.
      */
     async store() {
       if (!ahead) return;
-      if (known > UNNOTICED) await whenAtRest();
+      if (known > MAX_STORED_UNNOTICED) await whenIdle();
       try {
         if (!isStored()) await ahead.handOver(db);
         isWhole = true;
@@ -66,24 +64,24 @@ export function wholeList<T>(
         console.info(error);
       }
     },
-    /** Hears what the caching client finds. Until it has had the whole list, that may be a part of it. */
+    /** Takes a result of the caching client. It may be incomplete until the client has had the whole list. */
     hear(found: QuerySnapshot<T>) {
       isWhole ||= !found.metadata.fromCache;
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;
       if ((isWhole || known) && !isDeviceFull()) localStorage.setItem(mark, 'true');
       take(
         found.docs.map(withId),
-        // What was added here without a network, or read by itself, is no list yet.
+        // Records that were added offline or read one by one are not the whole list.
         isWhole || known > 0 || isStored(),
         !found.metadata.fromCache,
       );
     },
-    /** Whether this device knows the whole list by now. */
+    /** Whether this device has the whole list. */
     isKnown: () => isWhole || isStored(),
   };
 }
 
-/** Follows such a list of the open store, in a slot. */
+/** Listens to such a list of the open store, in a slot. */
 export async function followList<T>(
   slot: string,
   source: CollectionReference<T>,

@@ -13,22 +13,22 @@ import {
   type Transaction,
   waitForPendingWrites,
 } from 'firebase/firestore';
-import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered, untilKnown } from './arrival';
+import { isAnswerPending, isNoAnswer, retryUntilAnswered, trackAnswer, waitForAnswers } from './arrival';
 import { isServerThere } from './connection';
 import { db } from './database';
 import { isDeviceFull, isInMemory } from './full-device';
-import { forgetKept, keptSince, noteKept } from './kept-here';
+import { clearPendingMark, pendingSince, setPendingMark } from './kept-here';
 import { divided } from './portions';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, NoAnswer, pause, soon } from './silence';
+import { inTime, NoAnswer, pause, withLocalFallback } from './silence';
 
 /**
- * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
- * is queued does not settle until the server has answered; `refused` hears of a refusal also when it comes late.
+ * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. A queued write
+ * settles only when the server answers. `refused` is called with its error, even if the refusal comes later.
  */
 export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
-  const sent = (isInMemory() ? untilServerHasIt(write) : write).then(
+  const sent = (isInMemory() ? confirmedByServer(write) : write).then(
     () => true,
     (error) => {
       refused(error);
@@ -38,167 +38,161 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   unsent.add(sent);
   sent.finally(() => {
     unsent.delete(sent);
-    // What needs the network fails without one, and says nothing of what an earlier visit has left here.
-    if (keptSince()) forgetOnceSent();
+    // Writes of an earlier visit may still be queued, so the mark goes only with the last of them.
+    if (pendingSince()) clearMarkOnceSent();
   });
   if (isInMemory()) return sent;
-  return soon(sent, async () => {
-    keepRoom();
-    noteKept();
-    await allIsAnswered();
-    await earlierWritesAreKept();
+  return withLocalFallback(sent, async () => {
+    requestPersistence();
+    setPendingMark();
+    await waitForAnswers();
+    await earlierWritesAreStored();
     return true;
   });
 }
 
-/**
- * Fails on a full device without a network: what is entered would stand in all lists there, and be gone with the page. A photo that
- * still finds room would wait for its record for good.
- */
-export async function needsRoomOrServer() {
+/** On a full device without a network, a record would be lost with the page, and its photo would wait for ever. */
+export async function failIfFullAndOffline() {
   if (isDeviceFull() && !isServerThere()) throw new DOMException('The device is full.', 'QuotaExceededError');
 }
 
-/** On a full device a record that waits is lost with the page. */
-const untilServerHasIt = (write: Promise<unknown>) =>
-  inTime(untilAnswered(write), 'unknown').catch((error) => {
+/** On a full device a pending write is lost with the page, so wait for the server. */
+const confirmedByServer = (write: Promise<unknown>) =>
+  inTime(trackAnswer(write), 'unknown').catch((error) => {
     throw error instanceof NoAnswer ? new NoAnswer('unknown', write) : error;
   });
 
 const unsent = new Set<Promise<boolean>>();
 
-/** Whatever has saved it, be it a tab that is closed by now: once the server has answered to all, nothing waits here. */
-export const forgetOnceSent = () =>
-  waitForPendingWrites(db).then(() => unsent.size || forgetKept(), console.info);
+/** The queue is shared by all tabs, even closed ones: the mark goes when the server has answered all writes. */
+export const clearMarkOnceSent = () =>
+  waitForPendingWrites(db).then(() => unsent.size || clearPendingMark(), console.info);
 
-let isRoomKept = false;
+let isPersistenceRequested = false;
 
-/** A browser that runs out of room clears whole sites away, with all that has not left yet, unless it was asked not to. */
-function keepRoom() {
-  if (!isRoomKept) navigator.storage?.persist?.().catch(console.warn);
-  isRoomKept = true;
+/** A browser that runs out of space deletes whole sites with their pending writes, unless the page asks it not to. */
+function requestPersistence() {
+  if (!isPersistenceRequested) navigator.storage?.persist?.().catch(console.warn);
+  isPersistenceRequested = true;
 }
 
-/** Whether something that was saved here still waits for its answer. */
-export const isSaving = () => unsent.size > 0 || isAnswerAwaited();
+/** Whether anything that was saved on this page still waits for its answer. */
+export const isSaving = () => unsent.size > 0 || isAnswerPending();
 
-/**
- * Ends when the server has answered to all that has been saved here: whoever asks it for many records wants those of a moment
- * ago among them. A slow line is not waited for.
- */
+/** Resolves once the server has answered this page's writes, so that a query finds them, or after 1.5 seconds. */
 export const writesAreSent = () => Promise.race([Promise.all(unsent), pause(1500)]);
 
-/** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
-const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
+/** The package works in order: when a read of its cache ends, even without a result, all earlier writes are stored. */
+const earlierWritesAreStored = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
 /**
- * So many documents can be written in one commit. A cloud project looks up the writer's role for each of them anew, 20 times
- * at most, and the mark of the change is one of them. Two copies of a record stay together.
+ * Documents per commit. For each of them a cloud project looks up the user's role, 20 times at most, and the mark of a
+ * change is one, too. An even number keeps the two copies of a record together.
  */
-export const MOST_TOGETHER = 18;
+export const MAX_BATCH_SIZE = 18;
+
+/** Splits what is too much for one commit. `read` is how many documents each commit only reads: they count as well. */
+export const inBatches = <T>(things: T[], read = 0): T[][] => divided(things, MAX_BATCH_SIZE - read);
+
+/** How long after a change without an answer the server is asked whether it has arrived, in ms. */
+const CONFIRMATION_DELAY = 3000;
+
+/** Attempts of a transaction that collides with others. On a busy evening the usual five are not enough. */
+const MAX_ATTEMPTS = 15;
 
 /**
- * Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. A document that
- * each commit only reads takes the room of one that it writes.
+ * Returns which attempt of a change has arrived, if any, counted from 0: for callers that got no answer, or whose page
+ * has reloaded. `mark` is the path that the change received.
  */
-export const inPortions = <T>(things: T[], read = 0): T[][] => divided(things, MOST_TOGETHER - read);
-
-/** After so long without an answer, the server is asked whether a change has arrived. */
-const ONCE_MORE = 3000;
-
-/** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
-const MANY_AT_ONCE = 15;
-
-/**
- * Which try of a change has arrived, if any so far: for whoever got no answer, and may have started the page anew since.
- * Tries are counted from 0; `mark` is what the change was given.
- */
-export async function arrivedTry(mark: string): Promise<number | undefined> {
+export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);
   const arrived = (await inTime(getDocFromServer(record))).data();
   if (arrived) deleteDoc(record).catch(console.warn);
   return arrived?.prova;
 }
 
-/** A change, and what came of each try. A mark (idempotency key) stored with it says which of them has arrived. */
+/** A mark (idempotency key) is stored with the change, and tells which of its attempts has arrived. */
 interface Change<T> {
-  /** Whoever has not signed in has no place for one. */
+  /** Missing without a signed-in user, who owns the marks. */
   mark?: DocumentReference;
   isMarked: boolean;
   outcomes: T[];
 }
 
-/** Changes that got no answer, by what was asked for: until it is known that one has arrived, the same means the same one. */
-const undecided = new Map<string, Change<unknown>>();
+/** Changes without an answer, by what the user asked for: asking again continues the same change. */
+const unconfirmedChanges = new Map<string, Change<unknown>>();
 
-function changeFor<T>(asked: string): Change<T> {
+function changeFor<T>(key: string): Change<T> {
   const user = auth.currentUser?.uid;
   const mark = user ? doc(collection(db, 'users', user, 'modifiche')) : undefined;
-  const wanted = { mark, isMarked: false, outcomes: [], ...undecided.get(asked) } as Change<T>;
-  if (wanted.isMarked) undecided.set(asked, wanted);
+  const wanted = { mark, isMarked: false, outcomes: [], ...unconfirmedChanges.get(key) } as Change<T>;
+  if (wanted.isMarked) unconfirmedChanges.set(key, wanted);
   return wanted;
 }
 
 /**
- * Changes records as the server has them at this moment, so that what two people do at once is kept of both. It takes
- * a network: without one, and with a silent server, it fails within seconds. (Transaction, conflict, retry)
+ * Runs a transaction on the server's current data: if two users change a record at once, both changes are kept. Without
+ * a network or an answer it rejects within seconds.
  *
- * It counts once, also where its answer is lost and the client tries again by itself. `asked` says what somebody wants:
- * asked for again before anybody knows whether it has arrived, it is still the same change, and has the outcome of the try
- * that did. Under the same number of a form that numbers what it sends it always is.
+ * The change is made only once, even if its answer is lost. `asked` says what the user wants: if they repeat it before
+ * the outcome is known, it is still the same change, and returns the result of the attempt that arrived. Set
+ * `isNumbered` if `asked` contains the number of a submission: a repeat is then always the same change.
  */
 export const changeOnServer = <T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   asked?: unknown,
   isNumbered = false,
-): Promise<T> => untilAnswered(sendChange(change, asked, isNumbered));
+): Promise<T> => trackAnswer(sendChange(change, asked, isNumbered));
 
 async function sendChange<T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
-  wish: unknown,
+  asked: unknown,
   isNumbered: boolean,
 ): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const asked = wish ? JSON.stringify([auth.currentUser?.uid, wish]) : '';
-  const wanted = changeFor<T>(asked);
+  const key = asked ? JSON.stringify([auth.currentUser?.uid, asked]) : '';
+  const wanted = changeFor<T>(key);
   const client = await sideClient();
   let isGivenUp = false;
   const attempt = async (transaction: Transaction) => {
     const outcome = await changeOnce(client, transaction, change, wanted);
-    // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
+    // The package retries by itself. The user may have sent a newer version by now, which must not be overwritten.
     if (isGivenUp) throw new NoAnswer('nothing changed');
     return outcome;
   };
   try {
-    const outcome = await inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown');
+    const outcome = await inTime(runTransaction(client, attempt, { maxAttempts: MAX_ATTEMPTS }), 'unknown');
     if (wanted.isMarked) deleteDoc(wanted.mark!).catch(console.warn);
-    undecided.delete(asked);
+    unconfirmedChanges.delete(key);
     return outcome;
   } catch (error) {
     isGivenUp = true;
     if (error instanceof NoAnswer) {
       leaveSideClient();
-      // Before it has its mark, nothing has left this device.
+      // Without its mark, the change has never been sent.
       if (wanted.mark && !wanted.isMarked) throw new NoAnswer('nothing changed');
     }
-    if (!wanted.isMarked || !isSilence(error as Error)) throw error;
-    if (!asked) throw new NoAnswer('unknown');
-    undecided.set(asked, wanted);
-    const later = isNumbered ? undefined : arrival(asked, wanted);
-    // Not everybody waits for it.
+    if (!wanted.isMarked || !isNoAnswer(error as Error)) throw error;
+    if (!key) throw new NoAnswer('unknown');
+    unconfirmedChanges.set(key, wanted);
+    const later = isNumbered ? undefined : confirmArrival(key, wanted);
+    // Callers may ignore `later`: a rejection must not count as unhandled.
     later?.catch(() => {});
     throw new NoAnswer('unknown', later);
   }
 }
 
-/** Ends when the server says that a change has arrived, and fails where it has not. Asked for again, it is told of there. */
-async function arrival(asked: string, wanted: Change<unknown>) {
-  await pause(ONCE_MORE);
-  const found = await untilKnown(async () => (await inTime(getDocFromServer(wanted.mark!))).exists());
-  if (undecided.get(asked) !== wanted) await new Promise(() => {});
-  // It may still be on its way: asked for again, it stays the same one.
+/**
+ * Resolves once the server says that a change has arrived, and rejects if it has not. If the user has asked for it
+ * again, that request reports the outcome, and this promise stays pending.
+ */
+async function confirmArrival(key: string, wanted: Change<unknown>) {
+  await pause(CONFIRMATION_DELAY);
+  const found = await retryUntilAnswered(async () => (await inTime(getDocFromServer(wanted.mark!))).exists());
+  if (unconfirmedChanges.get(key) !== wanted) await new Promise(() => {});
+  // It may still arrive, so keep it in `unconfirmedChanges`: the same request then continues it.
   if (!found) throw new NoAnswer('nothing changed');
-  undecided.delete(asked);
+  unconfirmedChanges.delete(key);
   deleteDoc(wanted.mark!).catch(console.warn);
 }
 
@@ -210,7 +204,7 @@ async function changeOnce<T>(
 ): Promise<T> {
   const { mark, outcomes, isMarked } = wanted;
   let writes = false;
-  const own = throughClient(client, transaction, () => {
+  const own = bindToClient(client, transaction, () => {
     writes = true;
   });
   const arrived = isMarked ? (await own.get(mark!)).data() : undefined;
@@ -223,33 +217,33 @@ async function changeOnce<T>(
   return outcome;
 }
 
-/** A transaction of another client that takes the page's own references, and asks no question for ever. */
-function throughClient(client: Firestore, transaction: Transaction, writing: () => void): Transaction {
-  const there = ({ path, converter }: DocumentReference) => {
+/** Lets a transaction of another client use the page's own references, and limits the time of its reads. */
+function bindToClient(client: Firestore, transaction: Transaction, onWrite: () => void): Transaction {
+  const inClient = ({ path, converter }: DocumentReference) => {
     const place = doc(client, path);
     return converter ? place.withConverter(converter) : place;
   };
   const own = {
-    get: (record: DocumentReference) => inTime(transaction.get(there(record))),
+    get: (record: DocumentReference) => inTime(transaction.get(inClient(record))),
     set(record: DocumentReference, ...rest: [DocumentData, SetOptions]) {
-      writing();
-      transaction.set(there(record), ...rest);
+      onWrite();
+      transaction.set(inClient(record), ...rest);
       return own;
     },
     update(record: DocumentReference, ...rest: [DocumentData]) {
-      writing();
-      transaction.update(there(record), ...rest);
+      onWrite();
+      transaction.update(inClient(record), ...rest);
       return own;
     },
     delete(record: DocumentReference) {
-      writing();
-      transaction.delete(there(record));
+      onWrite();
+      transaction.delete(inClient(record));
       return own;
     },
   };
   return own as unknown as Transaction;
 }
 
-/** Merges fields into a record that counts for everybody: now, or not at all. */
+/** Merges fields into a shared record on the server. Without a network it fails. */
 export const mergeOnServer = <T>(record: DocumentReference<T>, fields: PartialWithFieldValue<T>) =>
   changeOnServer(async (transaction) => void transaction.set(record, fields, { merge: true }));

@@ -1,7 +1,7 @@
 import { initializeApp } from 'firebase/app';
 import { setCompanyZone } from '../ground/clock';
 import { openQuickReader } from '../ground/quick-reader';
-import { askForAnswer } from '../ground/server-answer';
+import { pingServer } from '../ground/server-answer';
 import { readSettings, type Settings } from '../ground/settings';
 import { untilItWorks } from './perseverance';
 
@@ -13,7 +13,7 @@ export async function connect() {
   settings = await untilItWorks(readSettings);
   setCompanyZone(settings.zone);
   // Phones are wrong about the hour more often than tablets, and the kitchen cooks first what was ordered first.
-  untilItWorks(() => askForAnswer(settings.own), console.info);
+  untilItWorks(() => pingServer(settings.own), console.info);
   initializeApp(settings.project);
   reader = openQuickReader(settings);
 }

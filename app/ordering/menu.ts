@@ -1,4 +1,5 @@
 import {
+  asBoolean,
   asEntries,
   asEntry,
   asLine,
@@ -8,7 +9,6 @@ import {
   asPrice,
   asStory,
   asTexts,
-  asTruth,
   changeable,
   filled,
   isUnknown,
@@ -65,7 +65,7 @@ export function changeableMenu(stored: unknown) {
 function categoryFrom(stored: unknown): Category | undefined {
   const category = asEntry<Partial<Category>>(stored, {
     nomi_precedenti: asTexts,
-    is_ayce: asTruth,
+    is_ayce: asBoolean,
     prezzo_formula: asPrice,
     extra: extrasFrom,
   });
@@ -86,7 +86,7 @@ function dishFrom(stored: unknown): Dish | undefined {
     descrizione_menu: asStory,
     ingredienti_essenziali: asTexts,
     componibile: composedFrom,
-    esaurito: asTruth,
+    esaurito: asBoolean,
     scorta_limite: asMeasure,
   });
   if (!dish) return;
@@ -99,7 +99,7 @@ function dishFrom(stored: unknown): Dish | undefined {
 }
 
 /** Older menus hold the word in place of the value. */
-export const isOffered = (isEnabled: boolean | string | undefined) => asTruth(isEnabled) !== false;
+export const isOffered = (isEnabled: boolean | string | undefined) => asBoolean(isEnabled) !== false;
 
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
 

@@ -1,4 +1,5 @@
 import {
+  asBoolean,
   asDay,
   asEntries,
   asEntry,
@@ -12,7 +13,6 @@ import {
   asPieces,
   asPrice,
   asStory,
-  asTruth,
   asWhen,
   asWords,
   settle,
@@ -193,8 +193,8 @@ export function orderFrom(stored: object): Order {
     indirizzo_piano: asLine,
     indirizzo_note: asStory,
     timestamp_eliminazione: asMoment,
-    forza_chiamata_asporto: asTruth,
-    cestinato: asTruth,
+    forza_chiamata_asporto: asBoolean,
+    cestinato: asBoolean,
     incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
   // Where nobody has paid yet, others leave them empty.
@@ -239,9 +239,9 @@ function lineFrom(stored: object): OrderLine {
     ayce_formula: asKey,
     posti_formula: asPieces,
     chiamata_sola: asPieces,
-    is_ayce_item: asTruth,
-    is_ayce_drink_inclusa: asTruth,
-    pagato_online: asTruth,
+    is_ayce_item: asBoolean,
+    is_ayce_drink_inclusa: asBoolean,
+    pagato_online: asBoolean,
   });
   // Where nothing was added, others leave them empty.
   if (!line.extra_aggiunti) delete line.extra_aggiunti;
@@ -283,7 +283,7 @@ const asKey = (stored: unknown) => {
 };
 
 const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
-  const entry = asEntry<FormulaEntry>(stored, { pagato_online: asTruth });
+  const entry = asEntry<FormulaEntry>(stored, { pagato_online: asBoolean });
   return (
     entry && {
       ...entry,
@@ -313,7 +313,9 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
       righe: asEntries(righe, asPieces),
       formule: asMapOf(formule, (entry) => {
         const formula = asMap<Checkout['formule'][string]>(entry);
-        return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
+        return (
+          formula && { importo: amountIn(formula.importo), segnata: asBoolean(formula.segnata) === true }
+        );
       }),
       coperti: amountIn(coperti),
       ...paidCharge(costo_coperto),
@@ -332,7 +334,7 @@ const receivedFrom = (stored: unknown): Received => {
   return {
     online: asNumber(online) ?? 0,
     cassa: asNumber(cassa) ?? 0,
-    ...(asTruth(segnato) && { segnato: true }),
+    ...(asBoolean(segnato) && { segnato: true }),
   };
 };
 

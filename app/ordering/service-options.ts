@@ -1,4 +1,4 @@
-import { asLine, asNumber, asPrice, asText, asTruth, isUnknown, settle } from '../ground/stored';
+import { asBoolean, asLine, asNumber, asPrice, asText, isUnknown, settle } from '../ground/stored';
 import { arrivedCheckouts, type Billed, exact } from './account';
 import { asCollected, type Order } from './order';
 
@@ -59,14 +59,14 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
     timeout: asNumber,
     costo_coperto: asPrice,
-    menu_digitale_attivo: asTruth,
-    self_order_attivo: asTruth,
-    comande_spento: asTruth,
-    richiedi_apertura_tavolo: asTruth,
-    pay_cassa: asTruth,
-    pay_stripe: asTruth,
+    menu_digitale_attivo: asBoolean,
+    self_order_attivo: asBoolean,
+    comande_spento: asBoolean,
+    richiedi_apertura_tavolo: asBoolean,
+    pay_cassa: asBoolean,
+    pay_stripe: asBoolean,
     stripe_pk: asLine,
-    torna_sito_attivo: asTruth,
+    torna_sito_attivo: asBoolean,
     torna_sito_url: asText,
   });
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));

@@ -12,7 +12,7 @@ import { select } from '../ground/selection';
 import { pause } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
-import { arrivedTry, changeOnServer } from '../ground/writing';
+import { changeOnServer, readArrivedAttempt } from '../ground/writing';
 import {
   asCollected,
   isForgotten,
@@ -221,7 +221,7 @@ export async function arrivedInTheEnd(store: string, mark: string): Promise<numb
   for (const seconds of QUESTIONS) {
     await pause(1000 * seconds);
     if (store !== openStore()) return;
-    const arrived = await arrivedTry(mark).catch(console.warn);
+    const arrived = await readArrivedAttempt(mark).catch(console.warn);
     if (arrived !== undefined) return arrived;
   }
 }

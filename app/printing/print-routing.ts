@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
-import { isSaved, needsRoomOrServer } from '../ground/writing';
+import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { knownMenu } from '../menu/menu-record';
 import type { Category } from '../ordering/menu';
 import type { Order } from '../ordering/order';
@@ -157,7 +157,7 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
   const ticket = queuedTicket(job);
   if (mode === 'native') await inviaStampaNativaAPK(ticket.printerIp, ticket.payload_base64);
   else if (mode === 'web' && store) {
-    const sent = needsRoomOrServer().then(() => queueTicket(store, ticket));
+    const sent = failIfFullAndOffline().then(() => queueTicket(store, ticket));
     tellWhileSilent(sent);
     // While nobody knows, it is told that the ticket waits.
     await isSaved(sent, (error) =>

@@ -16,7 +16,7 @@ import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asMeasure, asName, asRecords, asTexts, asTruth, asWhen, readAs } from '../ground/stored';
+import { asBoolean, asLine, asMeasure, asName, asRecords, asTexts, asWhen, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -82,9 +82,9 @@ export const fromRecord = (stored: DocumentData): Equipment => ({
   })),
   ...limitsFrom(stored),
   type: oneOf(TYPES, stored.type || stored.tipo),
-  locked: asTruth(stored.locked) === true,
+  locked: asBoolean(stored.locked) === true,
   photoRule: oneOf(PHOTO_RULES, stored.photoRule),
-  active: asTruth(stored.active) !== false,
+  active: asBoolean(stored.active) !== false,
   iot_id: asLine(stored.iot_id) || null,
   iot_probe: oneOf(['interna', 'esterna'], stored.iot_probe),
   deleted: stored.deleted === true,

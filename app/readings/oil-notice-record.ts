@@ -5,7 +5,7 @@ import { auth } from '../ground/cloud';
 import { readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asName, asNumber, asTime, readAs } from '../ground/stored';
-import { MOST_TOGETHER } from '../ground/writing';
+import { MAX_BATCH_SIZE } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
@@ -107,7 +107,7 @@ export async function addOilChange(store: string, fryer: string, notices: string
     azione: text('js_sost_programmata'),
   });
   const settled = { risolto: true, data_risoluzione: Timestamp.fromDate(moment) };
-  const [together, later] = [notices.slice(0, MOST_TOGETHER - 2), notices.slice(MOST_TOGETHER - 2)];
+  const [together, later] = [notices.slice(0, MAX_BATCH_SIZE - 2), notices.slice(MAX_BATCH_SIZE - 2)];
   for (const notice of together) batch.update(doc(noticesOf(store), notice), settled);
   await batch.commit();
   await Promise.all(later.map((notice) => updateDoc(doc(noticesOf(store), notice), settled)));

@@ -1,8 +1,8 @@
 import { getDocsFromCache, waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { untilKnown } from '../ground/arrival';
+import { retryUntilAnswered } from '../ground/arrival';
 import { db } from '../ground/database';
-import { forgetKept } from '../ground/kept-here';
+import { clearPendingMark } from '../ground/kept-here';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { isSaving } from '../ground/writing';
@@ -23,9 +23,9 @@ export async function tellOfRefused(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
-  const asked = Promise.all(waiting.map(({ ref }) => untilKnown(() => readOnServer(ref))));
+  const asked = Promise.all(waiting.map(({ ref }) => retryUntilAnswered(() => readOnServer(ref))));
   // Whoever has lost their role meanwhile may read none of them.
-  const answers = await asked.finally(() => isSaving() || forgetKept());
+  const answers = await asked.finally(() => isSaving() || clearPendingMark());
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;
   const list = refused.map(

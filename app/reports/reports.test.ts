@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
-import { companyHour, hearTheHour, serverNow } from '../ground/clock';
+import { companyHour, detectClockOffset, serverNow } from '../ground/clock';
 import { startOfPeriod } from '../headoffice/controlroom/waste-period';
 import { groupRecordFrom } from '../headoffice/register/group-record';
 import { type EquipmentType, fromRecord } from '../readings/equipment-record';
@@ -58,7 +58,7 @@ describe.each([
   ])('at %s', (moment, today, firstOfMonth, month, days) => {
     vi.stubEnv('TZ', zone);
     vi.useFakeTimers({ now: Date.parse(moment) + hours * 3_600_000 });
-    hearTheHour(new Headers({ date: new Date(moment).toUTCString() }), Date.now());
+    detectClockOffset(new Headers({ date: new Date(moment).toUTCString() }), Date.now());
     expect(daysOf('oggi')).toEqual([today, today]);
     expect(startOfPeriod('oggi')).toEqual(companyHour(today, 0));
     expect(startOfPeriod('mese')).toEqual(companyHour(firstOfMonth, 0));

@@ -4,9 +4,9 @@ import { auth } from '../ground/cloud';
 import { isServerLost, isServerThere } from '../ground/connection';
 import { db } from '../ground/database';
 import { isDeviceFull, untilDeviceIsFull } from '../ground/full-device';
-import { keptSince } from '../ground/kept-here';
+import { pendingSince } from '../ground/kept-here';
 import { element, show } from '../ground/page';
-import { forgetOnceSent } from '../ground/writing';
+import { clearMarkOnceSent } from '../ground/writing';
 import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 import { drawUnderFingers } from './stray-taps';
@@ -33,7 +33,7 @@ function onceSettled(send: () => void) {
  * disk: what is saved then waits on this device all the same, and whoever believes that it has left may put the device away.
  */
 export function tellOfSilence() {
-  if (isServerLost || keptSince()) silence ??= setTimeout(showBadge, WORTH_A_WORD);
+  if (isServerLost || pendingSince()) silence ??= setTimeout(showBadge, WORTH_A_WORD);
   else if (silence) {
     forgetSilence();
     if (navigator.onLine) showBadge(false);
@@ -131,7 +131,7 @@ export function watchConnection() {
   setInterval(() => {
     sendLeftPhotos();
     // What another tab had saved may have left since that tab was closed.
-    if (keptSince() && isServerThere()) forgetOnceSent();
+    if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, AGAIN);
 
   // Photos of an earlier visit leave soon after the sign-in. The records which that visit has left go first: once they

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
-import { isNotKept, NoAnswer } from '../ground/silence';
+import { isLocalWriteError, NoAnswer } from '../ground/silence';
 import { Unreadable } from '../ground/stored';
 import { spoken, type Text, text } from './dictionary';
 import { focused } from './focus';
@@ -125,7 +125,7 @@ export function reasonOf(error: Error) {
       'Quello che è salvato qui non si può leggere: non è stato cambiato nulla.',
       'What is stored here cannot be read: nothing was changed.',
     );
-  if (isNotKept(error))
+  if (isLocalWriteError(error))
     return spoken(
       'Questo dispositivo non riesce più a conservare dati: forse la memoria è piena. Non è stato salvato niente. Libera spazio, o usa un altro dispositivo.',
       'This device can keep no more data: its storage may be full. Nothing has been saved. Free some space, or use another device.',

@@ -2,8 +2,8 @@ import { html, type TemplateResult } from 'lit-html';
 import {
   typedBulk,
   typedCount,
-  typedHeat,
   typedNumber,
+  typedOvenTemperature,
   typedPrice,
   typedTemperature,
 } from '../ground/numbers';
@@ -31,7 +31,8 @@ export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): bo
   isOdd(ids, typedTemperature, tellNoTemperature);
 
 /** The same of equipment, among which there may be an oven. */
-export const isMistypedHeat = (...ids: string[]): boolean => isOdd(ids, typedHeat, tellNoTemperature);
+export const isMistypedHeat = (...ids: string[]): boolean =>
+  isOdd(ids, typedOvenTemperature, tellNoTemperature);
 
 function isOdd(
   ids: (string | HTMLInputElement)[],

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { pathIn, STANDSTILL } from '../ground/files';
+import { pathIn, STALL_TIMEOUT } from '../ground/files';
 import { inTime, NoAnswer } from '../ground/silence';
 import { whileAtWork } from './busy-button';
 import { showCustomConfirm, showFailure } from './dialogs';
@@ -49,7 +49,9 @@ async function storedFile(address: string): Promise<Blob> {
   const reader = answer.body!.getReader();
   const parts: BlobPart[] = [];
   for (;;) {
-    const { done, value } = await inTime(reader.read(), 'nothing changed', STANDSTILL).catch(tellLostNetwork);
+    const { done, value } = await inTime(reader.read(), 'nothing changed', STALL_TIMEOUT).catch(
+      tellLostNetwork,
+    );
     if (done) return new Blob(parts, { type: answer.headers.get('content-type')! });
     parts.push(value);
   }

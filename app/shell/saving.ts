@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
-import { isDeviceFull, untilRecordsLeave } from '../ground/full-device';
+import { isDeviceFull, waitForMemoryClient } from '../ground/full-device';
 import { element, field, showStart } from '../ground/page';
-import { endRest } from '../ground/rest';
-import { isSaved, needsRoomOrServer } from '../ground/writing';
+import { endIdleWait } from '../ground/rest';
+import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { isUndecided, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -41,7 +41,7 @@ export async function save<Prepared = void>({
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
   // Whoever saves something wants to see it in its list.
-  endRest();
+  endIdleWait();
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
   const form = (pressed as HTMLButtonElement | null)?.form as HTMLFormElement;
@@ -59,9 +59,9 @@ export async function save<Prepared = void>({
   };
   const work = async (progress?: Progress) => {
     try {
-      await needsRoomOrServer();
+      await failIfFullAndOffline();
       const prepared = (await prepare?.(progress)) as Prepared;
-      if (isDeviceFull()) await untilRecordsLeave();
+      if (isDeviceFull()) await waitForMemoryClient();
       saved = await isSaved(write(prepared), tell);
     } catch (error) {
       console.warn(error);

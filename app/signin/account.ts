@@ -7,10 +7,10 @@ import { completePage, drawInTurns, holdDrawingBack, wholePage } from '../frame/
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { untilInMemory } from '../ground/full-device';
-import { forgetKept, keptSince } from '../ground/kept-here';
+import { clearPendingMark, pendingSince } from '../ground/kept-here';
 import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, field, goOnAt, hide, show, write } from '../ground/page';
+import { element, field, focusOn, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { pause } from '../ground/silence';
@@ -49,7 +49,7 @@ export async function accountChanged(account: User | null) {
   if (!account) return drawInTurns();
   signedIn = true;
   holdDrawingBack();
-  const waitingSince = keptSince();
+  const waitingSince = pendingSince();
   if (waitingSince) tellOfRefused(waitingSince).catch((error) => console.warn('Refused records:', error));
   const email = account.email ?? '';
   const technician = isTechnicianAccount();
@@ -160,10 +160,10 @@ async function refuse() {
   refused = true;
   hide('app', 'maintenance-dashboard');
   const title = text('js_accesso_negato');
-  const message = html`${text('js_accesso_revocato')}${keptSince() ? refusedAsWell() : nothing}`;
+  const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedAsWell() : nothing}`;
   await showCustomAlert(message, title, '🚫');
   // They have heard of it, also where the server is still to refuse them.
-  forgetKept();
+  clearPendingMark();
   await forgetAccount();
 }
 
@@ -196,7 +196,7 @@ export function _finalizeUserLogin(role: Role) {
       show('sa-card-full', may('manageStores', role));
       if (may('archiveMonths', role)) setTimeout(() => operations.checkMonthlyReportsBacklog(), 1500);
       operations.loadAdminLocalesList();
-      goOnAt('#superadmin-menu-card h1');
+      focusOn('#superadmin-menu-card h1');
       keepPicture('superadmin-menu-card');
       return;
     case 'lettore':
@@ -214,7 +214,7 @@ export function _finalizeUserLogin(role: Role) {
       hide('superadmin-menu-card', 'app-tabs');
       hideAllScreens();
       show('location-select-card');
-      goOnAt('#location-select-card h1');
+      focusOn('#location-select-card h1');
       loadLocalesForSelection();
   }
 }

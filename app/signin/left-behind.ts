@@ -1,4 +1,4 @@
-import { whoseAreKept } from '../ground/kept-here';
+import { usersWithPendingWrites } from '../ground/kept-here';
 import { show, write } from '../ground/page';
 
 const KEPT = 'zelu_left_behind';
@@ -16,7 +16,7 @@ export function noteLeftRecords(email: string, isLeft: boolean) {
 
 /** Says on the sign-in card whose records still wait on this device, also where nobody has signed out: a sign-in may end. */
 export function tellOfLeftRecords() {
-  const people = new Set([...whoLeftRecords(), ...whoseAreKept()]);
+  const people = new Set([...whoLeftRecords(), ...usersWithPendingWrites()]);
   const names = [...people].map((email) => email.split('@')[0]);
   write('login-unsent-names', names.join(', '));
   show('login-unsent', names.length > 0);

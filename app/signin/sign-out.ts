@@ -1,14 +1,14 @@
 import { signOut } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
-import { auth, beginAnew } from '../ground/cloud';
+import { auth, reloadWhenReachable } from '../ground/cloud';
 import { db } from '../ground/database';
-import { forgetWhatWasRead, isInMemory } from '../ground/full-device';
-import { forgetKept, whoseAreKept } from '../ground/kept-here';
+import { deleteCache, isInMemory } from '../ground/full-device';
+import { clearPendingMark, usersWithPendingWrites } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
-import { isNotKept, isTooLate, pause } from '../ground/silence';
-import { giveReserveUp } from '../ground/webkit';
+import { isLocalWriteError, isStorageTimeout, pause } from '../ground/silence';
+import { freeReserve } from '../ground/webkit';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { countPhotosLeft } from '../shell/offline-photo-record';
@@ -33,12 +33,12 @@ export async function eseguiLogout() {
  * all of that, unless somebody's records still wait.
  */
 export async function forgetAccount() {
-  for (const makeRoom of whoseAreKept().length ? [giveReserveUp] : [giveReserveUp, forgetWhatWasRead]) {
+  for (const makeRoom of usersWithPendingWrites().length ? [freeReserve] : [freeReserve, deleteCache]) {
     try {
       return await signOut(auth);
     } catch (error) {
-      if (isTooLate(error as Error)) continue;
-      if (!isNotKept(error as Error)) throw error;
+      if (isStorageTimeout(error as Error)) continue;
+      if (!isLocalWriteError(error as Error)) throw error;
     }
     await Promise.race([makeRoom(), pause(PATIENCE)]);
   }
@@ -54,7 +54,7 @@ export async function logout() {
 async function tellOfFailure(error: unknown) {
   await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
   // On a full device, what this page goes by may have been deleted to make room.
-  if (isNotKept(error as Error)) await beginAnew();
+  if (isLocalWriteError(error as Error)) await reloadWhenReachable();
 }
 
 /**
@@ -124,7 +124,7 @@ async function whatIsLeft(): Promise<string> {
   ]);
   // Photos leave with whoever signs in next.
   noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
-  if (!recordsLeft) forgetKept();
+  if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);
   return [
     ...(recordsLeft ? [spoken('alcuni dati che hai inserito', 'some of the data you entered')] : []),

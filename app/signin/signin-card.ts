@@ -1,7 +1,7 @@
 import { inMemoryPersistence, setPersistence, signInWithEmailAndPassword } from 'firebase/auth';
 import { element, field, isDisplayed, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
-import { inTime, isNotKept, isTooLate, NoAnswer } from '../ground/silence';
+import { inTime, isLocalWriteError, isStorageTimeout, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
@@ -71,8 +71,8 @@ async function signIn() {
     const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     await ask().catch(async (error) => {
       // On a full device it lasts as long as the page.
-      if (isNotKept(error)) await setPersistence(auth, inMemoryPersistence);
-      else if (!isTooLate(error)) throw error;
+      if (isLocalWriteError(error)) await setPersistence(auth, inMemoryPersistence);
+      else if (!isStorageTimeout(error)) throw error;
       await ask();
     });
     // The button goes on working until the application takes the card away, which may still be on its way.

@@ -2,7 +2,7 @@ import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame
 import { completePage } from '../frame/whole-page';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, goOnAt, hide, show } from '../ground/page';
+import { element, focusOn, hide, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
@@ -60,7 +60,7 @@ export async function backToSuperadminMenu() {
   show('superadmin-menu-card');
   state.SUPERADMIN_MODE = null;
   element('app')?.scrollTo({ top: 0, behavior: 'smooth' });
-  goOnAt('#superadmin-menu-card h1');
+  focusOn('#superadmin-menu-card h1');
 }
 
 /** Leads from a store back to the choice of stores. */
@@ -80,6 +80,6 @@ function leaveStore() {
 
 function openStoreChoice() {
   show('location-select-card');
-  goOnAt('#location-select-card h1');
+  focusOn('#location-select-card h1');
   loadLocalesForSelection();
 }

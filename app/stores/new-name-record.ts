@@ -1,7 +1,7 @@
 import { doc, type Transaction } from 'firebase/firestore';
 import { readOnServer } from '../ground/reading';
 import { WHOLE_GROUP } from '../ground/state';
-import { changeOnServer, inPortions } from '../ground/writing';
+import { changeOnServer, inBatches } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord, storeRecords } from './store-record';
 
@@ -51,7 +51,7 @@ export async function beginCopies(name: string): Promise<Attempt> {
   if (!isFree) throw nameTaken(name);
 
   const write = async (changes: Change[]) => {
-    for (const portion of inPortions(changes, 1))
+    for (const portion of inBatches(changes, 1))
       await changeOnServer(async (transaction) => {
         if ((await transaction.get(attemptAt(name))).data()?.tentativo !== id) throw nameTaken(name);
         for (const change of portion) change(transaction);

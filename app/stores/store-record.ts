@@ -7,24 +7,24 @@ import {
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
-import { isToCome } from '../ground/clock';
+import { isInFuture } from '../ground/clock';
 import { db } from '../ground/database';
-import { MOST_NAMES } from '../ground/portions';
+import { MAX_IDS_PER_QUERY } from '../ground/portions';
 import { readOnServer } from '../ground/reading';
 import { named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
 import {
+  asBoolean,
   asDeadline,
   asLine,
   asMap,
   asMoment,
   asText,
   asTime,
-  asTruth,
   changesOf,
   settled,
 } from '../ground/stored';
-import { changeOnServer, inPortions } from '../ground/writing';
+import { changeOnServer, inBatches } from '../ground/writing';
 import { completed } from './modules';
 
 /** One place where the company works: a fixed site, a vehicle or a hotel room. Its name is its identifier. */
@@ -71,14 +71,14 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       checkOut: asDeadline,
       arrivato_il: asMoment,
       partito_il: asMoment,
-      isCheckedIn: asTruth,
+      isCheckedIn: asBoolean,
     }),
   );
 
 /** The stores that somebody may enter. Who has a few of hundreds reads no others; who has none yet learns whether there are any. */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
-  const areFew = names.length > 0 && names.length <= MOST_NAMES && !names.includes('ALL');
+  const areFew = names.length > 0 && names.length <= MAX_IDS_PER_QUERY && !names.includes('ALL');
   return areFew ? named(storeRecords(), names) : storeRecords();
 }
 
@@ -87,7 +87,7 @@ export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
 
 /** A day to come says only that the server's clock was wrong: nothing would ever be missed until then. */
-const isPast = (moment: number) => !isToCome(moment);
+const isPast = (moment: number) => !isInFuture(moment);
 
 /** The same of the open store. */
 export const openStoreBegan = perStore(() => 0);
@@ -133,7 +133,7 @@ export async function deleteStore(store: string) {
     ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
-  for (const portion of inPortions<DocumentReference<unknown>>([...records, storeRecord(store)]))
+  for (const portion of inBatches<DocumentReference<unknown>>([...records, storeRecord(store)]))
     await changeOnServer(async (transaction) => {
       for (const record of portion) transaction.delete(record);
     });

@@ -1,6 +1,6 @@
 import { companyPeriod } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
-import { divided, MOST_NAMES } from '../ground/portions';
+import { divided, MAX_IDS_PER_QUERY } from '../ground/portions';
 import { isAnswer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';
@@ -10,7 +10,7 @@ import { type RegisterRecord, registerRecords } from '../register/register-recor
 const PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
 
 /** Here a question names pairs of a room and a phase. */
-const MOST_ROOMS = Math.floor(MOST_NAMES / PHASES.length);
+const MOST_ROOMS = Math.floor(MAX_IDS_PER_QUERY / PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 

@@ -2,7 +2,7 @@ import type { QuerySnapshot } from 'firebase/firestore';
 import { isTill } from '../frame/tabs';
 import { clockState, companyDay, companyHour, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { areOthersSending, askTheHour } from '../ground/connection';
+import { mayOthersStillSync, requestServerTime } from '../ground/connection';
 import { follow } from '../ground/listeners';
 import { readKnown, readOnServer } from '../ground/reading';
 import { may } from '../ground/rights';
@@ -111,7 +111,7 @@ async function recordMissed(store: string) {
     phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
   if (notKnown(CONFIG_FASI.value).length === 0) return;
   // A device with a wrong clock would tell of phases that are still to come.
-  if (!(await askTheHour()) || clockState() !== 'right') {
+  if (!(await requestServerTime()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
@@ -144,7 +144,7 @@ async function recordMissed(store: string) {
 function mayStillCome(one: PhaseOver) {
   const since = lacking.value.get(nameOf(one)) ?? performance.now();
   lacking.value.set(nameOf(one), since);
-  return areOthersSending(since);
+  return mayOthersStillSync(since);
 }
 
 const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;

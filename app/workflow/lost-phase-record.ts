@@ -5,13 +5,13 @@ import {
   Timestamp,
   type Transaction,
 } from 'firebase/firestore';
-import { untilAnswered } from '../ground/arrival';
+import { trackAnswer } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { companyPeriod, storeNow } from '../ground/clock';
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
-import { changeOnServer, inPortions } from '../ground/writing';
+import { changeOnServer, inBatches } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { spoken } from '../shell/dictionary';
 import {
@@ -145,7 +145,7 @@ export const recordLostPhase = (lost: LostPhase) => addMissing(copiesOf(lost));
 
 /** The same for many stores. */
 export async function recordLostPhases(lost: LostPhase[]) {
-  for (const portion of inPortions(lost.flatMap(copiesOf))) await addMissing(portion).catch(console.warn);
+  for (const portion of inBatches(lost.flatMap(copiesOf))) await addMissing(portion).catch(console.warn);
 }
 
 const addMissing = (copies: Copy[]) =>
@@ -180,7 +180,7 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
 
 /** The same, from the register's copy. Nothing is justified while the server still looks for the store's own. */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
-  untilAnswered(justifyBoth(...given));
+  trackAnswer(justifyBoth(...given));
 
 /**
  * Older copies of the store have other identifiers: what they share with the register's is the phase and the day, as the
@@ -205,7 +205,7 @@ async function justifyBoth(
     .map((copy): Copy => [doc(checklistsOf(store), copy.id), inStoreCopy(reason, operator), store]);
   const place = doc(registerRecords<ChecklistRecord>(), id);
   const record: Copy = [place, inRegisterCopy(reason, operator), store];
-  for (const portion of inPortions([record, ...copies])) await justifyOnce(portion, reason);
+  for (const portion of inBatches([record, ...copies])) await justifyOnce(portion, reason);
 }
 
 /** Somebody else was faster: what the page shows of the phase is out of date. */

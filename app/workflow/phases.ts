@@ -1,4 +1,4 @@
-import { companyHour, isToCome } from '../ground/clock';
+import { companyHour, isInFuture } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
@@ -55,7 +55,7 @@ export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
-  const isAgain = active !== false && (attivo_dal < ended || isToCome(attivo_dal));
+  const isAgain = active !== false && (attivo_dal < ended || isInFuture(attivo_dal));
   return isAgain || (dal < ended && ended <= al);
 }
 

@@ -1,6 +1,6 @@
 import { Timestamp } from 'firebase/firestore';
 import { afterEach, expect, test, vi } from 'vitest';
-import { hearTheHour } from '../ground/clock';
+import { detectClockOffset } from '../ground/clock';
 import type { StoredChecklist } from './checklist-record';
 import { isOutAtNight, isSignedOn, isStillAsLeft, readingsEnded, recentRecords } from './recent-records';
 
@@ -40,7 +40,7 @@ test('a vehicle that came back after midnight can end the next trip of the day, 
 
 const itIs = (moment: Date) => {
   vi.setSystemTime(moment);
-  hearTheHour(new Headers({ date: moment.toUTCString() }), +moment);
+  detectClockOffset(new Headers({ date: moment.toUTCString() }), +moment);
 };
 
 test('what a wrong clock has signed for tonight is still to be done', () => {

@@ -1,4 +1,4 @@
-import { companyDay, isToCome, storeNow } from '../ground/clock';
+import { companyDay, isInFuture, storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
@@ -20,7 +20,7 @@ export const isSignedSince = (moment: number) =>
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
-    ({ timestamp }) => companyDay(timestamp.toDate()) === day && !isToCome(timestamp.toMillis()),
+    ({ timestamp }) => companyDay(timestamp.toDate()) === day && !isInFuture(timestamp.toMillis()),
   );
   const departure = ofDay.find(({ fase }) => fase === 'INIZIO_CORSA')?.timestamp.toMillis() ?? 0;
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
@@ -36,7 +36,7 @@ const lastSigned = (phase: string) =>
     ...[...recentRecords.value.values()]
       .filter(({ fase, is_lost }) => fase === phase && !is_lost)
       .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il }))
-      .filter((moment) => !isToCome(moment)),
+      .filter((moment) => !isInFuture(moment)),
   );
 
 /** Whether what was signed today in a room counts as it stands: what was done for a guest who has left is to be done again. */

@@ -1,4 +1,4 @@
-import { companyDay, companyHour, isToCome } from '../ground/clock';
+import { companyDay, companyHour, isInFuture } from '../ground/clock';
 import { END_OF_NIGHT } from './phases';
 
 /** How a room is booked on a day. */
@@ -31,11 +31,11 @@ export function makesReady(
   { arrivato_il = 0, partito_il = 0, isCheckedIn }: Booking & { arrivato_il?: number; partito_il?: number },
 ) {
   const { fase, is_lost, timestamp } = phase;
-  const hasLeft = partito_il > 0 && !isToCome(partito_il);
+  const hasLeft = partito_il > 0 && !isInFuture(partito_il);
   const lastNight = Math.min(partito_il, +companyHour(companyDay(partito_il), END_OF_NIGHT));
   const isOfGuestBefore =
     fase === 'HK_FERMATA'
       ? !isCheckedIn || timestamp < Math.max(arrivato_il, partito_il)
       : timestamp < lastNight || (timestamp < arrivato_il && arrivato_il <= partito_il);
-  return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !(hasLeft && isOfGuestBefore);
+  return !is_lost && tellsOfCleaning(fase) && !isInFuture(timestamp) && !(hasLeft && isOfGuestBefore);
 }

@@ -1,6 +1,6 @@
 import { Timestamp } from 'firebase/firestore';
 import { expect, it, vi } from 'vitest';
-import { hearTheHour } from '../ground/clock';
+import { detectClockOffset } from '../ground/clock';
 import { beganAt } from '../stores/store-record';
 import { phasesOver } from './day';
 import {
@@ -139,7 +139,7 @@ it('accuses no store of its days off whose hours were changed meanwhile', () => 
 it('misses what was not done in a store that a wrong clock has opened, or switched on, next year', () => {
   const [now, nextYear] = [new Date(2026, 2, 24, 20), new Date(2027, 2, 24, 9)];
   vi.setSystemTime(now);
-  hearTheHour(new Headers({ date: now.toUTCString() }), +now);
+  detectClockOffset(new Headers({ date: now.toUTCString() }), +now);
   const { APERTURA } = withStoreSwitched(closed(LUNCH), 'fisso', true, nextYear);
   expect(phasesOver({ APERTURA }, now, ['2026-03-24'])).toHaveLength(1);
   expect(beganAt({ creato_il: Timestamp.fromDate(nextYear) })).toBe(0);

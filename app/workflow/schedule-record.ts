@@ -1,6 +1,6 @@
 import { readEach } from '../ground/all-stores';
 import { perStore } from '../ground/state';
-import { asTruth } from '../ground/stored';
+import { asBoolean } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -73,7 +73,7 @@ const entry = (stored: unknown): PhaseEntry | undefined => {
   return {
     ...(hour(start) !== undefined && { start: hour(start) }),
     ...(hour(end) !== undefined && { end: hour(end) }),
-    ...(asTruth(active) !== undefined && { active: asTruth(active) }),
+    ...(asBoolean(active) !== undefined && { active: asBoolean(active) }),
     ...(typeof attivo_dal === 'number' && { attivo_dal }),
     ...(isPeriod(attivo_prima) && { attivo_prima }),
   };
@@ -84,7 +84,7 @@ const isPeriod = (stored: unknown): stored is { dal: number; al: number } => {
   return typeof dal === 'number' && typeof al === 'number';
 };
 
-const simple = (stored: unknown) => hour(stored) ?? asTruth(stored);
+const simple = (stored: unknown) => hour(stored) ?? asBoolean(stored);
 
 const hour = (stored: unknown) => {
   const number = typeof stored === 'string' ? Number.parseInt(stored, 10) : stored;

@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { catalogue } from '../goods/product-record';
-import { whenClockIsKnown } from '../ground/clock';
+import { whenClockStateChanges } from '../ground/clock';
 import { equipmentRecords } from '../readings/equipment-record';
 import { readBeginningFrom } from '../register/period';
 import { readDailyModeFrom } from '../shell/print-texts';
@@ -120,8 +120,8 @@ export const workflow = {
     readBeginningFrom(() => workingHours(workingDay())[0]);
     CONFIG_FASI.whenSet(showSchedule);
     CONFIG_FASI.whenSet(judgeAgain);
-    whenClockIsKnown(judgeAgain);
-    whenClockIsKnown(updateDashboard);
+    whenClockStateChanges(judgeAgain);
+    whenClockStateChanges(updateDashboard);
     for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords, hasLooked])
       shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
-import { exactNumber, MOST_COUNTED } from '../../ground/numbers';
+import { exactNumber, MAX_COUNT } from '../../ground/numbers';
 import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
 import { holds } from '../../ground/search';
 import { openStore, stay } from '../../ground/state';
@@ -167,7 +167,7 @@ export async function saveScarto() {
     return showCustomAlert(text('js_scarti_err_campi'), text('js_dati_mancanti'));
   const qty = quantityTyped();
   // Where a barcode is read into this field, it would be in all totals for good.
-  if (qty === null || qty <= 0 || qty > MOST_COUNTED)
+  if (qty === null || qty <= 0 || qty > MAX_COUNT)
     return showCustomAlert(text('js_scarti_err_qty'), text('js_scarti_titolo_err_qty'));
   const product = productOf(code);
   if (!product) return showCustomAlert(text('js_scarti_err_recupero'), text('js_errore'), '❌');

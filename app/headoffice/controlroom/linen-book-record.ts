@@ -1,5 +1,5 @@
 import { Bytes, type DocumentReference, doc, setDoc } from 'firebase/firestore';
-import { readPast } from '../../ground/bulk';
+import { readWithoutCache } from '../../ground/bulk';
 import { db } from '../../ground/database';
 import type { LinenBook } from './linen';
 
@@ -21,7 +21,7 @@ const place = () =>
   doc(db, 'sys_config', 'giacenze_lavanderia') as DocumentReference<{ regole: number; libro: Bytes }>;
 
 export async function readKeptBook(): Promise<ClosedBook | undefined> {
-  const found = await readPast(place());
+  const found = await readWithoutCache(place());
   if (found?.regole !== RULES) return undefined;
   const unzipped = zipped(found.libro.toUint8Array() as BlobPart, new DecompressionStream('gzip'));
   return JSON.parse(await unzipped.text(), (_, value) => (value?.isMap ? new Map(value.entries) : value));

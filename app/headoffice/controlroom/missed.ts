@@ -1,5 +1,5 @@
 import { isTill } from '../../frame/tabs';
-import { companyHour, surelyNow } from '../../ground/clock';
+import { companyHour, timeOnBothClocks } from '../../ground/clock';
 import { may } from '../../ground/rights';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
@@ -44,7 +44,7 @@ export async function settleUndone(undone: UndonePhase[]) {
   const found = await whatIsRecorded(undone);
   const unknown = undone.filter((_, place) => !found[place]);
   const missed = unknown.filter(({ state }) => state === 'lost');
-  const past = surelyNow();
+  const past = timeOnBothClocks();
   const certain = missed.filter(({ day, hours }) => stateOn(day, hours, past) === 'lost');
   return {
     /** Those that can still be done, and those that cannot, with what was written down before. */

@@ -1,5 +1,5 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { readPast } from '../../ground/bulk';
+import { readWithoutCache } from '../../ground/bulk';
 import { followAlways } from '../../ground/listeners';
 import { readSoon } from '../../ground/reading';
 import { asEntries, asLine, asMap, changeable } from '../../ground/stored';
@@ -41,7 +41,7 @@ export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
 /** The laundries that somebody has chosen. What a company begins with is none of them. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
   // Where the quick answer is lost, this device as a rule remembers them: without them all linen would be somewhere else.
-  const settings = await readPast(place()).catch(async () => (await readSoon(place())).data());
+  const settings = await readWithoutCache(place()).catch(async () => (await readSoon(place())).data());
   const stored = settings?.lavanderia_globale;
   return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);
 }

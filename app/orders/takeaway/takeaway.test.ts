@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { hearTheHour, storeNow } from '../../ground/clock';
+import { detectClockOffset, storeNow } from '../../ground/clock';
 import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
@@ -100,7 +100,7 @@ test.each([
   vi.stubEnv('TZ', zone);
   vi.useFakeTimers({ now: new Date(shown) });
   const headers = new Headers({ date: new Date('2026-03-24T19:00+01:00').toUTCString() });
-  hearTheHour(headers, Date.now());
+  detectClockOffset(headers, Date.now());
   expect([dayOfTime('20:30'), dayOfTime('00:30')]).toEqual(['2026-03-24', '2026-03-25']);
   const tonight = order('Ada', '2026-03-24', '20:30');
   expect([byHour([tonight]).length, byDay([tonight]).length]).toEqual([1, 0]);

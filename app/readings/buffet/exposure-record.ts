@@ -1,10 +1,10 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch, setNew } from '../../ground/arrival';
-import { companyClock, isToCome } from '../../ground/clock';
+import { companyClock, isInFuture } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asBeginning, asName, asNumber, readAs } from '../../ground/stored';
+import { asName, asNumber, asStartTime, readAs } from '../../ground/stored';
 import { type RegisterRecord, type RegisterRow, registerRecords } from '../../register/register-record';
 import { calendarDay, dateText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
@@ -58,7 +58,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
       operatore_apertura: asName(stored.operatore_apertura),
       prodotto: asName(stored.prodotto),
       temp_uscita: asNumber(stored.temp_uscita) ?? null,
-      timestamp_inizio: asBeginning(stored.timestamp_inizio) ?? 0,
+      timestamp_inizio: asStartTime(stored.timestamp_inizio) ?? 0,
     })),
   );
 
@@ -124,7 +124,7 @@ function dayBefore(exposure: Exposure, end: number) {
 }
 
 /** 0 where nobody knows when a product went out. */
-const beginningOf = ({ timestamp_inizio }: Exposure) => (isToCome(timestamp_inizio) ? 0 : timestamp_inizio);
+const beginningOf = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
 /** What the company's clock shows, in the way of this device. */
 const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>

@@ -1,5 +1,5 @@
 import { readManyOnServer } from '../../ground/bulk';
-import { companyHour, serverNow, surelyNow } from '../../ground/clock';
+import { companyHour, serverNow, timeOnBothClocks } from '../../ground/clock';
 import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
 import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
@@ -45,7 +45,7 @@ const clocksDisagree = () =>
 /** A month is archived once: where only one of two clocks says that it is over, the rest of it would never be asked for. */
 export function makeSureIsOver(month: Named) {
   const [, last] = daysOfMonth(month);
-  if (surelyNow() < companyHour(last, 24)) throw clocksDisagree();
+  if (timeOnBothClocks() < companyHour(last, 24)) throw clocksDisagree();
 }
 
 /** A store that is off now may have missed something before: it is judged as if it opened again. */

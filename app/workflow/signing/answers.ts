@@ -1,5 +1,5 @@
 import { setMode } from '../../frame/screens';
-import { goOnAt } from '../../ground/page';
+import { focusOn } from '../../ground/page';
 import { CONFIG_MACCHINARI } from '../../readings/equipment-record';
 import { waitingPhase } from '../../readings/hand-off';
 import { beginReading } from '../../readings/machine-choice';
@@ -40,7 +40,7 @@ export function goToRilevazioneMachine(machine: string) {
     const row = next ?? rows[read];
     if (!row) return;
     row.scrollIntoView({ block: 'center' });
-    goOnAt(row.querySelector('button') ?? row);
+    focusOn(row.querySelector('button') ?? row);
   };
   setMode('rilevazione');
   beginReading(machine);

@@ -1,4 +1,4 @@
-import { companyHour, isToCome } from '../../ground/clock';
+import { companyHour, isInFuture } from '../../ground/clock';
 import { type EquipmentMap, nameNow } from '../../readings/equipment-record';
 import type { JustMeasured } from '../../readings/hand-off';
 import { tellsOfAlarm } from '../../readings/judgement';
@@ -81,7 +81,9 @@ export function machineStatuses(
     status,
   }));
   // What bears a day to come would be done on that day before anybody has looked.
-  const counting = [...recorded, ...saved].filter(({ at, since }) => at >= since.getTime() && !isToCome(at));
+  const counting = [...recorded, ...saved].filter(
+    ({ at, since }) => at >= since.getTime() && !isInFuture(at),
+  );
   return new Map(
     counting
       .sort((one, other) => one.at - other.at)

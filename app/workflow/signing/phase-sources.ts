@@ -3,7 +3,7 @@ import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { isThereSoon } from '../../ground/silence';
+import { isTrueWithin } from '../../ground/silence';
 import { state } from '../../ground/state';
 import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment-record';
 import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
@@ -76,7 +76,7 @@ export async function isConfigured(phase: string): Promise<boolean> {
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  return isThereSoon(isThere, PATIENCE);
+  return isTrueWithin(isThere, PATIENCE);
 }
 
 /** What the open store asks for in a phase, and what is known of it now. */

@@ -1,5 +1,5 @@
 import { doc, writeBatch } from 'firebase/firestore';
-import { arrivedBefore } from '../../ground/arrival';
+import { readIfArrived } from '../../ground/arrival';
 import { db } from '../../ground/database';
 import { isKnown } from '../../ground/reading';
 import { NoAnswer } from '../../ground/silence';
@@ -79,7 +79,7 @@ export function signRoom(
 async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
   if (error instanceof AlreadySigned || (error instanceof NoAnswer && error.outcome !== 'unknown'))
     throw error;
-  expectOwn(await arrivedBefore(doc(checklistsOf(open.store), open.record), error), moment);
+  expectOwn(await readIfArrived(doc(checklistsOf(open.store), open.record), error), moment);
 }
 
 function expectOwn(stored: StoredChecklist, moment: Date) {
