@@ -34,7 +34,7 @@ export default defineConfig({
   plugins: [parts(), release()],
 });
 
-/** Lets what is loaded later arrive by `ground/parts.ts`, which has to know all its files. */
+/** Lets what is loaded later arrive by `ground/lazy-loading.ts`, which has to know all its files. */
 function parts(): Plugin {
   return {
     name: 'parts',
@@ -47,7 +47,8 @@ function parts(): Plugin {
         },
       },
     }),
-    resolveId: (name) => (name === '\0vite/preload-helper.js' ? resolve('app/ground/parts.ts') : undefined),
+    resolveId: (name) =>
+      name === '\0vite/preload-helper.js' ? resolve('app/ground/lazy-loading.ts') : undefined,
   };
 }
 

@@ -36,7 +36,7 @@ test('folders import what lies beside or below them', () => {
 /** They measure how long something takes on this device, which needs no right hour. */
 const STOPWATCHES = [
   'ground/clock.ts',
-  'ground/server-answer.ts',
+  'ground/ping.ts',
   'chat/start.ts',
   'headoffice/register/group-register.ts',
   'readings/reading-form.ts',

@@ -1,5 +1,5 @@
 import { groupList } from '../ground/group-list';
-import { withLocalFallback } from '../ground/silence';
+import { withLocalFallback } from '../ground/timeouts';
 import { type AllergenSheet, readSheet, sheetRecords } from './sheet-record';
 
 const { compare } = new Intl.Collator();

@@ -7,10 +7,10 @@ import {
   type QuerySnapshot,
   updateDoc,
 } from 'firebase/firestore';
-import { setNew } from '../ground/arrival';
 import { isInFuture, storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
+import { setNew } from '../ground/new-records';
 import { isAnswer, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMoment, asName, asStory, asTexts, readAs } from '../ground/stored';

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { field, refill } from '../ground/page';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { reasonOf } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';

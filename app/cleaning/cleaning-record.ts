@@ -1,10 +1,10 @@
 import type { QuerySnapshot } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
+import { divided, MAX_IDS_PER_QUERY } from '../ground/chunks';
 import { dayAfter, isInFuture } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow, hold, release, stopOf, whenConfirmed } from '../ground/listeners';
-import { divided, MAX_IDS_PER_QUERY } from '../ground/portions';
+import { addNew } from '../ground/new-records';
 import { isAnswer, onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';

@@ -1,7 +1,7 @@
-import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
+import { addNew } from '../ground/new-records';
 import { onceAnswered, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asWords } from '../ground/stored';

@@ -1,5 +1,5 @@
 import { readSoon } from '../ground/reading';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { companyData } from './company-record';
 
 /** Nobody waits at the table for a name. */

@@ -1,10 +1,10 @@
 import { type CollectionReference, type DocumentReference, doc, setDoc, updateDoc } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
-import { inOrder } from '../ground/in-order';
+import { addNew } from '../ground/new-records';
 import { readSoon } from '../ground/reading';
 import { asMap, asName, asText, asTexts, asWords, readAs } from '../ground/stored';
+import { inOrder } from '../ground/text-order';
 import { changeOnServer } from '../ground/writing';
 import { type StoreRecord, storeCollection, storeRecord, storeRecords } from '../stores/store-record';
 import { removeWithFile } from './removal-record';

@@ -1,8 +1,8 @@
 import { type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
+import { addNew } from '../ground/new-records';
 import { asDeadline, asMoment, asName, asText, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';

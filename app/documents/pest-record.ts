@@ -1,7 +1,7 @@
 import { type CollectionReference, type DocumentReference, doc, setDoc } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
+import { newBatch } from '../ground/new-records';
 import { auth } from '../ground/project';
 import { asDay, asMoment, asName, asText, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
-import { inOrder } from '../ground/in-order';
 import { field } from '../ground/page';
 import type { Listed } from '../ground/reading';
 import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { isDay } from '../ground/stored';
+import { inOrder } from '../ground/text-order';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';

@@ -1,7 +1,7 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
+import { addNew } from '../ground/new-records';
 import { asDay, asDeadline, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';

@@ -1,9 +1,9 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
+import { newBatch } from '../ground/new-records';
 import { onceAnswered, withId } from '../ground/reading';
 import { asName, asText, asWhen, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';

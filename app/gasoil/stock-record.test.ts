@@ -26,7 +26,7 @@ vi.mock('../ground/side-client', async () => ({
   leaveSideClient() {},
 }));
 // However long a busy machine takes: that nobody waits for ever is tried elsewhere.
-vi.mock('../ground/silence', async (original) => ({
+vi.mock('../ground/timeouts', async (original) => ({
   ...(await original<object>()),
   inTime: (answer: Promise<unknown>) => answer,
 }));

@@ -8,9 +8,9 @@ import {
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
-import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { byName, groupList } from '../ground/group-list';
+import { setNew } from '../ground/new-records';
 import { type Listed, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asCost, asLine, asName, asTexts, readAs } from '../ground/stored';

@@ -1,7 +1,7 @@
 import { type DocumentData, doc, type Timestamp } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
+import { newBatch } from '../ground/new-records';
 import { followPeriod } from '../ground/period-records';
 import { type Listed, onceAnswered, withId } from '../ground/reading';
 import { during, select } from '../ground/selection';

@@ -7,9 +7,9 @@ import {
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
-import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { byName, groupList } from '../ground/group-list';
+import { setNew } from '../ground/new-records';
 import { asLine, asName, readAs } from '../ground/stored';
 
 /** A supplier of the group. Everything else refers to it by its name. */

@@ -1,6 +1,6 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import type { Row } from './bulk';
-import { divided, MAX_IDS_PER_QUERY } from './portions';
+import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { readWatched } from './watched';
 
 /*

@@ -11,7 +11,7 @@ import {
 import { settings } from './cloud';
 import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
-import { inTime, NoAnswer } from './silence';
+import { inTime, NoAnswer } from './timeouts';
 import { inBatches, MAX_BATCH_SIZE, writesAreSent } from './writing';
 
 export interface Row<T> {

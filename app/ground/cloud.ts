@@ -4,9 +4,9 @@ import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
 import { connectDatabase } from './database';
 import { markInMemory } from './full-device';
+import { pingServer } from './ping';
 import { app, settings } from './project';
-import { pingServer } from './server-answer';
-import { pause } from './silence';
+import { pause } from './timeouts';
 
 export { auth, isTechnicianAccount, settings, withSecondSignIn } from './project';
 

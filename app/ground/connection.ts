@@ -1,8 +1,8 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
 import { handleClockChange } from './clock';
 import { db } from './database';
+import { pingServer } from './ping';
 import { settings } from './project';
-import { pingServer } from './server-answer';
 
 /** How often the server is checked, in ms: while it answers, and while it is lost. */
 const CHECK_INTERVAL = 3000;

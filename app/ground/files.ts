@@ -9,7 +9,7 @@ import {
   uploadBytesResumable,
 } from 'firebase/storage';
 import { auth, settings, storage } from './cloud';
-import { inTime, NoAnswer } from './silence';
+import { inTime, NoAnswer } from './timeouts';
 
 /** What a record stores of its file. Open the file with `fileAddress`. */
 export interface StoredFile {

@@ -1,4 +1,4 @@
-import { inTime } from './silence';
+import { inTime } from './timeouts';
 import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*

@@ -1,8 +1,8 @@
 import type { CollectionReference } from 'firebase/firestore';
-import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { confirmed, type Listed } from './reading';
-import { withLocalFallback } from './silence';
+import { inOrder } from './text-order';
+import { withLocalFallback } from './timeouts';
 import { wholeList } from './whole-list';
 
 /** A list that the whole group shares, such as its products. All screens use the same copy. */

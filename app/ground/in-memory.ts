@@ -2,11 +2,11 @@ import { doc, type Firestore, getDocFromServer, terminate, waitForPendingWrites 
 import { isServerThere } from './connection';
 import { db } from './database';
 import { isInMemory, markInMemory } from './full-device';
-import { clearPendingMark } from './kept-here';
 import { moveListeners } from './listeners';
+import { clearPendingMark } from './pending-writes';
 import { auth } from './project';
 import { separateClient } from './side-client';
-import { inTime, pause } from './silence';
+import { inTime, pause } from './timeouts';
 
 /** The private field through which the package's database object does all its work. */
 interface Client {

@@ -9,7 +9,7 @@ import {
 } from 'firebase/auth';
 import { setCompanyZone } from './clock';
 import type { Settings } from './settings';
-import { limitSignInDelay } from './silence';
+import { limitSignInDelay } from './timeouts';
 
 /**
  * The page's project and its sign-in service: all that the sign-in card needs. The other services are many times

@@ -10,7 +10,7 @@ import {
   query,
   where,
 } from 'firebase/firestore/lite';
-import { divided, MAX_IDS_PER_QUERY } from './portions';
+import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { ownPlace, type Settings } from './settings';
 
 /**

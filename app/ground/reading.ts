@@ -12,7 +12,7 @@ import {
   type QuerySnapshot,
 } from 'firebase/firestore';
 import { requestServerTime } from './connection';
-import { inTime, NoAnswer, showSoon, withLocalFallback } from './silence';
+import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
 
 /*
  * All ways to read. What happens with the result decides:

@@ -3,8 +3,8 @@ import { readMany } from './bulk';
 import { follow, stopOf } from './listeners';
 import { type Listed, onceAnswered, withId } from './reading';
 import type { Selection } from './selection';
-import { NoAnswer } from './silence';
 import { perStore } from './state';
+import { NoAnswer } from './timeouts';
 
 /**
  * A log that grows for years: listening to all of it would block the device for seconds at each new entry. So the

@@ -7,7 +7,7 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { ownPlace, type Settings } from './settings';
-import { inTime, NoAnswer } from './silence';
+import { inTime, NoAnswer } from './timeouts';
 
 /** Attempts of a transaction. In a full restaurant many guests order at once, and each order changes the same menu. */
 const MAX_ATTEMPTS = 15;

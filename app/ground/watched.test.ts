@@ -1,7 +1,7 @@
 import { type CollectionReference, getDocFromServer, onSnapshot } from 'firebase/firestore';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readAsOf } from './bulk';
-import { readAhead } from './hand-over';
+import { readAhead } from './read-ahead';
 import { readWatched } from './watched';
 
 vi.mock('firebase/firestore', () => ({
@@ -11,8 +11,8 @@ vi.mock('firebase/firestore', () => ({
   onSnapshot: vi.fn(),
 }));
 vi.mock('./bulk', () => ({ readAsOf: vi.fn(async () => ({ rows: [] })) }));
-vi.mock('./hand-over', () => ({ readAhead: vi.fn(async () => ({ rows: [] })) }));
-vi.mock('./rest', () => ({ whenIdle: () => new Promise(() => {}) }));
+vi.mock('./read-ahead', () => ({ readAhead: vi.fn(async () => ({ rows: [] })) }));
+vi.mock('./idle', () => ({ whenIdle: () => new Promise(() => {}) }));
 vi.mock('./selection', () => ({ select: vi.fn() }));
 vi.mock('./side-client', () => ({ separateClient: async () => ({}) }));
 vi.mock('./writing', () => ({ writesAreSent: async () => {} }));

@@ -10,13 +10,13 @@ import {
   type QuerySnapshot,
 } from 'firebase/firestore';
 import { type Row, readAsOf } from './bulk';
-import { readAhead } from './hand-over';
-import { inOrder } from './in-order';
-import { whenIdle } from './rest';
+import { connectWhileSeen } from './hidden-pages';
+import { whenIdle } from './idle';
+import { readAhead } from './read-ahead';
 import { type Selection, select } from './selection';
 import { separateClient } from './side-client';
-import { inTime, NoAnswer, pause } from './silence';
-import { connectWhileSeen } from './while-seen';
+import { inOrder } from './text-order';
+import { inTime, NoAnswer, pause } from './timeouts';
 import { writesAreSent } from './writing';
 
 /** A record with its path. */

@@ -1,9 +1,9 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { readAhead } from './hand-over';
+import { readAhead } from './read-ahead';
 import { wholeList } from './whole-list';
 
-vi.mock('./hand-over', () => ({ readAhead: vi.fn() }));
+vi.mock('./read-ahead', () => ({ readAhead: vi.fn() }));
 vi.mock('./listeners', () => ({}));
 
 const source = { path: 'sheets' } as CollectionReference<object>;

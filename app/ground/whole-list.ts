@@ -1,11 +1,11 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { db } from './database';
 import { isDeviceFull, isInMemory } from './full-device';
-import { readAhead } from './hand-over';
+import { whenIdle } from './idle';
 import { follow, hold, stopOf } from './listeners';
+import { readAhead } from './read-ahead';
 import { isAnswer, type Listed, withId } from './reading';
-import { whenIdle } from './rest';
-import { pause } from './silence';
+import { pause } from './timeouts';
 
 /** How long the first visit to a list waits for its records before it uses the cache, in ms. */
 const FIRST_READ_TIMEOUT = 6000;

@@ -13,15 +13,15 @@ import {
   type Transaction,
   waitForPendingWrites,
 } from 'firebase/firestore';
-import { isAnswerPending, isNoAnswer, retryUntilAnswered, trackAnswer, waitForAnswers } from './arrival';
+import { divided } from './chunks';
 import { isServerThere } from './connection';
 import { db } from './database';
 import { isDeviceFull, isInMemory } from './full-device';
-import { clearPendingMark, pendingSince, setPendingMark } from './kept-here';
-import { divided } from './portions';
+import { isAnswerPending, isNoAnswer, retryUntilAnswered, trackAnswer, waitForAnswers } from './new-records';
+import { clearPendingMark, pendingSince, setPendingMark } from './pending-writes';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, NoAnswer, pause, withLocalFallback } from './silence';
+import { inTime, NoAnswer, pause, withLocalFallback } from './timeouts';
 
 /**
  * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. A queued write

@@ -1,7 +1,7 @@
 import { initializeApp } from 'firebase/app';
 import { setCompanyZone } from '../ground/clock';
+import { pingServer } from '../ground/ping';
 import { openQuickReader } from '../ground/quick-reader';
-import { pingServer } from '../ground/server-answer';
 import { readSettings, type Settings } from '../ground/settings';
 import { untilItWorks } from './perseverance';
 

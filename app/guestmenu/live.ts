@@ -1,6 +1,6 @@
 import { memoryLocalCache } from 'firebase/firestore';
 import { connectDatabase, db } from '../ground/database';
-import { connectWhileSeen } from '../ground/while-seen';
+import { connectWhileSeen } from '../ground/hidden-pages';
 import { settings } from './connection';
 
 connectDatabase(settings.own, { localCache: memoryLocalCache() });

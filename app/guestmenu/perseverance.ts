@@ -1,4 +1,4 @@
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 
 const NEXT_TRY = 3000;
 

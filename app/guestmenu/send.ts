@@ -2,7 +2,7 @@ import { collection, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { db } from '../ground/database';
 import { element, field } from '../ground/page';
-import { inTime, NoAnswer } from '../ground/silence';
+import { inTime, NoAnswer } from '../ground/timeouts';
 import { FormulaIsFull } from '../ordering/formulas';
 import { OutOfStock } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';

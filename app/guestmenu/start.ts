@@ -1,5 +1,5 @@
 import { write } from '../ground/page';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import type { Category } from '../ordering/menu';
 import type { ServiceOptions } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';

@@ -1,5 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { focused } from '../shell/focus';
 import { dialogIsGone } from '../shell/print';
 import labelStyle from './label.css?inline';

@@ -10,10 +10,10 @@ import {
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { groupList } from '../ground/group-list';
-import { inOrder } from '../ground/in-order';
 import { isAnswer, type Listed, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMeasure, asName, changesOf, type Kinds, readAs, settle } from '../ground/stored';
+import { inOrder } from '../ground/text-order';
 import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';

@@ -1,9 +1,9 @@
 import { type CollectionReference, deleteDoc, doc, setDoc, updateDoc } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
-import { NoAnswer, pause } from '../ground/silence';
 import { perStore } from '../ground/state';
 import { asName, asWords, settled } from '../ground/stored';
+import { NoAnswer, pause } from '../ground/timeouts';
 import { followList } from '../ground/whole-list';
 import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';

@@ -9,9 +9,9 @@ import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { isAnswer, readOnServer, withId } from '../ground/reading';
 import { select } from '../ground/selection';
-import { pause } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
+import { pause } from '../ground/timeouts';
 import { changeOnServer, readArrivedAttempt } from '../ground/writing';
 import {
   asCollected,

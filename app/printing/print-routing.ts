@@ -1,8 +1,8 @@
 import type { Transaction } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { storeNow } from '../ground/clock';
-import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
+import { inTime, NoAnswer, pause } from '../ground/timeouts';
 import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { knownMenu } from '../menu/menu-record';
 import type { Category } from '../ordering/menu';

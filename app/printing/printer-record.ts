@@ -1,8 +1,8 @@
 import type { Transaction } from 'firebase/firestore';
 import { follow, stopOf } from '../ground/listeners';
-import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { changeable } from '../ground/stored';
+import { inTime } from '../ground/timeouts';
 import { changeOnServer } from '../ground/writing';
 import { type Printer, printerFrom, printersFrom, tableIn } from '../ordering/tickets';
 import { storeConfig } from '../stores/store-record';

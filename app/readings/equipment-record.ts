@@ -9,10 +9,10 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { readAllOfEach } from '../ground/all-stores';
-import { addNew } from '../ground/arrival';
 import { readMany } from '../ground/bulk';
 import { storeNow } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
+import { addNew } from '../ground/new-records';
 import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';

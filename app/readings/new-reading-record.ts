@@ -1,7 +1,7 @@
 import { type DocumentReference, Timestamp } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
+import { newBatch } from '../ground/new-records';
 import {
   addToRegister,
   type PoolCheck,

@@ -1,7 +1,7 @@
 import { type CollectionReference, doc, Timestamp, updateDoc, type WriteBatch } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
+import { newBatch } from '../ground/new-records';
 import { readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asName, asNumber, asTime, readAs } from '../ground/stored';

@@ -1,8 +1,8 @@
 import { type CollectionReference, collection, serverTimestamp, type Timestamp } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
+import { addNew } from '../ground/new-records';
 import { readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asMoment, asName, asTime, readAs } from '../ground/stored';

@@ -1,8 +1,8 @@
 import { getDocsFromCache, waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { retryUntilAnswered } from '../ground/arrival';
 import { db } from '../ground/database';
-import { clearPendingMark } from '../ground/kept-here';
+import { retryUntilAnswered } from '../ground/new-records';
+import { clearPendingMark } from '../ground/pending-writes';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { isSaving } from '../ground/writing';

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { doneAt, type RegisterKind } from '../register/register-record';
 import { dateText, timeText } from '../shell/dates';
 import { footerSpace } from '../shell/print';

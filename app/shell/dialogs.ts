@@ -1,8 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
-import { isLocalWriteError, NoAnswer } from '../ground/silence';
 import { Unreadable } from '../ground/stored';
+import { isLocalWriteError, NoAnswer } from '../ground/timeouts';
 import { spoken, type Text, text } from './dictionary';
 import { focused } from './focus';
 import { openKeyboard } from './keyboard';

@@ -1,5 +1,5 @@
 import { element, isDisplayed, show } from '../ground/page';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { isSaving } from '../ground/writing';
 import { isButtonWorking } from './busy-button';
 import { isServerNeeded } from './connection-badge';

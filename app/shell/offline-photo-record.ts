@@ -3,7 +3,7 @@ import { createStore, del, get, keys, promisifyRequest, type UseStore, values } 
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { pathIn } from '../ground/files';
-import { inTime } from '../ground/silence';
+import { inTime } from '../ground/timeouts';
 
 /** A photo that has yet to be sent, where it belongs, and the records that wait for its address. */
 export interface OfflinePhoto {

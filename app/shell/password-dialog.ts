@@ -1,7 +1,7 @@
 import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
 import { html, render, type TemplateResult } from 'lit-html';
 import { auth } from '../ground/project';
-import { inTime } from '../ground/silence';
+import { inTime } from '../ground/timeouts';
 import { text } from './dictionary';
 
 interface Question {

@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { storeFile } from '../ground/files';
-import { NoAnswer, pause } from '../ground/silence';
+import { NoAnswer, pause } from '../ground/timeouts';
 import type { OfflinePhoto } from './offline-photo-record';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
 

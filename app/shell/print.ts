@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { element } from '../ground/page';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { openPrintDialog } from '../ground/webkit';
 import { showCustomAlert, showFailure } from './dialogs';
 import { spoken, type Text, text } from './dictionary';

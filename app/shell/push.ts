@@ -1,7 +1,7 @@
 import { getApp } from 'firebase/app';
 import type { Messaging } from 'firebase/messaging';
 import { auth, settings } from '../ground/cloud';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { pushBridge } from './android';
 import { addPushDevice, notePushRefused } from './role-record';
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { pathIn, STALL_TIMEOUT } from '../ground/files';
-import { inTime, NoAnswer } from '../ground/silence';
+import { inTime, NoAnswer } from '../ground/timeouts';
 import { whileAtWork } from './busy-button';
 import { showCustomConfirm, showFailure } from './dialogs';
 import { spoken } from './dictionary';

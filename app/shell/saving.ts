@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
 import { isDeviceFull, waitForMemoryClient } from '../ground/full-device';
+import { endIdleWait } from '../ground/idle';
 import { element, field, showStart } from '../ground/page';
-import { endIdleWait } from '../ground/rest';
 import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { isUndecided, showFailure, showPassingAlert } from './dialogs';

@@ -1,6 +1,6 @@
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
-import { inTime, NoAnswer } from '../ground/silence';
+import { inTime, NoAnswer } from '../ground/timeouts';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
 import { untilNobodyLoses } from './new-start';
 import { systemControl } from './system-control-record';

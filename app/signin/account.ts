@@ -7,14 +7,14 @@ import { completePage, drawInTurns, holdDrawingBack, wholePage } from '../frame/
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { untilInMemory } from '../ground/full-device';
-import { clearPendingMark, pendingSince } from '../ground/kept-here';
 import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, field, focusOn, hide, show, write } from '../ground/page';
+import { clearPendingMark, pendingSince } from '../ground/pending-writes';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
-import { pause } from '../ground/silence';
 import { type Role, state } from '../ground/state';
+import { pause } from '../ground/timeouts';
 import { tellOfRefused } from '../register/refused-records';
 import { operatorName } from '../register/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';

@@ -1,5 +1,5 @@
-import { usersWithPendingWrites } from '../ground/kept-here';
 import { show, write } from '../ground/page';
+import { usersWithPendingWrites } from '../ground/pending-writes';
 
 const KEPT = 'zelu_left_behind';
 

@@ -1,7 +1,7 @@
 import { inMemoryPersistence, setPersistence, signInWithEmailAndPassword } from 'firebase/auth';
 import { element, field, isDisplayed, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
-import { inTime, isLocalWriteError, isStorageTimeout, NoAnswer } from '../ground/silence';
+import { inTime, isLocalWriteError, isStorageTimeout, NoAnswer } from '../ground/timeouts';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';

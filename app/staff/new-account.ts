@@ -1,7 +1,7 @@
 import { createUserWithEmailAndPassword, signInWithEmailAndPassword } from 'firebase/auth';
 import { html, nothing } from 'lit-html';
 import { withSecondSignIn } from '../ground/project';
-import { inTime } from '../ground/silence';
+import { inTime } from '../ground/timeouts';
 import { reasonOf, showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 

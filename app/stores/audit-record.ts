@@ -1,6 +1,6 @@
 import { type CollectionReference, serverTimestamp, type Timestamp } from 'firebase/firestore';
-import { addNew } from '../ground/arrival';
 import { auth } from '../ground/cloud';
+import { addNew } from '../ground/new-records';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, state } from '../ground/state';

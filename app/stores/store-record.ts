@@ -7,9 +7,9 @@ import {
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { MAX_IDS_PER_QUERY } from '../ground/chunks';
 import { isInFuture } from '../ground/clock';
 import { db } from '../ground/database';
-import { MAX_IDS_PER_QUERY } from '../ground/portions';
 import { readOnServer } from '../ground/reading';
 import { named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';

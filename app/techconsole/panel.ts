@@ -3,7 +3,7 @@ import { type Row, readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { field, show } from '../ground/page';
 import { readOnServer } from '../ground/reading';
-import { inTime } from '../ground/silence';
+import { inTime } from '../ground/timeouts';
 import { showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';

@@ -1,5 +1,5 @@
 import { element, field } from '../ground/page';
-import { pause } from '../ground/silence';
+import { pause } from '../ground/timeouts';
 import { whileButtonWorks } from '../shell/busy-button';
 import { reasonOf } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';

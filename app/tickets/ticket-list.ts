@@ -1,6 +1,6 @@
 import { latestOnly } from '../ground/latest';
-import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
+import { inTime } from '../ground/timeouts';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
 import { type ListedTicket, readChangedTickets, readOpenTickets, TICKET_STATES } from './ticket-record';
 

@@ -1,9 +1,9 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
-import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
+import { newBatch } from '../ground/new-records';
 import { isAnswer, withId } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
 import { asNumber, asText, asWhen, filled, type Kinds, readAs, settle } from '../ground/stored';

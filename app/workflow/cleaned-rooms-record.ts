@@ -1,6 +1,6 @@
+import { divided, MAX_IDS_PER_QUERY } from '../ground/chunks';
 import { companyPeriod } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
-import { divided, MAX_IDS_PER_QUERY } from '../ground/portions';
 import { isAnswer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';

@@ -5,10 +5,10 @@ import {
   Timestamp,
   type Transaction,
 } from 'firebase/firestore';
-import { trackAnswer } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { companyPeriod, storeNow } from '../ground/clock';
 import { settings } from '../ground/cloud';
+import { trackAnswer } from '../ground/new-records';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { changeOnServer, inBatches } from '../ground/writing';

@@ -1,6 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
-import { newBatch } from '../../ground/arrival';
 import { companyDay, companyPeriod } from '../../ground/clock';
+import { newBatch } from '../../ground/new-records';
 import { storeLog } from '../../ground/store-log';
 import { asMeasure, asName, asNumber, asStory, isUnknown, readAs } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html';
 import { latestOnly } from '../../ground/latest';
 import { element, field, isDisplayed } from '../../ground/page';
-import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
+import { pause } from '../../ground/timeouts';
 import { daysOf } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { dateText, startOfDay, timeText } from '../../shell/dates';

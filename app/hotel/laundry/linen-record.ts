@@ -1,9 +1,9 @@
 import { doc, Timestamp } from 'firebase/firestore';
-import { newBatch } from '../../ground/arrival';
 import { countOnServer, type Row, readManyOnServer } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
+import { newBatch } from '../../ground/new-records';
 import { isAnswer, readKnown, withId } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
 import { asLine, asMap, asName, asPieces } from '../../ground/stored';

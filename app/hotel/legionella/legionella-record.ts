@@ -1,7 +1,7 @@
 import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
-import { newBatch } from '../../ground/arrival';
 import { storeNow } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
+import { newBatch } from '../../ground/new-records';
 import { isAnswer, withId } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asMoment, asNumber, asTexts, asWords, readAs } from '../../ground/stored';

@@ -1,6 +1,6 @@
 import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
-import { newBatch } from '../../ground/arrival';
 import { storeNow } from '../../ground/clock';
+import { newBatch } from '../../ground/new-records';
 import { readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asDay, asMoment, asText, asWords, readAs } from '../../ground/stored';

@@ -1,13 +1,13 @@
 import { deleteDoc, doc, updateDoc } from 'firebase/firestore';
-import { setNew } from '../../ground/arrival';
 import { readMany } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
-import { inOrder } from '../../ground/in-order';
 import { follow } from '../../ground/listeners';
+import { setNew } from '../../ground/new-records';
 import { onceAnswered } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
 import { asCount, asDeadline, asName, asWhen, asWords, settled } from '../../ground/stored';
+import { inOrder } from '../../ground/text-order';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 

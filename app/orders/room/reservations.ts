@@ -1,5 +1,5 @@
 import { companyMoment, storeNow } from '../../ground/clock';
-import { inOrder } from '../../ground/in-order';
+import { inOrder } from '../../ground/text-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
 

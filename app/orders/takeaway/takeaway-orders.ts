@@ -1,4 +1,4 @@
-import { inOrder } from '../../ground/in-order';
+import { inOrder } from '../../ground/text-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { type OpenOrder, type Order, progressOf } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';

@@ -1,7 +1,7 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
-import { newBatch, setNew } from '../../ground/arrival';
 import { companyClock, isInFuture } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
+import { newBatch, setNew } from '../../ground/new-records';
 import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asName, asNumber, asStartTime, readAs } from '../../ground/stored';

@@ -4,7 +4,7 @@ import { serverNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { element, keepFresh, refill } from '../../ground/page';
 import { may } from '../../ground/rights';
-import { pause } from '../../ground/silence';
+import { pause } from '../../ground/timeouts';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { save } from '../../shell/saving';

@@ -1,6 +1,6 @@
 import { stopOf } from '../../ground/listeners';
 import { element, isDisplayed, keepFresh, write } from '../../ground/page';
-import { pause } from '../../ground/silence';
+import { pause } from '../../ground/timeouts';
 import { readGroupSince, whenGroupRecords } from '../../headoffice/register/group-record';
 import { knowOrigins, type Origins } from '../../headoffice/register/origins';
 import { followOpenTickets } from '../../tickets/ticket-record';

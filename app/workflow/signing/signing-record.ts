@@ -1,8 +1,8 @@
 import { doc, writeBatch } from 'firebase/firestore';
-import { readIfArrived } from '../../ground/arrival';
 import { db } from '../../ground/database';
+import { readIfArrived } from '../../ground/new-records';
 import { isKnown } from '../../ground/reading';
-import { NoAnswer } from '../../ground/silence';
+import { NoAnswer } from '../../ground/timeouts';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';

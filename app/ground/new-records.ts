@@ -9,7 +9,7 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { db } from './database';
-import { inTime, isLocalWriteError, NoAnswer, pause } from './silence';
+import { inTime, isLocalWriteError, NoAnswer, pause } from './timeouts';
 
 /*
  * A lost answer does not mean a lost write: the package retries, and the server may refuse the second attempt, because

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readIfArrived, trackAnswer, waitForAnswers } from './arrival';
-import { NoAnswer, pause } from './silence';
+import { readIfArrived, trackAnswer, waitForAnswers } from './new-records';
+import { NoAnswer, pause } from './timeouts';
 
 // What the server answers, call by call, when it is asked for the record of a refused commit.
 const { answers } = vi.hoisted(() => ({ answers: [] as unknown[] }));
