@@ -18,6 +18,7 @@ import { waste } from './goods/waste/subsystem';
 import { auth, connectCloud, reloadWhenReachable, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
+import { untilCacheIsDeleted } from './ground/deleted-cache';
 import { untilDeviceIsFull } from './ground/full-device';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { switchToMemoryClient } from './ground/in-memory';
@@ -136,7 +137,9 @@ export function startApplication() {
   // Whoever signs in with settings that hold no more has nothing to lose.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
-  untilStorageIsLost().then(untilNothingCanBeSaved).then(reloadWhenReachable);
+  Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
+    .then(untilNothingCanBeSaved)
+    .then(reloadWhenReachable);
   // A database that finds no room at its first start would be of no use until the browser starts again.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);

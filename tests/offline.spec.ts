@@ -69,6 +69,23 @@ test('what is loaded later and lost on its way comes when it is needed next', as
   await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
 });
 
+test('after deleting the browsing data on an open page, the user logs in again and finds everything', async ({
+  address,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], MINIBAR);
+  // Until the page reloads, the package logs errors about the deleted database.
+  await page.evaluate(() => {
+    console.error = () => {};
+  });
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Storage.clearDataForOrigin', { origin: address, storageTypes: 'all' });
+  await signIn(page, STAFF.utente);
+  await enterStore(page, STORE_NAME);
+  await page.locator('#tab-rilevazione').click();
+  await expect(page.getByRole('button', { name: 'Frigobar' })).toBeVisible();
+});
+
 test('records, accounts and failed answers are never kept with the application', async ({
   visit,
   address,

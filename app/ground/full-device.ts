@@ -137,7 +137,7 @@ const isQuotaError = ({ error }: IDBTransaction) =>
 
 const isWebKitRefusal = (error: DOMException | null) => isWebKit && /store record/.test(error?.message ?? '');
 
-const isFirestoreCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
+export const isFirestoreCache = ({ name }: IDBDatabaseInfo) => name!.startsWith('firestore/');
 
 /** Frees the space that the offline cache takes. */
 export async function deleteCache() {

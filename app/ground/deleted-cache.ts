@@ -1,0 +1,39 @@
+import { isFirestoreCache } from './full-device';
+
+/*
+ * Notices that the user has deleted the browsing data while the page is open. The package goes on with a new, empty
+ * cache, and stores there that the records of its listeners do not exist: the user's role would stay missing for good,
+ * and with it all access. So each cache has an ID, and a page never gets another cache than its first one. Import this
+ * module before the page stores anything.
+ */
+
+/** Followed by the ID. The name of an object store can be read at once, without a transaction. */
+const ID_PREFIX = 'zelu_cache ';
+
+/** The ID of the page's first cache, or an empty text if an earlier release has created that. */
+let ownId: string | undefined;
+
+let resolveCacheDeleted = () => {};
+
+export const untilCacheIsDeleted = new Promise<void>((resolve) => {
+  resolveCacheDeleted = resolve;
+});
+
+const { open } = IDBFactory.prototype;
+IDBFactory.prototype.open = function (name, version) {
+  const request = open.call(this, name, version);
+  if (!isFirestoreCache({ name })) return request;
+  request.addEventListener('upgradeneeded', ({ oldVersion }) => {
+    if (!oldVersion) request.result.createObjectStore(`${ID_PREFIX}${Math.random()}`);
+  });
+  request.addEventListener('success', (event) => {
+    const id = [...request.result.objectStoreNames].find((store) => store.startsWith(ID_PREFIX)) ?? '';
+    ownId ??= id;
+    if (id === ownId) return;
+    // The package never gets this connection, and so stores nothing.
+    event.stopImmediatePropagation();
+    request.result.close();
+    resolveCacheDeleted();
+  });
+  return request;
+};
