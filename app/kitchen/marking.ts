@@ -2,7 +2,13 @@ import { storeNow } from '../ground/clock';
 import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
-import { changeOrder, followAgain, OrderIsClosed, openOrder, showAtOnce } from '../orders/order-record';
+import {
+  changeOrder,
+  OrderIsClosed,
+  openOrder,
+  releaseLocalChange,
+  showAtOnce,
+} from '../orders/order-record';
 import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { display } from './display-state';
@@ -61,7 +67,7 @@ function storeInTurn(store: string, id: string, one: Pressed): Promise<void> {
     await storeTogether(store, id, pressed);
     if (latest.get(id) !== stored) return;
     latest.delete(id);
-    followAgain(id);
+    releaseLocalChange(id);
   });
   waiting.set(id, { pressed, stored });
   latest.set(id, stored);

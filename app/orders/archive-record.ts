@@ -10,19 +10,19 @@ import { storeCollection } from '../stores/store-record';
 import { perCover } from './options/options-record';
 import { showWhenStored } from './order-record';
 
-/** An order that is over, as it was at its end. */
+/** A closed order with its last state. */
 export interface ArchivedOrder extends Order {
-  /** The identifier that it had while it was open. */
+  /** The ID of the open order. */
   id: string;
   stato: 'chiuso';
   timestamp_chiusura: number;
-  /** The cover charge of that table, without which the account could not be made again. */
+  /** The cover charge at that time: without it, the bill could not be recalculated. */
   costo_coperto?: number;
 }
 
 const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
 
-/** Somebody has ordered something else since whoever closes the order has seen it. */
+/** The order has other dishes than those that the user has seen before closing it. */
 export class OrderHasChanged extends Error {
   constructor(readonly order: OpenOrder) {
     super('The order has changed.');
@@ -32,8 +32,8 @@ export class OrderHasChanged extends Error {
 const dishesOf = ({ carrello }: Order) => carrello.map(({ id, qty }) => `${id} ${qty}`).join();
 
 /**
- * Closes an order: it goes from the open ones into the archive as the server has it, unless it has other dishes than `seen`.
- * One that a colleague has closed meanwhile is in the archive already, and nothing is written.
+ * Moves an order into the archive, with the server's current data. Rejects with `OrderHasChanged` if its dishes differ
+ * from `seen`. If a colleague has already closed it, nothing is written.
  */
 export function archiveOrder(store: string, id: string, seen?: Order) {
   const copy = doc(archiveOf(store));
@@ -64,7 +64,7 @@ const archivedFrom = (stored: object) =>
     timestamp_chiusura: asMoment((stored as ArchivedOrder).timestamp_chiusura) ?? 0,
   }) as ArchivedOrder;
 
-/** Shows the takeaway orders that were closed since a moment, the latest first. Fails where nobody knows any. */
+/** Shows takeaways closed since `since`, latest first. Rejects if the server is silent and the cache empty. */
 export async function showClosedTakeaways(
   store: string,
   since: number,

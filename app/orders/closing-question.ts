@@ -4,10 +4,10 @@ import { spoken } from '../shell/dictionary';
 import { OrderHasChanged } from './archive-record';
 
 /**
- * Asks whether an order may be closed, and closes it as it was when that was asked. Where somebody has ordered more meanwhile, it
- * is asked again: nobody would cook that.
+ * Asks whether to close an order, and closes it. If dishes were ordered meanwhile, it asks again: the kitchen would not
+ * see them any more.
  */
-export async function closeAsSeen(
+export async function confirmAndClose(
   order: OpenOrder | undefined,
   ask: (order: OpenOrder | undefined, news: unknown) => Promise<boolean>,
   close: (seen: OpenOrder | undefined) => Promise<unknown>,

@@ -3,13 +3,13 @@ import { calendarDay } from '../shell/dates';
 import { sellingDay } from '../workflow/working-day';
 
 /*
- * For which day is somebody expected? Who comes after midnight, while tonight's staff are still at work, is a guest of this
- * evening, whatever the calendar says.
+ * The day for which a guest is expected. After midnight, guests still belong to the evening before, until the staff
+ * have finished work.
  */
 
-/** Whether somebody comes on a later day than `today`, and after the evening that is at work. */
-export const isOfLaterDay = (day: string, time: string | undefined, today: string, atWork: string) =>
-  day > today && sellingDayOf(day, time) > atWork;
+/** Whether a guest comes on a later day. The staff's `businessDay` lasts past midnight. */
+export const isOfLaterDay = (day: string, time: string | undefined, today: string, businessDay: string) =>
+  day > today && sellingDayOf(day, time) > businessDay;
 
 function sellingDayOf(day: string, time?: string) {
   const moment = companyMoment(day, time || '12:00');
@@ -18,7 +18,7 @@ function sellingDayOf(day: string, time?: string) {
 
 const HALF_A_DAY = 12 * 3_600_000;
 
-/** The day that is meant by a time alone: half past midnight is the coming one, said at noon or at 23:40. */
+/** The day meant by a time without a date: 00:30 is tomorrow, whether entered at noon or at 23:40. */
 export function dayOfTime(time: string, now = storeNow()) {
   const today = calendarDay(now);
   if (!time) return today;
@@ -28,8 +28,8 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * The day of a booking for this evening, which changes with its time: who comes at 23:30 in place of half past midnight comes
- * tonight all the same. Any other day was chosen, and stays.
+ * The day that a form may change together with the time: that of a booking for this evening, which may move past
+ * midnight or back. The user has chosen any other day: `''`.
  */
-export const unchosenDayOf = (day: string, time: string, now = storeNow()) =>
+export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

@@ -35,22 +35,27 @@ test.each([
     'sala',
   ],
   ['an answered call', order({ richiesta_cliente: null }), order({ richiesta_cliente: 'conto' }), undefined],
-])('the floor hears %s', (_, now, before, sound) => {
+])('sound on the tables screen: %s', (_, now, before, sound) => {
   expect(soundOf(now, before, { tab: 'sala', isOwn: () => true })).toBe(sound);
 });
 
 test.each([
-  ['a new order without its dishes', order({ carrello: [soup] }), undefined, undefined],
+  ['a new order without dishes for the station', order({ carrello: [soup] }), undefined, undefined],
   ['a new order', order({ carrello: [soup, pizza] }), undefined, 'kds_nuovo'],
-  ['a higher number', order({ carrello: [{ ...pizza, qty: 3 }] }), order({ carrello: [pizza] }), undefined],
   [
-    'another line',
+    'more portions of a dish',
+    order({ carrello: [{ ...pizza, qty: 3 }] }),
+    order({ carrello: [pizza] }),
+    undefined,
+  ],
+  [
+    'the same dish with a note',
     order({ carrello: [pizza, { ...pizza, note: 'Senza sale' }] }),
     order({ carrello: [pizza] }),
     'kds_nuovo',
   ],
   [
-    'an allergy that is told later',
+    'an allergy noted later',
     order({ carrello: [{ ...pizza, note: 'Senza noci' }] }),
     order({ carrello: [pizza] }),
     'kds_nuovo',
@@ -62,23 +67,23 @@ test.each([
     undefined,
   ],
   [
-    'the call of its course',
+    'the call of a course with its dishes',
     order({ ultima_chiamata: 'uscita_2', carrello: [{ ...pizza, uscita: 2 }] }),
     order(),
     'kds_chiama',
   ],
   [
-    'the call of another course',
+    'the call of a course without its dishes',
     order({ ultima_chiamata: 'uscita_2', carrello: [pizza] }),
     order(),
     undefined,
   ],
   ['a finished course', order({ uscite_smarcate: { pizzeria: [1] } }), order(), undefined],
-])('the pizza oven hears %s', (_, now, before, sound) => {
+])('sound at the pizza station: %s', (_, now, before, sound) => {
   expect(soundOf(now, before, { tab: 'kds', isOwn: ({ id }) => id === 'pizza' })).toBe(sound);
 });
 
-test('no station, no sound; and the takeaway is quiet', () => {
+test('there is no sound without a chosen station, nor on the takeaway tab', () => {
   const guests = order({ operatore: '📱 Cliente QR', carrello: [pizza] });
   expect(soundOf(guests, undefined, { tab: 'kds' })).toBeUndefined();
   expect(soundOf(guests, undefined, { tab: 'asporto', isOwn: () => true })).toBeUndefined();

@@ -3,17 +3,17 @@ import { counterparts } from '../ordering/lines';
 import { courseOf, isGuestOrder, lastCall, type OpenOrder, type OrderLine } from '../ordering/order';
 import type { OrdersTab } from './current-tab';
 
-/** Who listens: what the device shows, and the lines that its kitchen station makes. */
-interface Listener {
+/** The device's open tab, and which lines its kitchen station prepares. */
+interface SoundContext {
   tab: OrdersTab;
   isOwn?: (line: OrderLine) => boolean;
 }
 
-/** What a new or changed order sounds like. `before` is the order as it was; a new one has none. */
+/** The sound for a new or changed order, if any. `before` is missing for a new one. */
 export function soundOf(
   order: OpenOrder,
   before: OpenOrder | undefined,
-  { tab, isOwn }: Listener,
+  { tab, isOwn }: SoundContext,
 ): SoundKind | undefined {
   if (tab === 'kds' && isOwn) return kitchenSound(order, before, isOwn);
   if (tab === 'sala' && concernsWaiters(order, before)) return 'sala';
@@ -29,11 +29,11 @@ function kitchenSound(
   if (before && call && call !== before.ultima_chiamata) {
     return lines.some((line) => courseOf(line) === lastCall(order)) ? 'kds_chiama' : undefined;
   }
-  // Another dish in the place of one, or an allergy that is told later: whoever has read the ticket does not read it again.
+  // A replaced dish or a late allergy note needs a sound, too: cooks do not read a ticket twice.
   if (counterparts(lines, before?.carrello.filter(isOwn) ?? []).includes(undefined)) return 'kds_nuovo';
 }
 
-/** Colleagues know what they have sent themselves: only guests and the kitchen have something to say. */
+/** Waiters know what they have sent themselves: only guests and the kitchen have news for them. */
 function concernsWaiters(order: OpenOrder, before: OpenOrder | undefined): boolean {
   if (!before) return isGuestOrder(order);
   const ready = ({ carrello }: OpenOrder) =>

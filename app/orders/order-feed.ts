@@ -8,11 +8,11 @@ import { CURRENT_COMANDA_TAB } from './current-tab';
 import { soundOf } from './feed-sounds';
 import { areOrdersBack, type Change, followOpenOrders, ordersTrouble } from './order-record';
 
-/** So long after a refusal the server is asked again. */
-const PAUSE = 15_000;
-let nextLook: ReturnType<typeof setTimeout> | undefined;
+/** In ms, after the server has refused the orders. */
+const RETRY_DELAY = 15_000;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Follows the open orders. What shows them says so with `COMANDE_ATTIVE_MAP.whenSet`. */
+/** Listens to the open orders. Screens subscribe with `COMANDE_ATTIVE_MAP.whenSet`. */
 export function startComandeAttiveListener() {
   const store = openStore();
   if (!store) return;
@@ -21,17 +21,17 @@ export function startComandeAttiveListener() {
     (changes) => {
       for (const sound of new Set(changes.map(soundOfChange))) if (sound) suonaNotifica(sound);
     },
-    () => lookAgain(store),
+    () => retryLater(store),
   );
 }
 
-function lookAgain(store: string) {
-  clearTimeout(nextLook);
-  nextLook = setTimeout(async () => {
+function retryLater(store: string) {
+  clearTimeout(retryTimer);
+  retryTimer = setTimeout(async () => {
     if (store !== openStore() || ordersTrouble.value !== 'refused') return;
     if (await areOrdersBack(store)) startComandeAttiveListener();
-    else lookAgain(store);
-  }, PAUSE);
+    else retryLater(store);
+  }, RETRY_DELAY);
 }
 
 function soundOfChange({ order, before }: Change) {

@@ -28,13 +28,13 @@ import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import { sellingDay } from '../workflow/working-day';
 
-/** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
+/** The open orders of the open store by table key, including those in the takeaway trash. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
 
-/** Before they have been read, no table may look free. */
+/** Until then, no table may be shown as free. */
 export const areOrdersRead = perStore(() => false);
 
-/** Why some may be missing: the server refuses them, or has not been heard and this device remembers none. */
+/** Why orders may be missing: the server refuses them, or is silent while the cache is empty. */
 export const ordersTrouble = perStore<'refused' | 'unheard' | undefined>(() => undefined);
 
 export const openOrdersOf = (store: string): CollectionReference<Order> =>
@@ -46,43 +46,43 @@ const openOrdersIn = (store: string) =>
     where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
   });
 
-/** After so long without a word, whoever waits for the orders is told what to do. */
-const LONGEST_SILENCE = 5000;
+/** In ms. If neither server nor cache has answered by then, the user is warned. */
+const FIRST_ANSWER_TIMEOUT = 5000;
 
-/** So soon after what this device remembers comes what has changed while it did not look. */
-const CATCHING_UP = 2000;
+/** In ms after the cached orders. Changes until then are older ones, and make no sound. */
+const CATCH_UP_TIME = 2000;
 
-/** The orders as the feed has brought them. Only what changes is read anew. */
-let fed = new Map<string, OpenOrder>();
+/** The orders from the listener. Only changed ones are converted again. */
+let received = new Map<string, OpenOrder>();
 
-interface Ahead {
-  /** None of an order that is closed. */
+interface LocalChange {
+  /** Missing once the order is closed. */
   order?: OpenOrder;
   since: number;
-  /** Whether more of it is on its way: the feed, which brings a part, would take the rest off the screen meanwhile. */
+  /** Set while more of its changes are being saved: the listener's updates lack them, and are ignored until then. */
   isHeld?: boolean;
 }
 
-/** What has been changed here, until the feed brings it. */
-const ahead = new Map<string, Ahead>();
+/** This device's changes, until the listener has them. */
+const localChanges = new Map<string, LocalChange>();
 
-/** What the feed has not brought by then, it never will: a colleague has closed the order meanwhile. */
-const LONGEST_AHEAD = 15_000;
+/** In ms. What the listener lacks by then never arrives: a colleague has closed the order. */
+const LOCAL_CHANGE_TIMEOUT = 15_000;
 
-/** An order that has become new or different, and how the feed had it before. */
+/** A new or changed order, and its previous state from the listener. */
 export interface Change {
   order: OpenOrder;
   before?: OpenOrder;
 }
 
-/** Follows the open orders of a store, and tells what has changed while it did. */
+/** Listens to the open orders. `show` receives only the changes since then. */
 export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed: () => void) {
-  let isNewFrom = Number.POSITIVE_INFINITY;
-  fed.clear();
-  ahead.clear();
+  let newSince = Number.POSITIVE_INFINITY;
+  received.clear();
+  localChanges.clear();
   setTimeout(() => {
     if (store === openStore() && !areOrdersRead.value) ordersTrouble.value ??= 'unheard';
-  }, LONGEST_SILENCE);
+  }, FIRST_ANSWER_TIMEOUT);
   let isAnswered = false;
   follow(
     'unsubscribeComandeAttive',
@@ -94,19 +94,20 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
       const news = found.docChanges();
       const changes = news
         .filter(({ type }) => type !== 'removed')
-        .map(({ doc }): Change => ({ order: withId(doc), before: fed.get(doc.id) }));
+        .map(({ doc }): Change => ({ order: withId(doc), before: received.get(doc.id) }));
       const changed = new Map(changes.map(({ order }) => [order.id, order]));
-      fed = new Map(found.docs.map(({ id }) => [id, changed.get(id) ?? fed.get(id)!]));
+      received = new Map(found.docs.map(({ id }) => [id, changed.get(id) ?? received.get(id)!]));
 
       const now = performance.now();
       const { fromCache } = found.metadata;
       for (const { doc, type } of news)
-        if (type === 'removed' || !ahead.get(doc.id)?.isHeld) ahead.delete(doc.id);
-      for (const [id, { since }] of ahead) if (!fromCache && now - since > LONGEST_AHEAD) ahead.delete(id);
-      show(now < isNewFrom ? [] : changes);
-      isNewFrom = Math.min(isNewFrom, fromCache ? now + CATCHING_UP : 0);
+        if (type === 'removed' || !localChanges.get(doc.id)?.isHeld) localChanges.delete(doc.id);
+      for (const [id, { since }] of localChanges)
+        if (!fromCache && now - since > LOCAL_CHANGE_TIMEOUT) localChanges.delete(id);
+      show(now < newSince ? [] : changes);
+      newSince = Math.min(newSince, fromCache ? now + CATCH_UP_TIME : 0);
       areOrdersRead.value = true;
-      draw();
+      publishOrders();
     },
     () => {
       ordersTrouble.value = 'refused';
@@ -115,7 +116,7 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
   );
 }
 
-/** Whether the server gives the orders again. What the device remembers is no sign of that. */
+/** Whether the server returns the orders again after a refusal. Ignores the cache. */
 export async function areOrdersBack(store: string): Promise<boolean> {
   const isBack = await readOnServer(openOrdersIn(store)).then(
     () => true,
@@ -125,40 +126,40 @@ export async function areOrdersBack(store: string): Promise<boolean> {
   return isBack;
 }
 
-function draw() {
-  const ids = new Set([...fed.keys(), ...ahead.keys()]);
-  const orders = [...ids].map((id) => (ahead.get(id) ?? { order: fed.get(id) }).order);
+function publishOrders() {
+  const ids = new Set([...received.keys(), ...localChanges.keys()]);
+  const orders = [...ids].map((id) => (localChanges.get(id) ?? { order: received.get(id) }).order);
   COMANDE_ATTIVE_MAP.value = ordersByKey(orders.filter((order) => order !== undefined));
 }
 
 /**
- * Lets the screens follow a tap before the database does, which brings what has become of it. Without an order, it is
- * closed. The returned function takes it back, unless something newer is shown by then.
+ * Shows a change before the server has confirmed it. Without `order`, the order counts as closed. The returned function
+ * reverts the change, unless a newer one is shown.
  */
 export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
-  const change: Ahead = { order, since: performance.now(), isHeld };
-  ahead.set(id, change);
-  draw();
+  const change: LocalChange = { order, since: performance.now(), isHeld };
+  localChanges.set(id, change);
+  publishOrders();
   return () => {
-    if (ahead.get(id) !== change) return;
-    ahead.delete(id);
-    draw();
+    if (localChanges.get(id) !== change) return;
+    localChanges.delete(id);
+    publishOrders();
   };
 }
 
-/** Ends what `showAtOnce` has held. The feed counts again, and may have brought the order as it is now, or a newer one. */
-export function followAgain(id: string) {
-  const shown = ahead.get(id);
+/** Ends `isHeld` of a local change. If the listener already has this or a newer version, that one is shown. */
+export function releaseLocalChange(id: string) {
+  const shown = localChanges.get(id);
   if (!shown?.order) return;
   shown.isHeld = false;
-  if ((fed.get(id)?.timestamp_modifica ?? 0) < shown.order.timestamp_modifica) return;
-  ahead.delete(id);
-  draw();
+  if ((received.get(id)?.timestamp_modifica ?? 0) < shown.order.timestamp_modifica) return;
+  localChanges.delete(id);
+  publishOrders();
 }
 
 /**
- * Shows what a change on the server has made of an order, which the feed brings a moment later: whoever opens the table
- * again at once must not find it as it was. What has come up here since the change was begun is newer, and stays.
+ * Shows an order as soon as its change on the server has succeeded: the listener brings it a moment later, and a user
+ * who reopens the table at once would see the old order. What was shown since the change began is newer, and stays.
  */
 export async function showWhenStored<T extends { id: string; order?: OpenOrder }>(
   store: string,
@@ -166,21 +167,22 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
   const stored = await change.catch((error) => {
-    // The late answer of an earlier try may have brought it back.
-    if (error instanceof OrderIsClosed && store === openStore() && ahead.delete(error.order)) draw();
+    // A late answer of an earlier attempt may have shown it.
+    if (error instanceof OrderIsClosed && store === openStore() && localChanges.delete(error.order))
+      publishOrders();
     throw error;
   });
   const shown = openOrder(stored.id);
   const isAsBefore = orderIn(before, stored.id) === shown;
-  // Of a try whose answer was lost, it tells how the order was then: guests may have ordered since.
+  // After a lost answer, `stored` is the order of that attempt: guests may have ordered since.
   const isOutdated = shown && stored.order && stored.order.timestamp_modifica < shown.timestamp_modifica;
   if (store === openStore() && isAsBefore && !isOutdated) showAtOnce(stored.id, stored.order);
   return stored;
 }
 
 /**
- * The open orders by table key. Two customers may have the same name at the same time: the later document keeps the
- * key, and the earlier stays in the map under the key and its own identifier.
+ * The open orders by table key. Two takeaway customers may have the same name and time: the later order gets the key,
+ * the earlier one the key followed by its ID.
  */
 function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};
@@ -193,13 +195,13 @@ function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   return byKey;
 }
 
-/** The open order with this identifier. Its key may have changed since: a takeaway's name and time are part of it. */
+/** Searches by ID because the key can change: it contains a takeaway's name and time. */
 export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTIVE_MAP.value, id);
 
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
   id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
-/** Somebody has closed the order meanwhile: whoever wanted to change it reads why that failed. */
+/** A colleague has closed the order. The user whose change failed sees this message. */
 export class OrderIsClosed extends Error {
   constructor(readonly order: string) {
     super(
@@ -213,12 +215,12 @@ export class OrderIsClosed extends Error {
 
 type Print = (order: OpenOrder) => unknown;
 
-/** Seconds between the questions what has become of a change without an answer: the network may take its time. */
-const QUESTIONS = [0, 5, 10, 30, 60, 120, 300];
+/** Seconds before each query whether a change without an answer has arrived. */
+const CONFIRMATION_DELAYS = [0, 5, 10, 30, 60, 120, 300];
 
-/** Which try of a change has arrived in the end, if any did while its store was open. */
-export async function arrivedInTheEnd(store: string, mark: string): Promise<number | undefined> {
-  for (const seconds of QUESTIONS) {
+/** Which attempt of a change has arrived, if any. Stops when the user leaves the store. */
+export async function waitForArrival(store: string, mark: string): Promise<number | undefined> {
+  for (const seconds of CONFIRMATION_DELAYS) {
     await pause(1000 * seconds);
     if (store !== openStore()) return;
     const arrived = await readArrivedAttempt(mark).catch(console.warn);
@@ -227,22 +229,22 @@ export async function arrivedInTheEnd(store: string, mark: string): Promise<numb
 }
 
 /**
- * A table that was never freed last night may be tidied up in the morning: its dishes ticked off, its bill noted as paid. That makes its
- * order no younger, or those who sit there today would find it on their phones. A banquet that was entered this morning is cooked tonight.
+ * The time of a change. An order left over from last night keeps its old time: staff who tidy it up in the morning must
+ * not make it look current, or today's guests at that table would see it on their phones.
  */
-function changedAt(order: Order) {
+function modificationTime(order: Order) {
   const [now, before] = [+storeNow(), order.timestamp_modifica];
   const isLastNights = isForgotten(order, now) && sellingDay(before) < sellingDay(now);
   return isLastNights && !isTakeaway(order) ? before : now;
 }
 
 /**
- * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
- * says which fields get another value; none, and nothing is written. What is no news to the kitchen leaves the time of
- * the last change as it was.
+ * Changes an open order in a transaction: dishes that others add at the same moment are kept. `change` returns the new
+ * fields, or `undefined` to write nothing. If the change is no news to the kitchen, it also returns the old
+ * `timestamp_modifica`.
  *
- * `print` tells a kitchen that works from paper what has changed, also where the answer is lost: all screens say by then that it
- * knows.
+ * `print` prints the change for a kitchen that works from paper. After a lost answer, it runs once the change turns out
+ * to have arrived.
  */
 export async function changeOrder(
   store: string,
@@ -250,34 +252,34 @@ export async function changeOrder(
   change: (order: Order) => UpdateData<Order> | Partial<Order> | undefined,
   print?: Print,
 ) {
-  const tries: OpenOrder[] = [];
+  const attempts: OpenOrder[] = [];
   let mark: string | undefined;
   const changed = changeOnServer(async (transaction, name) => {
     const record = doc(openOrdersOf(store), id);
     const stored = (await transaction.get(record)).data();
     if (!stored) throw new OrderIsClosed(id);
     const changes = change(stored);
-    const fields = changes && { timestamp_modifica: changedAt(stored), ...changes };
+    const fields = changes && { timestamp_modifica: modificationTime(stored), ...changes };
     const order = { ...stored, ...fields, id } as OpenOrder;
     if (fields) {
       transaction.update(record, fields);
-      tries.push(order);
+      attempts.push(order);
       mark = name;
     }
     return { id, order };
   });
   try {
     const stored = await showWhenStored(store, changed);
-    if (tries.includes(stored.order)) print?.(stored.order);
+    if (attempts.includes(stored.order)) print?.(stored.order);
     return stored;
   } catch (error) {
     if (print && mark && isUndecided(error))
-      arrivedInTheEnd(store, mark).then((arrived) => arrived !== undefined && print(tries[arrived]!));
+      waitForArrival(store, mark).then((arrived) => arrived !== undefined && print(attempts[arrived]!));
     throw error;
   }
 }
 
-/** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
+/** Marks all ready dishes and finished courses as picked up. */
 export async function collectAll(store: string, order: OpenOrder) {
   const takeBack = showAtOnce(order.id, { ...order, ...asCollected(order) });
   try {
@@ -288,19 +290,19 @@ export async function collectAll(store: string, order: OpenOrder) {
   }
 }
 
-/** Ends the call of a guest, also where the network is gone for a moment. */
+/** Ends a guest's call. Without a network, the write is queued. */
 export function answerGuest(store: string, order: OpenOrder) {
   showAtOnce(order.id, { ...order, richiesta_cliente: null });
   return updateDoc(doc(openOrdersOf(store), order.id), {
     richiesta_cliente: null,
-    timestamp_modifica: changedAt(order),
+    timestamp_modifica: modificationTime(order),
   });
 }
 
-/** Names the open order of a table, so that two who order there at the same moment write one order. */
+/** Holds the ID of a table's open order, so that two devices ordering at once write the same order. */
 export interface TableRecord {
   comanda: string;
-  /** The last sendings of guests, who look here when an answer was lost. */
+  /** Guests' last submissions: phones check them after a lost answer. */
   invii?: string[];
 }
 
@@ -311,12 +313,12 @@ export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>
     tableRecordName(table),
   ) as DocumentReference<TableRecord>;
 
-/** Takes an order off the boards. It can be brought back for a day. */
+/** Moves an order to the trash. It can be restored for a day. */
 export const binOrder = (store: string, id: string, print: Print) => moveOrder(store, id, true, print);
 
 export const restoreOrder = (store: string, id: string, print: Print) => moveOrder(store, id, false, print);
 
-/** Into the trash or out of it, unless a colleague has moved it there before. */
+/** Writes nothing if a colleague has already moved the order. */
 const moveOrder = (store: string, id: string, cestinato: boolean, print: Print) =>
   changeOrder(
     store,
@@ -329,8 +331,8 @@ const moveOrder = (store: string, id: string, cestinato: boolean, print: Print) 
     print,
   );
 
-/** Deletes an order for good, unless a colleague has brought it back meanwhile. */
-export const deleteBinned = (store: string, id: string, isOver: (order: Order) => boolean) =>
+/** Deletes an order permanently, unless a colleague has restored it. */
+export const deleteFromTrash = (store: string, id: string, isOver: (order: Order) => boolean) =>
   changeOnServer(async (transaction) => {
     const record = doc(openOrdersOf(store), id);
     const order = (await transaction.get(record)).data();

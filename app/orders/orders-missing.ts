@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { spoken } from '../shell/dictionary';
 import { ordersTrouble } from './order-record';
 
-const WORDS = {
+const MESSAGES = {
   refused: () =>
     spoken(
       html`<strong>🔴 Le comande non si caricano.</strong> Qui possono mancare tavoli e ordini aperti. Nuovo tentativo ogni pochi secondi: se resta rosso, scrivi gli ordini su carta e avvisa il responsabile.`,
@@ -15,8 +15,8 @@ const WORDS = {
     ),
 };
 
-/** What stands above the orders while some may be missing: nobody may take an empty screen for a quiet evening. */
+/** Warning above the orders while some may be missing: an empty screen would look like a quiet evening. */
 export const missingOrders = () =>
   ordersTrouble.value
-    ? html`<p class="notice bad" role="alert">${WORDS[ordersTrouble.value]()}</p>`
+    ? html`<p class="notice bad" role="alert">${MESSAGES[ordersTrouble.value]()}</p>`
     : nothing;

@@ -16,14 +16,14 @@ import { followRooms } from './room/rooms-record';
 import { renderViewSala } from './room/table-map';
 import './orders.css';
 
-/** Each draws into a place of its own, anew whenever the orders change and every few seconds. */
+/** Each tab is drawn into its own element whenever the orders change, and every few seconds. */
 const TABS: [tab: OrdersTab, sign: string, name: string, draw: (place: HTMLElement) => void][] = [
   ['sala', '🍽️', 'SALA & TAVOLI', renderViewSala],
   ['asporto', '🛍️', 'ASPORTO', (place) => operations.renderViewAsporto(place)],
   ['kds', '🔥', 'KDS (CUCINA)', (place) => operations.renderViewKDS(place)],
 ];
 
-/** The way to the tables, the takeaway and the kitchen display. */
+/** Tabs for the tables, the takeaway and the kitchen display. */
 export const ordersScreen = html`
   <div class="stack">
     <div class="orders-buttons">
@@ -56,11 +56,11 @@ export const ordersScreen = html`
   </div>
 `;
 
-/** Starts all that the orders live on, and shows the open sub-tab. */
+/** Starts the listeners for the orders, and shows the open tab. */
 export function initComandeUI() {
   if (!openStore()) return;
   show('btn-comande-opzioni', may('setUpStore'));
-  // What the tables are drawn from comes first: it is what somebody waits for.
+  // Rooms and orders come first: the user waits for the table map.
   followRooms();
   startComandeAttiveListener();
   loadComandeConfig();
@@ -83,7 +83,7 @@ function drawTab() {
   drawUnderFingers(place, () => draw(place));
 }
 
-/** Shows the orders as they are now, wherever they are in sight. */
+/** Redraws the orders wherever they are visible. */
 export function aggiornaMappaSeVisibile() {
   if (isDisplayed('modal-kds-fullscreen')) operations.renderSchermataKDS();
   if (isDisplayed('comande-content-area')) drawTab();

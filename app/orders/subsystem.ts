@@ -44,12 +44,12 @@ import {
 import { CONFIG_SALE } from './room/rooms-record';
 import { renderViewSala, segnaRitiratoVeloce, spegniChiamataCameriere } from './room/table-map';
 
-/** Minutes pass also while nobody orders, and at midnight the guests of the next day are today's. */
-const REFRESH = 10_000;
+/** In ms. Keeps the displayed minutes and, after midnight, today's reservations up to date. */
+const REFRESH_INTERVAL = 10_000;
 
 const sheets = [reservationBook, roomsEditor, optionsSheet];
 
-/** What was begun in one store is not saved in the next. */
+/** Unfinished input must not be saved in the next store. */
 function closeSheets() {
   for (const { id } of sheets) {
     hide(id);
@@ -57,7 +57,7 @@ function closeSheets() {
   }
 }
 
-/** The floor of a restaurant: its tables, their orders and the takeaway. */
+/** A restaurant's tables, reservations and orders. */
 export const orders = {
   screens: [
     {
@@ -130,6 +130,6 @@ export const orders = {
     setInterval(() => {
       aggiornaMappaSeVisibile();
       refreshBook();
-    }, REFRESH);
+    }, REFRESH_INTERVAL);
   },
 } satisfies Subsystem;

@@ -8,7 +8,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import './bill.css';
 
-/** What the button of the preview prints. */
+/** What the preview's button prints. */
 interface PendingJob {
   carrello: OrderLine[];
   sala: string;
@@ -38,7 +38,9 @@ export const billSheet: Sheet = {
   close: chiudiModalePreconto,
 };
 
-/** Shows what a customer gets, and what is to be said to the waiter alone. Without a job it is printed already, or by somebody else. */
+/**
+ * Shows a preview, with a `note` that only the waiter sees. Without `job`, its button prints nothing: the caller does.
+ */
 export function showBill(preview: TemplateResult, job: PendingJob | null = null, note: unknown = nothing) {
   pending.PENDING_PRINT_JOB = job;
   render(note, element('preconto-note')!);
@@ -51,7 +53,7 @@ export function chiudiModalePreconto() {
   closeSheet(DIALOG);
 }
 
-/** Prints just what the preview shows, whatever has been ordered since. */
+/** Prints what the preview shows, without dishes ordered since. */
 export async function eseguiStampaPreconto() {
   const job = pending.PENDING_PRINT_JOB;
   if (!job) return chiudiModalePreconto();

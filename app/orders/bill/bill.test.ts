@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { accountOf } from '../../ordering/account';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
-import { billNote, printedLines, type Served } from './bill';
+import { type BillData, billNote, printedLines } from './bill';
 
 const order = (stored: object): OpenOrder => ({ ...orderFrom(stored), id: '1' });
 
-function served({
+function billOf({
   sala = 'Sala',
   lines = [{}],
   ...stored
@@ -13,7 +13,7 @@ function served({
   sala?: string;
   lines?: object[];
   [field: string]: unknown;
-}): Served {
+}): BillData {
   const table = order({ sala, coperti: 2, carrello: lines, ...stored });
   return {
     sala,
@@ -25,28 +25,28 @@ function served({
   };
 }
 
-test('a bill holds formulas, dishes and covers, and marks what was paid online', () => {
+test('the bill lists formulas, dishes and covers, and marks what was paid online', () => {
   const formula_ayce = { Sushi: { posti: 3, prezzo_unitario: 25 }, Grill: { posti: 0, prezzo_unitario: 20 } };
   const roll = { nome: 'Roll', is_ayce_item: true, ayce_formula: 'Sushi', pagato_online: true };
-  const cases: [table: Served, lines: string[], note: object][] = [
+  const cases: [table: BillData, lines: string[], note: object][] = [
     [
-      served({ coperti: 4, formula_ayce, lines: [{ nome: 'Acqua', prezzo: 2, qty: 2 }] }),
+      billOf({ coperti: 4, formula_ayce, lines: [{ nome: 'Acqua', prezzo: 2, qty: 2 }] }),
       ['3 Formula Sushi 25', '2 Acqua 2'],
       { copertiQuantita: 4, copertoCostoUnitario: 2, totaleGiaPagato: 0, totaleDaSaldare: 87 },
     ],
     [
-      served({ coperti: 0, formula_ayce, lines: [roll, { nome: 'Acqua', prezzo: 2 }] }),
+      billOf({ coperti: 0, formula_ayce, lines: [roll, { nome: 'Acqua', prezzo: 2 }] }),
       ['3 (V) Formula Sushi 25', '1 (V) Roll 0', '1 Acqua 2'],
       { copertiQuantita: 0, copertoPagato: false, totaleGiaPagato: 75, totaleDaSaldare: 2 },
     ],
-    // Two have paid for their seats, and somebody who came later has not.
+    // Two guests have paid online for their seats, a third has not.
     [
-      served({ formula_ayce, lines: [roll, { ...roll, pagato_online: false, posti_formula: 1 }] }),
+      billOf({ formula_ayce, lines: [roll, { ...roll, pagato_online: false, posti_formula: 1 }] }),
       ['2 (V) Formula Sushi 25', '1 Formula Sushi 25', '1 (V) Roll 0', '1 Roll 0'],
       { totaleGiaPagato: 54, totaleDaSaldare: 25 },
     ],
     [
-      served({
+      billOf({
         sala: 'ASPORTO',
         formula_ayce,
         metodo_consegna: 'consegna',
@@ -67,12 +67,12 @@ test('a bill holds formulas, dishes and covers, and marks what was paid online',
   }
 });
 
-test('what was settled at the till is not said to be paid online, and what came later is owed', () => {
+test('a bill paid at the till is not marked as paid online, and later dishes are due', () => {
   const pizza = { nome: 'Pizza', prezzo: 8 };
-  const paid = served({ stato_pagamento: 'pagato', lines: [pizza] });
+  const paid = billOf({ stato_pagamento: 'pagato', lines: [pizza] });
   expect(billNote(paid)).toMatchObject({ statoPagamento: 'pagato', pagatoInCassa: true, totaleDaSaldare: 0 });
   const incassato = { righe: [{ cassa: 8 }], coperti: { cassa: 4 } };
-  const more = served({ incassato, lines: [pizza, { nome: 'Caffè', prezzo: 1.5 }] });
+  const more = billOf({ incassato, lines: [pizza, { nome: 'Caffè', prezzo: 1.5 }] });
   expect(printedLines(more).map(({ nome }) => nome)).toEqual(['(V) Pizza', 'Caffè']);
   expect(billNote(more)).toMatchObject({ totaleGiaPagato: 12, totaleDaSaldare: 1.5, copertoPagato: true });
   expect(billNote(more)).not.toHaveProperty('statoPagamento');

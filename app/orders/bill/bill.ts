@@ -3,11 +3,10 @@ import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order
 import type { TicketNote } from '../../printing/print-job';
 import { whenText } from '../takeaway/takeaway-orders';
 
-/** What a bill is made from. */
-export interface Served {
+export interface BillData {
   sala: string;
   tavolo: string;
-  /** Dishes that have not been sent yet are among them. */
+  /** Including dishes that have not been sent yet. */
   lines: OrderLine[];
   account: Account;
   order?: OpenOrder;
@@ -19,14 +18,14 @@ export const isDelivered = (order?: OpenOrder) => order?.metodo_consegna === 'co
 export const takeawayTitle = (order?: OpenOrder) =>
   isDelivered(order) ? '🛵 CONSEGNA A DOMICILIO' : '🛍️ RITIRO AL BANCO';
 
-/** The lines with whether each is paid. One that costs nothing is where the payment service has marked it. */
-export const paidLines = ({ lines, account }: Pick<Served, 'lines' | 'account'>) =>
+/** Whether each line is paid. A free dish counts as paid if the payment service has marked it. */
+export const paidLines = ({ lines, account }: Pick<BillData, 'lines' | 'account'>) =>
   lines.map((line, place) => {
     const { cost, owed } = account.lines[place]!;
     return { line, isPaid: cost > 0 ? owed === 0 : Boolean(line.pagato_online) };
   });
 
-/** The seats of a formula: those that are paid, and the others. */
+/** Splits the seats of a formula into paid and unpaid ones. */
 export const seatsOf = ({ nome, posti, prezzo, online, cassa }: SeatCharge) => {
   const paid = Math.floor((online + cassa) / prezzo + 0.001);
   return [
@@ -38,8 +37,8 @@ export const seatsOf = ({ nome, posti, prezzo, online, cassa }: SeatCharge) => {
 const PAID = '(V) ';
 
 /** The lines of the printed bill: the formulas, then the dishes. */
-export const printedLines = (served: Pick<Served, 'lines' | 'account'>): OrderLine[] => [
-  ...served.account.seats.flatMap(seatsOf).map(({ nome, posti, prezzo, isPaid }) => ({
+export const printedLines = (bill: Pick<BillData, 'lines' | 'account'>): OrderLine[] => [
+  ...bill.account.seats.flatMap(seatsOf).map(({ nome, posti, prezzo, isPaid }) => ({
     id: '',
     nome: `${isPaid ? PAID : ''}Formula ${nome}`,
     qty: posti,
@@ -48,10 +47,10 @@ export const printedLines = (served: Pick<Served, 'lines' | 'account'>): OrderLi
     note: '',
     extra_aggiunti: [],
   })),
-  ...paidLines(served).map(({ line, isPaid }) => (isPaid ? { ...line, nome: PAID + line.nome } : line)),
+  ...paidLines(bill).map(({ line, isPaid }) => (isPaid ? { ...line, nome: PAID + line.nome } : line)),
 ];
 
-/** Who gets the order, when and where. */
+/** Customer, pick-up time and address. */
 export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
   orarioRitiro: order ? whenText(order) : '',
   clienteNome: order?.cliente_nome ?? '',
@@ -64,8 +63,8 @@ export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
 
 export const isCoverPaid = ({ covers: { cost, owed } }: Account) => cost > 0 && owed === 0;
 
-/** What the printed bill says beside them. */
-export function billNote({ sala, company, order, account }: Served): Partial<TicketNote> {
+/** The printed bill without its lines. */
+export function billNote({ sala, company, order, account }: BillData): Partial<TicketNote> {
   const isAsporto = isTakeaway({ sala });
   const { online, cassa, due, surplus, covers, isPaid } = account;
   return {

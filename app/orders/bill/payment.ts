@@ -9,25 +9,25 @@ import { euro } from '../../shell/prices';
 import { perCover } from '../options/options-record';
 import { changeOrder, openOrder } from '../order-record';
 
-/** The fields of an order that is paid at the till from now on, or no longer. */
+/** The fields that mark an order as paid at the till, or as unpaid. */
 export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento']): Partial<Order> => ({
   stato_pagamento,
   ...settledAtTill(order, stato_pagamento === 'pagato', perCover(order)),
 });
 
 /**
- * Notes whether an order is paid, of a table or of a customer, and says how much: something may have been ordered since the bill
- * was printed. Of one that has paid too much, first that it got the rest back.
+ * Marks an order as paid or unpaid, and shows the amount: guests may have ordered more since the bill was printed. If
+ * they have paid too much, it records instead that the surplus was given back.
  */
 export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['stato_pagamento']) {
   const store = openStore();
   if (!store) return;
   const order = openOrder(id);
-  // On the map and the board many orders have this button beside each other.
+  // The title names the order: the map has this button for many of them.
   const title = `${spoken('Pagamento', 'Payment')}: ${order ? nameOf(order) : ''}`;
   const seen = order && accountOf(order, perCover(order));
   const isGivenBack = seen !== undefined && seen.surplus > 0;
-  if (isGivenBack && !(await hasGivenBack(seen.surplus, title))) return;
+  if (isGivenBack && !(await confirmGivenBack(seen.surplus, title))) return;
   let paid = 0;
   let now: Account | undefined;
   try {
@@ -68,7 +68,7 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
 const nameOf = (order: Order) =>
   isTakeaway(order) ? order.tavolo : `${spoken('Tavolo', 'Table')} ${order.tavolo} - ${order.sala}`;
 
-const hasGivenBack = (amount: number, title: string) =>
+const confirmGivenBack = (amount: number, title: string) =>
   showCustomConfirm(
     spoken(html`Hai restituito <b>${euro(amount)}</b>?`, html`Have you given back <b>${euro(amount)}</b>?`),
     title,

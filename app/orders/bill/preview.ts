@@ -6,11 +6,9 @@ import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order
 import { dateAndTimeText } from '../../shell/dates';
 import { euro, tightEuro } from '../../shell/prices';
 import { whenText } from '../takeaway/takeaway-orders';
-import { isCoverPaid, isDelivered, paidLines, type Served, seatsOf, takeawayTitle } from './bill';
+import { type BillData, isCoverPaid, isDelivered, paidLines, seatsOf, takeawayTitle } from './bill';
 
-/*
- * What is about to be printed, as it will lie on the table: in Italian, as all paper that guests get.
- */
+/* Previews of printouts for guests. Like all their paper, they are always in Italian. */
 
 export const row = (name: unknown, value: unknown = nothing) =>
   html`<p class="receipt-row"><span>${name}</span> <b>${value}</b></p>`;
@@ -20,7 +18,7 @@ export const detail = (text: string, price: unknown = nothing) =>
 
 const paidMark = (isPaid: boolean | undefined) => (isPaid ? ' (già pagato)' : '');
 
-const place = ({ sala, tavolo, order, account }: Served) => html`
+const place = ({ sala, tavolo, order, account }: BillData) => html`
   ${row('Sala:', sala)} ${row('Tavolo:', tavolo)} ${row('Coperti:', account.covers.coperti)}
   ${row('Operatore:', order?.operatore || 'Cameriere')} ${row('Data:', dateAndTimeText(+storeNow(), 'it'))}
 `;
@@ -49,19 +47,19 @@ function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLin
   return is_ayce_item || is_ayce_drink_inclusa ? 'Incluso' : nothing;
 }
 
-export function billPreview(served: Served) {
-  const { order, account, company } = served;
+export function billPreview(bill: BillData) {
+  const { order, account, company } = bill;
   const { covers } = account;
-  const isAsporto = isTakeaway(served);
+  const isAsporto = isTakeaway(bill);
   const content = html`
-    ${isAsporto ? customer(account, order) : html`${payment(account, isAsporto)} ${place(served)}`}
+    ${isAsporto ? customer(account, order) : html`${payment(account, isAsporto)} ${place(bill)}`}
     <hr />
     ${account.seats
       .flatMap(seatsOf)
       .map(({ nome, posti, prezzo, cost, isPaid }) =>
         row(`${posti}x Formula ${nome} (${tightEuro(prezzo)})${paidMark(isPaid)}`, euro(cost)),
       )}
-    ${paidLines(served).map(({ line, isPaid }) => dish(line, true, isPaid))}
+    ${paidLines(bill).map(({ line, isPaid }) => dish(line, true, isPaid))}
     ${
       covers.cost > 0
         ? row(
@@ -83,7 +81,7 @@ const customer = (account: Account, order?: OpenOrder) => html`
   ${order?.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
 `;
 
-/** Only what was paid online is said to be. */
+/** Payments at the till are not "ONLINE". */
 function payment({ online, cassa, due, isPaid }: Account, isAsporto: boolean) {
   const where = isAsporto || cassa > 0 ? '' : ' ONLINE';
   const paid = online + cassa;
@@ -117,13 +115,13 @@ export function address({ indirizzo_via, indirizzo_citofono, indirizzo_piano, in
   `;
 }
 
-export function copyPreview(served: Served) {
-  const { order, lines, company, account } = served;
+export function copyPreview(bill: BillData) {
+  const { order, lines, company, account } = bill;
   const { isPaid, cassa, covers } = account;
   const paid = cassa > 0 ? '✅ GIÀ PAGATO' : '✅ GIÀ PAGATO ONLINE';
   const content = html`
     ${order ? html`<p class="receipt-payment"><b>${isPaid ? paid : '💶 DA PAGARE ALLA CASSA'}</b></p>` : nothing}
-    ${place(served)}
+    ${place(bill)}
     <hr />
     ${lines.map((line) => dish(line, false))} ${covers.coperti > 0 ? row(`${covers.coperti}x Coperto`) : nothing}
     <hr />

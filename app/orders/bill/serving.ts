@@ -12,37 +12,37 @@ import {
 } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
-import { closeAsSeen } from '../closing-question';
+import { confirmAndClose } from '../closing-question';
 import { chiudiModaleComanda } from '../entry/closing';
-import { draft, type Unsent, unsentHere } from '../entry/draft';
+import { draft, type Unsent, unsentChanges } from '../entry/draft';
 import { entry, orderAtTable, storedOrder, tableOfEntry } from '../entry/entry';
-import { billNote, printedLines, type Served } from './bill';
+import { type BillData, billNote, printedLines } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
 import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
 
-/** What is served at the open table, or `undefined` where there is nothing to put on paper. */
-async function served(): Promise<(Served & { unsent: Unsent }) | undefined> {
+/** The bill data of the open table, or `undefined` if there is nothing to print. */
+async function billOfOpenTable(): Promise<(BillData & { unsent: Unsent }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
   const { lines, account } = draft();
-  // Also without a dish: what was paid for one that was taken away is given back.
+  // Without dishes, the bill may still show money to give back for a removed one.
   if (!id || !(lines.length || account.surplus > 0)) return;
   const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
   if (entry.ID_COMANDA_ATTUALE !== id) return;
   return {
     ...tableOfEntry(),
     ...structuredClone(draft()),
-    unsent: unsentHere(),
+    unsent: unsentChanges(),
     order: storedOrder(),
     company,
   };
 }
 
-const operatorOf = ({ order }: Served) => order?.operatore || 'Cameriere';
+const operatorOf = ({ order }: BillData) => order?.operatore || 'Cameriere';
 
-/** Shows what the table or the customer has to pay, to be printed. */
+/** Previews the bill of the open table or takeaway. */
 export async function stampaPreConto() {
-  const table = await served();
+  const table = await billOfOpenTable();
   if (!table) return;
   const { sala, tavolo, order } = table;
   showBill(
@@ -59,9 +59,9 @@ export async function stampaPreConto() {
   );
 }
 
-/** Shows what was ordered, without prices, to be printed and left on the table. */
+/** Previews the ordered dishes without prices, to be left on the table. */
 export async function stampaComandaCliente() {
-  const table = await served();
+  const table = await billOfOpenTable();
   if (!table) return;
   const { sala, tavolo, lines, company, account } = table;
   const note: Partial<TicketNote> = {
@@ -92,7 +92,7 @@ export async function chiudiELiberaTavolo() {
   const closing = (seen: OpenOrder | undefined) =>
     whileBusy(archiveOrder(store, id, seen), spoken(html`Salvataggio...`, html`Saving...`), title);
   try {
-    if (!(await closeAsSeen(storedOrder(), mayClose, closing))) return;
+    if (!(await confirmAndClose(storedOrder(), confirmClosing, closing))) return;
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'), '⚠️');
@@ -115,9 +115,9 @@ export async function chiudiELiberaTavolo() {
   );
 }
 
-/** What is not sent yet would be lost, and what is not ready yet would be cooked for nobody. */
-function mayClose(order: OpenOrder | undefined, news: unknown) {
-  const unsent = unsentHere();
+/** The question names unsent dishes, which would be lost, and those still being cooked. */
+function confirmClosing(order: OpenOrder | undefined, news: unknown) {
+  const unsent = unsentChanges();
   const question = html`
     ${spoken(
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",

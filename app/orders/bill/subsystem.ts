@@ -5,16 +5,16 @@ import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { billSheet, chiudiModalePreconto, eseguiStampaPreconto, pending } from './bill-sheet';
 import { cambiaStatoPagamento } from './payment';
 import { chiudiELiberaTavolo, stampaComandaCliente, stampaPreConto } from './serving';
-import { noteMarks } from './warnings';
+import { rememberDisplays } from './warnings';
 
-/** What guests get on paper, what they pay, and the end of their order. */
+/** Printing bills, recording payments, and closing orders. */
 export const bills = {
   sheets: [billSheet],
   operations: { stampaPreConto, stampaComandaCliente, chiudiELiberaTavolo, cambiaStatoPagamento },
   outside: { chiudiModalePreconto, eseguiStampaPreconto },
   ready() {
     exposeValues(pending);
-    COMANDE_ATTIVE_MAP.whenSet(noteMarks);
+    COMANDE_ATTIVE_MAP.whenSet(rememberDisplays);
     whenStoreIsLeft(chiudiModalePreconto);
   },
 } satisfies Subsystem;

@@ -14,33 +14,36 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** The stations that have marked anything since this device is in the store: in a quiet hour no open order has a mark. */
-const onDisplay = perStore(() => new Set<string>());
+/** Stations that use a kitchen display: they have marked dishes since this device opened the store. */
+const stationsWithDisplay = perStore(() => new Set<string>());
 
-const whoMakes = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);
+const stationOfLine = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);
 
-export function noteMarks() {
+export function rememberDisplays() {
   for (const { uscite_smarcate, carrello } of Object.values(COMANDE_ATTIVE_MAP.value)) {
     for (const [station, courses] of Object.entries(uscite_smarcate))
-      if (courses.length) onDisplay.value.add(station);
-    for (const line of carrello) if (line.stato_kds === 'pronto') onDisplay.value.add(whoMakes(line));
+      if (courses.length) stationsWithDisplay.value.add(station);
+    for (const line of carrello)
+      if (line.stato_kds === 'pronto') stationsWithDisplay.value.add(stationOfLine(line));
   }
 }
 
 /**
- * Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. A station that has marked nothing
- * works from paper, also where the bar has a display: each closing would name all its dishes, and soon nobody would read it.
+ * Warns of dishes that are still being cooked before an order is closed. Stations without a display are left out: they
+ * mark nothing as ready, so the warning would always name all their dishes, and nobody would read it.
  */
 export function cookingNote(order?: OpenOrder) {
   const dishes = order
-    ? inTheKitchen(order, CONFIG_MENU.value).filter((line) => onDisplay.value.has(whoMakes(line)))
+    ? inTheKitchen(order, CONFIG_MENU.value).filter((line) =>
+        stationsWithDisplay.value.has(stationOfLine(line)),
+      )
     : [];
   return dishes.length
     ? html`<p class="notice warn">🍳 ${spoken('Non ancora pronti:', 'Not ready yet:')} <b>${namesOf(dishes)}</b></p>`
     : nothing;
 }
 
-/** Tells what guests are paying at this moment: of a closed order nobody would learn that it has arrived. */
+/** Warns of an online payment in progress: nobody would see it arrive on a closed order. */
 export function payingNote(order?: OpenOrder) {
   const amount = order ? sumOf(askedByOthers(order, +storeNow()), ({ importo }) => importo) : 0;
   return amount > 0
@@ -48,7 +51,7 @@ export function payingNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Tells what is still to be given back: of a closed order nobody would see it. */
+/** Warns of money to give back: nobody would see it on a closed order. */
 export function surplusNote(order?: OpenOrder) {
   const surplus = order ? accountOf(order, perCover(order)).surplus : 0;
   return surplus > 0
@@ -56,7 +59,7 @@ export function surplusNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Tells what has been paid for an order that is dropped: once it is gone, nobody would give that back. */
+/** Warns that a cancelled order has been paid: nobody would give the money back later. */
 export function paidNote(order?: OpenOrder) {
   const { online, cassa } = order ? accountOf(order, perCover(order)) : { online: 0, cassa: 0 };
   return online + cassa > 0
@@ -64,7 +67,7 @@ export function paidNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Names what has been changed at the till alone, and says so where the order itself may be another one by now. */
+/** Names the changes that were not sent yet. Also warns if orders may be missing on this device. */
 export const unsentNote = ({ added, dropped }: Unsent) => html`
   ${missingOrders()}
   ${

@@ -25,7 +25,7 @@ import './composer.css';
 
 const DIALOG = 'modal-pos-componibile';
 
-/** Where a waiter puts a dish together as the guest wants it. */
+/** Here the waiter selects the choices of a composed dish. */
 export const composerSheet: Sheet = {
   id: DIALOG,
   heading: html`🧩 ${spokenLabel('Componi:', 'Choices:')} <span id="compose-dish"></span>`,
@@ -51,9 +51,9 @@ export const composerSheet: Sheet = {
 
 interface Composing {
   itemCfg: DishToCompose;
-  /** Where the line stands that is being changed; nowhere for a new dish. */
+  /** Position of the line being changed; `undefined` for a new dish. */
   editIndexRiga: number | undefined;
-  /** In the order in which they were made: the last ones are those that cost more. */
+  /** In the order of selection: the last ones, beyond those included, cost extra. */
   selected: Choice[];
 }
 
@@ -174,7 +174,7 @@ const tellLimit = (
         spoken('Limite Raggiunto', 'Limit Reached'),
       );
 
-/** Puts the dish into the order, or changes the line that it was opened from. */
+/** Adds the dish to the order, or changes the line that it was opened from. */
 export async function confermaComponibilePOS() {
   const state = composer._COMP_POS_STATE;
   if (!state) return;

@@ -24,7 +24,7 @@ const choice = (nome: string, supplemento = 0): Choice => ({
 const said = ({ extra_aggiunti = [], prezzo }: Partial<OrderLine>) =>
   `${extra_aggiunti.map((extra) => `${extra.nome} ${extra.prezzo}`).join(', ')} = ${prezzo}`;
 
-test('The choices that were made last cost more, and what a guest has taken beside them stays', () => {
+test('choices beyond the included ones cost extra, and other extras are kept', () => {
   const choices = [choice('Riso'), choice('Tonno'), choice('Avocado', 1)];
   const line = { ...bowl, qty: 2, ...composed(bowl, choices, 'ben condito') };
   expect(said(line)).toBe('Riso 0, Tonno 0, Avocado (Extra) 2.5 = 11.5');
@@ -41,7 +41,7 @@ test('The choices that were made last cost more, and what a guest has taken besi
   );
 });
 
-test('A dish keeps its price until something else is chosen in it, whatever the menu asks by now', () => {
+test('a composed dish keeps its price until its choices change, even if the menu has changed', () => {
   const choices = [choice('Riso'), choice('Tonno'), choice('Avocado')];
   const line = { ...bowl, qty: 1, ...composed(bowl, choices, '') };
   const dearer = { ...bowl, componibile: { ...componibile, prezzo_extra_oltre: 4 } };
@@ -53,7 +53,7 @@ test('A dish keeps its price until something else is chosen in it, whatever the 
   expect(composed(dearer, [...choices.slice(0, 2), choice('Mais')], '', line).prezzo).toBe(13);
 });
 
-test('A choice that the menu no longer offers can still be let go', () => {
+test('a choice that the menu no longer offers can still be removed', () => {
   const [rice, tuna] = [choice('Riso'), choice('Tonno')];
   const offered = { ...componibile, gruppi: [{ nome: 'Salse', max_scelte: 1, opzioni: [rice] }] };
   expect(withFormerChoices(offered, [rice]).gruppi).toEqual(offered.gruppi);

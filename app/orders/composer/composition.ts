@@ -9,30 +9,27 @@ import {
 } from '../../ordering/composed';
 import type { OrderLine } from '../../ordering/order';
 
-const BEYOND = / \(Extra\)$/;
+const EXTRA_SUFFIX = / \(Extra\)$/;
 
-/** The whole note: what a guest leaves out stands there as well. */
+/** The whole note, including ingredients to be left out. */
 export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
 
-/** What a line has beside its choices: guests can take the paid extras of the category as well. */
+/** The paid extras of a line, which guests can add to a composed dish. */
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 
-/** The choices of a line, as they were made. */
+/** Reads the choices back from a line. */
 export const choicesOf = ({ extra_aggiunti = [] }: Partial<OrderLine>): Choice[] =>
   extra_aggiunti
     .filter(({ is_componibile_opt }) => is_componibile_opt)
     .map(({ id_catalogo, nome, supplemento_base, gruppo }) => ({
       id_catalogo,
-      nome: nome.replace(BEYOND, ''),
+      nome: nome.replace(EXTRA_SUFFIX, ''),
       supplemento: asPrice(supplemento_base) ?? 0,
       gruppo: gruppo ?? '',
     }));
 
-/**
- * The dish with the choices of a line that the menu no longer offers, in groups of their own: there they can be let go, and
- * make room for others.
- */
+/** Adds the line's choices that the menu no longer offers, in separate groups, so that the user can remove them. */
 export function withFormerChoices(dish: ComposedDish, choices: Choice[]): ComposedDish {
   const former = choices.filter(
     (choice) =>
@@ -46,7 +43,7 @@ export function withFormerChoices(dish: ComposedDish, choices: Choice[]): Compos
   return { ...dish, gruppi: [...dish.gruppi, ...groups] };
 }
 
-/** Whether a line is still composed as it was: then it costs what it did, whatever the menu asks by now. */
+/** Whether the line's choices are unchanged: it then keeps its price, even if the menu has changed. */
 export function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is OrderLine {
   if (line.prezzo === undefined) return false;
   const before = choicesOf(line);
@@ -59,7 +56,7 @@ export function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is
   );
 }
 
-/** What one portion costs as it is composed. */
+/** Price of a portion with these choices. */
 export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<OrderLine> = {}) =>
   isAsBefore(choices, line)
     ? line.prezzo
@@ -68,7 +65,7 @@ export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<Or
         calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
       );
 
-/** What the choices and the note make of an order line, also of one that is there already. */
+/** The line's fields for these choices and this note. `line` is the existing one, if any. */
 export const composed = (
   dish: DishToCompose,
   choices: Choice[],

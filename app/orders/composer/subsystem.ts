@@ -11,7 +11,7 @@ import {
   toggleOpzioneComponibilePOS,
 } from './composer';
 
-/** Dishes that guests put together, at the till. */
+/** Composed dishes, as entered by the waiter. */
 export const composing = {
   sheets: [composerSheet],
   operations: { apriCompositorePiattoPOS },

@@ -15,8 +15,8 @@ const pasta = (qty: number, uscita: number, more: Partial<OrderLine> = {}): Orde
   ...more,
 });
 
-/** Opens a table whose first course has been served, at today's price. */
-function open(carrello: OrderLine[], prezzo = 10) {
+/** The first course is served. `prezzo` is the menu's current price. */
+function openTable(carrello: OrderLine[], prezzo = 10) {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo }];
   CONFIG_MENU.value = menuFrom([{ nome: 'Primi', partita: 'cucina', prodotti }]);
   const served = { uscite_smarcate: { cucina: [1] }, uscite_consegnate: { cucina: [1] } };
@@ -25,7 +25,7 @@ function open(carrello: OrderLine[], prezzo = 10) {
   beginEntry(TABLE, 2, order);
 }
 
-/** What is pressed, and beside which line: "+0", "-0", "note 1", "course 3 1". The dish itself is "tap". */
+/** A button and its line: "+0", "-0", "note 1", "course 3 1" (line 1 to course 3). "tap" adds the dish. */
 function press(button: string) {
   const position = Number(button.at(-1));
   const line = entry.CARRELLO_COMANDA[position]!;
@@ -38,11 +38,11 @@ function press(button: string) {
   else modificaQtaCarrello(position, button.startsWith('+') ? 1 : -1);
 }
 
-/** The portions of each line, with their course. */
-const written = () =>
+/** Portions, note and course per line: "2!/1". */
+const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" takes back what "+" beside it has put into another line, and only then what was served', () => {
+test('"-" first removes what "+" of the same line has added elsewhere, then served portions', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];
@@ -51,10 +51,10 @@ test('"-" takes back what "+" beside it has put into another line, and only then
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // What was ordered by itself stays, whenever that was.
+    // Portions added by tapping the dish stay.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
-    // Something else is pressed in between.
+    // Other buttons are pressed in between.
     [served, '+0, course 3 1, -0', '2/1'],
     [served, '+0, note 1, -0', '2/1'],
     [served, '+0, +1, -1, -0', '2/1'],
@@ -68,39 +68,39 @@ test('"-" takes back what "+" beside it has put into another line, and only then
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // It has been taken back where it was.
+    // Already removed with its own "-".
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],
     [served, '+0, -1, tap, -0', '1/1 1/2'],
-    // It has joined what the kitchen is making.
+    // Added to a line that is being cooked.
     [andWaiting, '+0, -0, -0', '1/1 2/2'],
     [andWaiting, '+0, -1, -0', '1/1 2/2'],
     [andWaiting, '-1, +0, -0', '2/1 1/2'],
     [andWaiting, '+0, note 1, -0', '2/1 2/2'],
   ];
   for (const [lines, pressed, left] of cases) {
-    open(lines);
+    openTable(lines);
     for (const button of pressed.split(', ')) press(button);
-    expect(written(), pressed).toBe(left);
+    expect(cartText(), pressed).toBe(left);
   }
 
-  open([pasta(2, 2)], 12);
+  openTable([pasta(2, 2)], 12);
   for (const button of ['+0', '-0']) press(button);
   expect(entry.CARRELLO_COMANDA).toMatchObject([{ qty: 2, prezzo: 10 }]);
 });
 
-test('What "+" has added is forgotten once it is sent, and with the order that was open', () => {
-  open([pasta(2, 1)]);
+test('sending or reopening the order resets which portions "-" removes first', () => {
+  openTable([pasta(2, 1)]);
   press('+0');
   compareWith({ carrello: entry.CARRELLO_COMANDA, coperti: 2 });
   press('-0');
-  expect(written()).toBe('1/1 1/2');
+  expect(cartText()).toBe('1/1 1/2');
 
   const order = COMANDE_ATTIVE_MAP.value['Sala|Uno'];
   beginEntry(TABLE, 2, order);
   press('+0');
   beginEntry(TABLE, 2, order);
   for (const button of ['tap', '-0']) press(button);
-  expect(written()).toBe('1/1 1/2');
+  expect(cartText()).toBe('1/1 1/2');
 });

@@ -31,19 +31,18 @@ import {
   refuseFood,
   refuseFormulaDish,
   refuseLine,
+  refuseLowStock,
   refuseRound,
-  refuseShort,
   refuseSoldOut,
   refuseUnpriced,
 } from './refusals';
 
-/** As what a dish of a formula is ordered. */
 export interface FormulaPart {
   kind: 'food' | 'bibita';
   formula: string;
 }
 
-/** Adds a portion of a dish to the order, unless it is sold out or the table's formula has no more of it. */
+/** Adds a portion of a dish, unless it is sold out or the table's formula has reached its limit. */
 export function aggiungiAlCarrello(
   id: string,
   nome: string,
@@ -51,10 +50,10 @@ export function aggiungiAlCarrello(
   kind?: FormulaPart['kind'] | null,
   formulaName?: string | null,
 ) {
-  const found = find(id);
+  const found = findDish(id);
   const dish = found?.dish;
   if (dish && isSoldOut(dish)) return refuseSoldOut();
-  if (dish && isShort(dish, 1)) return refuseShort(dish);
+  if (dish && exceedsStock(dish, 1)) return refuseLowStock(dish);
 
   const category = formulaCalled(menuOfTable(), formulaName) ?? found?.category;
   const isIncluded = Boolean(category && isFormula(category) && !isTakeawayEntry());
@@ -64,7 +63,7 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
-  // What a composed one costs is known once it is put together.
+  // The price of a composed dish depends on its choices.
   if (!dish?.componibile?.attivo && isFreeToTakeAway(id, prezzo)) return refuseFormulaDish(nome);
   const line = {
     id,
@@ -86,8 +85,8 @@ export function aggiungiAlCarrello(
   entryChanged(changedSince(before));
 }
 
-/** A dish that stands in several categories is meant as the open one has it. */
-function find(id: string): { dish: Dish; category: Category } | undefined {
+/** If several categories contain the dish, the open one counts. */
+function findDish(id: string): { dish: Dish; category: Category } | undefined {
   const menu = menuOfTable();
   for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
     const dish = category?.prodotti.find(({ id_catalogo }) => id_catalogo === id);
@@ -95,62 +94,62 @@ function find(id: string): { dish: Dish; category: Category } | undefined {
   }
 }
 
-/** Whether somebody would take home for nothing what the seats of a formula pay for at a table. */
+/** Whether a formula dish, which the seats pay for at a table, would be free as a takeaway. */
 export function isFreeToTakeAway(id: string, price: number): boolean {
-  const category = find(id)?.category;
+  const category = findDish(id)?.category;
   return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
 }
 
-/** Changes how many portions a line has. One less is always possible. */
+/** Changes the portions of a line. Removing one is always allowed. */
 export function modificaQtaCarrello(position: number, change: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
   if (change > 0) {
     const dish = dishOf(CONFIG_MENU.value, line.id);
-    if (dish && isShort(dish, change)) return refuseShort(dish);
-    if (!mayRaise(line)) return;
+    if (dish && exceedsStock(dish, change)) return refuseLowStock(dish);
+    if (!mayAddToLine(line)) return;
   }
-  const { prezzo } = pricesToday(line);
+  const { prezzo } = currentPrices(line);
   if (change > 0 && isUnknown(prezzo)) return refuseUnpriced(line.nome);
-  if (change > 0) addOne(position, prezzo !== line.prezzo || hasEnded(position));
-  else takeOne(line);
+  if (change > 0) addPortion(position, prezzo !== line.prezzo || hasEnded(position));
+  else removePortion(line);
   entryChanged();
 }
 
-/** A press of "+". Where the portion went into another line, it says beside which one. */
+/** A press of "+". `beside` is the button's line, if the portion went into another. */
 interface Press {
   beside?: object;
 }
 
-/** All of them in turn, since the order was opened or last sent: what was sent is not taken back. */
+/** Oldest first, since the order was opened or last sent. */
 let presses: Press[] = [];
-let since = opened;
+let pressesFor = opened;
 
 const identityOf = (line: OrderLine) => {
   line[ITSELF] ??= {};
   return line[ITSELF];
 };
 
-function addOne(position: number, isApart: boolean) {
+function addPortion(position: number, isApart: boolean) {
   const line = entry.CARRELLO_COMANDA[position]!;
-  if (since !== opened) [since, presses] = [opened, []];
+  if (pressesFor !== opened) [pressesFor, presses] = [opened, []];
   const press: Press = isApart ? { beside: identityOf(line) } : {};
   presses.push(press);
   const portion = { qty: 1, [ADDED]: [press] };
   entry.CARRELLO_COMANDA = isApart
-    ? withPortion(entry.CARRELLO_COMANDA, { ...anotherOf(line, hasEnded(position)), ...portion })
+    ? withPortion(entry.CARRELLO_COMANDA, { ...newPortionOf(line, hasEnded(position)), ...portion })
     : entry.CARRELLO_COMANDA.map((other) => (other === line ? withMore(line, portion) : other));
 }
 
 /**
- * Takes back the last portion that "+" beside the line has added, here or in another line: what the line has besides may be served, or
- * paid. Portions that came from beside another line go next.
+ * Removes the last portion that "+" of this line has added, here or in another line: other portions may be served or
+ * paid. Portions that "+" of other lines has added here come next.
  */
-function takeOne(line: OrderLine) {
+function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
-  const left = since === opened ? presses : [];
+  const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
-  // Where one of several got a note, two lines know of the press: what has been sent stays.
+  // If one of several portions got a note, two lines have the press: prefer the unsent one.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
@@ -165,19 +164,19 @@ function takeOne(line: OrderLine) {
     .filter(({ qty }) => qty > 0);
 }
 
-/** One more of a dish costs what the menu says now, and comes with the next course where its own has ended. */
-const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
+/** A new portion has the menu's current price. If its course has ended, it comes with the next one. */
+const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
-  ...pricesToday(line),
+  ...currentPrices(line),
   qty: 1,
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
 
 /**
- * What was ordered before a new price keeps the old one. Where the dish has several, in several categories, nobody can say which of
- * them is the new one: then the old one stays. To take away, a dish of a formula has a price of its own.
+ * The price of a new portion: the menu's current one. If several categories sell the dish at different prices, it is
+ * unclear which one applies, so the line's price stays. As a takeaway, a formula dish has its own price.
  */
-function pricesToday({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
+function currentPrices({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(
     CONFIG_MENU.value.flatMap((category) =>
       category.prodotti
@@ -192,12 +191,12 @@ function pricesToday({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   return { prezzo: exact(prezzo - prezzo_base + today), prezzo_base: today };
 }
 
-const isShort = (dish: Dish, more: number) => {
+const exceedsStock = (dish: Dish, more: number) => {
   const left = stockOf(dish);
   return left !== null && unsent(({ id }) => id === dish.id_catalogo) + more > left;
 };
 
-/** Whether a table may order more of a formula. Until it is sent, its seats rise with what is ordered. */
+/** Whether the table may order more of a formula. Before it is sent, ordering dishes raises its seats. */
 function mayHaveMore(name: string, isDrink: boolean): boolean {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name]!;
@@ -210,8 +209,8 @@ function mayHaveMore(name: string, isDrink: boolean): boolean {
   return true;
 }
 
-/** The same for one more of a line, which raises no seats. */
-function mayRaise(line: OrderLine): boolean {
+/** The same for "+" of a line, which raises no seats. */
+function mayAddToLine(line: OrderLine): boolean {
   const isDrink = line.is_ayce_drink_inclusa === true;
   if (isTakeawayEntry() || !line.ayce_formula || !(line.is_ayce_item || isDrink)) return true;
   const formula = getStatoAycePOS().byNome[line.ayce_formula];

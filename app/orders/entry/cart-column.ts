@@ -18,18 +18,18 @@ import { draft } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { lineStates } from './line-states';
 
-/** More lines than are in sight: each is two rows high, and the till's head and foot stand on the same screen. */
-const screenful = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
+/** How many lines fit on the screen at most. A line takes up 85 px, the header and the footer 215 px. */
+const linesPerScreen = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 
-/** The name of the line that has its buttons: it was touched last, or has the last dish. */
-let touched: string | undefined;
+/** Key of the line that shows its buttons on a phone: the one touched or added last. */
+let unfoldedKey: string | undefined;
 
-/** Begins another order: its last line is the one with its buttons. */
+/** For a newly opened order: its last line shows its buttons. */
 export const foldLines = () => {
-  touched = undefined;
+  unfoldedKey = undefined;
 };
 
-/** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
+/** Draws the lines by course, the table's other charges, and the footer with the next steps. */
 export function renderCarrelloPOS(added?: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const states = lineStates();
@@ -37,36 +37,36 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const order = storedOrder();
   const { account, formulas } = draft();
   const { covers, seats } = account;
-  // The lines are those of this device. What others have changed since is on the bill, too: they may have closed the order.
+  // The lines are this device's, but the bill also includes what others have ordered or removed since.
   const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order
       ? doubtsAbout({ ...order, carrello: lines, formula_ayce: formulas }, CONFIG_MENU.value, covers.perCover)
       : undefined;
-  const served = lines
+  const sortedLines = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))
     .sort((one, other) => one.course - other.course);
-  const shown = inSight(served, screenful());
+  const shown = inSight(sortedLines, linesPerScreen());
   const courses = [...new Set(shown.map(({ course }) => course))];
-  const names = ownNames(lines);
-  if (added) touched = names[lines.indexOf(added)];
-  // It keeps its buttons: where "+" adds a new line, the second tap would meet the name of that one.
-  if (!names.includes(touched!)) touched = names.at(-1);
+  const keys = lineKeys(lines);
+  if (added) unfoldedKey = keys[lines.indexOf(added)];
+  // The line keeps its buttons: if "+" adds a new line, the second tap would hit that one instead.
+  if (!keys.includes(unfoldedKey!)) unfoldedKey = keys.at(-1);
   const linesOf = (wanted: number) =>
     repeat(
       shown.filter(({ course }) => course === wanted),
-      ({ position }) => names[position],
+      ({ position }) => keys[position],
       ({ line, position }) => {
         const state = states[position];
         const unfolding = {
-          isUnfolded: names[position] === touched,
-          unfold: () => unfold(names[position]!, position),
+          isUnfolded: keys[position] === unfoldedKey,
+          unfold: () => unfold(keys[position]!, position),
         };
         return cartLine(line, position, state, isTable, unfolding, state && doubts?.lines[position]);
       },
     );
   const isFree = (name: string) => !seats.some(({ nome }) => nome === name);
-  const fixed = (name: unknown, cost: number) =>
+  const chargeRow = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 
   const content = html`
@@ -76,17 +76,20 @@ export function renderCarrelloPOS(added?: OrderLine) {
         ${linesOf(course)}
       `,
     )}
-    ${byOthers > 0 ? fixed(spoken('👥 Ordinato da altri nel frattempo', '👥 Ordered by others meanwhile'), byOthers) : nothing}
-    ${byOthers < 0 ? fixed(spoken("👥 Non più nell'ordine", '👥 No longer in the order'), byOthers) : nothing}
+    ${byOthers > 0 ? chargeRow(spoken('👥 Ordinato da altri nel frattempo', '👥 Ordered by others meanwhile'), byOthers) : nothing}
+    ${byOthers < 0 ? chargeRow(spoken("👥 Non più nell'ordine", '👥 No longer in the order'), byOthers) : nothing}
     ${seats.map(({ nome, posti, prezzo, cost }) =>
-      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${doubtMark(doubts?.formulas[nome])}`, cost),
+      chargeRow(
+        html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${doubtMark(doubts?.formulas[nome])}`,
+        cost,
+      ),
     )}
     ${Object.entries(doubts?.formulas ?? {})
       .filter(([name]) => isFree(name))
-      .map(([name, doubt]) => fixed(html`♾️ Formula ${name} ${doubtMark(doubt)}`, 0))}
+      .map(([name, doubt]) => chargeRow(html`♾️ Formula ${name} ${doubtMark(doubt)}`, 0))}
     ${
       covers.cost > 0 || doubts?.covers
-        ? fixed(
+        ? chargeRow(
             html`🍽️ ${spoken('Coperto', 'Cover')} (${covers.coperti}x ${euro(covers.perCover)}) ${doubtMark(doubts?.covers)}`,
             covers.cost,
           )
@@ -98,19 +101,19 @@ export function renderCarrelloPOS(added?: OrderLine) {
     'Carrello vuoto. Seleziona i piatti dalla griglia centrale.',
     'Nothing here yet. Choose dishes from the grid.',
   );
-  keepingLine(() =>
+  keepFocusOnLine(() =>
     render(
       [missingOrders(), lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`],
       field('comanda-righe'),
     ),
   );
   render(cartFooter(account), field('comanda-totali'));
-  if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
+  if (added) scrollToLine(entry.CARRELLO_COMANDA.indexOf(added));
 }
 
-/** Shows the buttons of a line whose name was touched, below that name. No second tap falls on what has moved there. */
+/** Shows the buttons of a touched line below its name. Lines that move ignore the second tap of a double tap. */
 function unfold(name: string, position: number) {
-  touched = name;
+  unfoldedKey = name;
   drawUnderFingers(field('comanda-righe'), () => {
     renderCarrelloPOS();
     const line = lineAt(position);
@@ -122,10 +125,10 @@ function unfold(name: string, position: number) {
 const lineAt = (position: number) => field('comanda-righe').querySelector(`[data-position="${position}"]`);
 
 /**
- * By these each line keeps its buttons, and takes them along to another course: the second tap of a double tap would send the next dish
- * after it.
+ * Keys by which a line keeps its buttons after it moves to another course: otherwise the second tap of a double tap
+ * would move the next dish.
  */
-function ownNames(lines: OrderLine[]): string[] {
+function lineKeys(lines: OrderLine[]): string[] {
   const found = new Map<string, number>();
   return lines.map(({ id }) => {
     const before = found.get(id) ?? 0;
@@ -144,8 +147,8 @@ const unknownCharge = () => html`
   </p>
 `;
 
-/** A line that moves to another course takes the focus along: it would be on the line that has come in its place. */
-function keepingLine(draw: () => void) {
+/** Keeps the focus on a line that moves to another course, instead of on the line now in its place. */
+function keepFocusOnLine(draw: () => void) {
   const control = document.activeElement;
   const line = control?.closest<HTMLElement>('.till-line');
   const position = line?.dataset.position;
@@ -156,8 +159,8 @@ function keepingLine(draw: () => void) {
   now?.querySelectorAll('button')[place]?.focus({ preventScroll: true });
 }
 
-/** Shows whoever taps dishes where the last one has gone, and how it is to be prepared. */
-function bringIntoSight(position: number) {
+/** Scrolls to the line just added or changed, and highlights it. */
+function scrollToLine(position: number) {
   const line = lineAt(position);
   for (const part of [line, line?.querySelector('.till-details')]) part?.scrollIntoView({ block: 'nearest' });
   line?.animate({ backgroundColor: ['var(--accent-soft)', 'var(--surface)'] }, 700);

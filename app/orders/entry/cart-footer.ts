@@ -6,21 +6,21 @@ import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
 import { chiamaUscitaKDS } from './courses';
-import { isToBeSent } from './draft';
+import { hasUnsentChanges } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
 
 /**
- * What the order comes to, and the next steps: while dishes wait to be collected, that is the next one. What has not been
- * sent keeps its button in its place.
+ * The totals and the next steps. While dishes wait to be picked up, that button comes first. The send button is then
+ * hidden, unless something is unsent.
  */
 export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;
   const order = isOpen ? storedOrder() : undefined;
   const waiting = order ? coursesToCollect(order) : {};
   return html`
-    ${isOpen ? papers() : nothing} ${sums(account)}
+    ${isOpen ? printButtons() : nothing} ${sums(account)}
     <div class="till-buttons">
       ${
         isOpen && !isTakeawayEntry()
@@ -28,26 +28,26 @@ export function cartFooter(account: Account) {
           : nothing
       }
       ${Object.keys(waiting).length ? pickUp(waiting) : nothing}
-      ${isToBeSent() || !Object.keys(waiting).length ? send(isOpen) : nothing}
+      ${hasUnsentChanges() || !Object.keys(waiting).length ? send(isOpen) : nothing}
     </div>
   `;
 }
 
-const papers = () => html`
+const printButtons = () => html`
   <div class="till-papers">
     ${
       isTakeawayEntry()
-        ? paper('📄', spoken('Stampa Pre-Conto', 'Print the bill'), () => operations.stampaPreConto())
+        ? printButton('📄', spoken('Stampa Pre-Conto', 'Print the bill'), () => operations.stampaPreConto())
         : [
-            paper('📝', spoken('Comanda', 'Order slip'), () => operations.stampaComandaCliente()),
-            paper('📄', spoken('Pre-Conto', 'Bill'), () => operations.stampaPreConto()),
-            paper('🧹', spoken('Libera Tavolo', 'Clear table'), () => operations.chiudiELiberaTavolo()),
+            printButton('📝', spoken('Comanda', 'Order slip'), () => operations.stampaComandaCliente()),
+            printButton('📄', spoken('Pre-Conto', 'Bill'), () => operations.stampaPreConto()),
+            printButton('🧹', spoken('Libera Tavolo', 'Clear table'), () => operations.chiudiELiberaTavolo()),
           ]
     }
   </div>
 `;
 
-const paper = (sign: string, name: string, open: () => void) =>
+const printButton = (sign: string, name: string, open: () => void) =>
   html`<button type="button" class="btn btn-quiet" @click=${open}><span>${sign}</span> <span>${name}</span></button>`;
 
 function sums({ total, online, cassa, due, surplus, isPaid }: Account) {
@@ -91,8 +91,8 @@ function pickUp(waiting: CourseMap) {
 
 function send(isOpen: boolean) {
   const name = isOpen ? spoken('🔄 AGGIORNA', '🔄 UPDATE') : spoken('🚀 INVIA', '🚀 SEND');
-  // It lights up once there is something to send: so one sees from afar whether the kitchen knows everything.
-  const look = isSending || isToBeSent() ? 'btn' : 'btn btn-quiet';
+  // Highlighted while something is unsent, so that waiters see from afar whether the kitchen knows everything.
+  const look = isSending || hasUnsentChanges() ? 'btn' : 'btn btn-quiet';
   return html`
     <button type="button" class=${look} aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
       ${isSending ? spoken('⏳ INVIO IN CORSO...', '⏳ SENDING...') : name}

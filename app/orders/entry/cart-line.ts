@@ -19,7 +19,7 @@ interface Unfolding {
   unfold: () => void;
 }
 
-/** A line with all that is done to it. Its position is that in the cart, not on the screen. */
+/** An order line with its buttons. `position` is its index in the cart, not on the screen. */
 export const cartLine = (
   line: OrderLine,
   position: number,
@@ -37,7 +37,7 @@ export const cartLine = (
     ${state ? badge(state, position) : nothing}
     <div class="till-controls">
       <span class="till-quantity">
-        <button type="button" aria-label=${spoken('Uno in meno', 'One less')} @click=${(event: Event) => oneLess(event, position)}>-</button>
+        <button type="button" aria-label=${spoken('Uno in meno', 'One less')} @click=${(event: Event) => removeOne(event, position)}>-</button>
         <b>${line.qty}</b>
         <button type="button" aria-label=${spoken('Uno in più', 'One more')} @click=${() => modificaQtaCarrello(position, 1)}>+</button>
       </span>
@@ -52,7 +52,7 @@ export const cartLine = (
   </article>
 `;
 
-/** Says what the menu asks where a guest's order has less, or that it has no such thing. */
+/** Warns if a guest's order is cheaper than the menu, or the menu lacks the dish. */
 export const doubtMark = (doubt?: Doubt) =>
   doubt
     ? html`<span class="chip warn">⚠️ ${doubt.menuPrice === undefined ? spoken('Non è nel menu', 'Not on the menu') : `${spoken('Nel menu:', 'On the menu:')} ${euro(doubt.menuPrice)}`}</span>`
@@ -65,7 +65,7 @@ function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLin
 
 const byName = (one: Extra, other: Extra) => one.nome.localeCompare(other.nome);
 
-/** How this one is prepared: its dough first, then what is left out, what is added, and what else was said. */
+/** How the dish is prepared: variants such as the dough, then omissions, extras and notes. */
 function details({ note, extra_aggiunti = [], qty }: OrderLine, position: number) {
   if (!note && !extra_aggiunti.length) return nothing;
   const { removed, remarks } = partsOfNote(note);
@@ -125,13 +125,13 @@ function courseButtons(line: OrderLine, position: number) {
   `;
 }
 
-/** Within this time a second tap means the line that has just gone, not the one that has come in its place. */
-const SECOND_TAP = 400;
-let lastGone = Number.NEGATIVE_INFINITY;
+/** In ms. A second tap this soon was meant for the line just removed, not for the next one in its place. */
+const DOUBLE_TAP_TIME = 400;
+let lastRemovedAt = Number.NEGATIVE_INFINITY;
 
-function oneLess({ timeStamp }: Event, position: number) {
-  if (timeStamp - lastGone < SECOND_TAP) return;
+function removeOne({ timeStamp }: Event, position: number) {
+  if (timeStamp - lastRemovedAt < DOUBLE_TAP_TIME) return;
   const { length } = entry.CARRELLO_COMANDA;
   modificaQtaCarrello(position, -1);
-  if (entry.CARRELLO_COMANDA.length < length) lastGone = timeStamp;
+  if (entry.CARRELLO_COMANDA.length < length) lastRemovedAt = timeStamp;
 }

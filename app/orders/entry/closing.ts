@@ -3,8 +3,8 @@ import { isDisplayed } from '../../ground/page';
 import { showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { closeSheet } from '../../shell/sheets';
-import { isToBeSent } from './draft';
-import { entry, hasUnsentLines, leaveWithoutQuestion } from './entry';
+import { hasUnsentChanges } from './draft';
+import { allowClosing, entry, hasUnsentLines } from './entry';
 
 export const DIALOG = 'modal-presa-comanda';
 
@@ -13,26 +13,26 @@ export function stopClock() {
   entry.TIMER_MODALE_INTERVAL = undefined;
 }
 
-let left = () => {};
+let afterClosing = () => {};
 
-/** Says what follows whenever the dialog has closed. */
-export const whenLeft = (run: () => void) => {
-  left = run;
+/** Sets what runs after the dialog has closed. */
+export const whenClosed = (run: () => void) => {
+  afterClosing = run;
 };
 
-/** Closes the dialog, forced without a question. What has not been sent is gone then. */
+/** Closes the dialog and drops what was not sent. Asks first, unless `forced`. */
 export async function chiudiModaleComanda(forced = false) {
   if (!isDisplayed(DIALOG)) return stopClock();
-  if (!forced && isToBeSent() && !(await mayDropChanges())) return;
+  if (!forced && hasUnsentChanges() && !(await confirmDropping())) return;
   stopClock();
   closeSheet(DIALOG);
   entry.CARRELLO_COMANDA = [];
   entry.ID_COMANDA_ATTUALE = null;
-  leaveWithoutQuestion();
-  left();
+  allowClosing();
+  afterClosing();
 }
 
-const mayDropChanges = () =>
+const confirmDropping = () =>
   showCustomConfirm(
     hasUnsentLines()
       ? spoken(

@@ -16,7 +16,7 @@ import { tellMistyped } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { unsentNote } from '../bill/warnings';
 import { changeOrder } from '../order-record';
-import { unsentHere } from './draft';
+import { unsentChanges } from './draft';
 import { entry, entryChanged, opened, storedOrder } from './entry';
 
 const DIALOG = 'modal-chiama-uscita';
@@ -32,7 +32,7 @@ export const courseCall: Sheet = {
   `,
 };
 
-/** Lets a line come with another course. */
+/** Moves a line to another course. */
 export function assegnaUscitaRiga(position: number, course: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
@@ -60,12 +60,12 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
 /**
- * Offers the courses of the order, those too that have been called: they may have grown since. The kitchen does not know
- * what has not been sent.
+ * Offers the courses of the order, and called ones again once dishes were added. Unsent dishes do not count: the
+ * kitchen does not know them.
  */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // A colleague may have closed it: the call says so.
+  // If a colleague has closed it, the call fails.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {
@@ -81,27 +81,27 @@ export function chiamaUscitaKDS() {
   };
   const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'No courses in this order.')}</p>`;
   render(
-    [unsentNote(unsentHere()), courses.length ? courses.map(button) : none],
+    [unsentNote(unsentChanges()), courses.length ? courses.map(button) : none],
     field('chiama-uscita-portate'),
   );
   openSheet(DIALOG);
 }
 
-/** Tells the kitchen to start a course of the open table, with the dishes that it knows. */
+/** Tells the kitchen to start a course, with the dishes already sent. */
 export async function confermaChiamataUscita(course: number) {
   closeSheet(DIALOG);
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const print = (called: Order) => {
-    // The round of a formula that has been eaten may stand in the same course as the one that is wanted now.
+    // Prints only what is not cooked yet: an earlier round of a formula can have the same course.
     const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
     const note = JSON.stringify({ numeroUscita: course });
     if (lines.length)
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // Its guests are there, however long ago their menu was entered.
+    // Marks the order as current, even if it was entered long ago.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -18,7 +18,7 @@ import { cambiaCopertiComanda } from './covers';
 import { renderCategoriePOS } from './dish-grid';
 import { beginEntry, entry, entryChanged, isTakeawayEntry } from './entry';
 
-/** The till of the tables: categories, dishes and the order. It fills the screen, under the dialogs that it opens. */
+/** The full-screen dialog for taking orders: categories, dishes and the order. Other dialogs open above it. */
 export const drawEntryDialog = () =>
   drawLayer(
     DIALOG,
@@ -44,9 +44,7 @@ export const drawEntryDialog = () =>
     `,
   );
 
-/**
- * Opens a table: with its order, or one of several, else with the covers of the guests who have reserved it for today.
- */
+/** Opens a table with its order, or the one with this `id`. A free table gets the covers of today's reservation. */
 export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });
   const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[key];
@@ -67,7 +65,7 @@ interface Opening {
   order?: OpenOrder;
 }
 
-/** Opens the dialog on a table or, under the room of takeaway, on a customer. */
+/** Opens the dialog for a table or a takeaway, which has a room of its own. */
 export function openEntry({ table, title, covers = 0, order }: Opening) {
   if (isMenuRead.value && !CONFIG_MENU.value.length)
     return showCustomAlert(
@@ -99,7 +97,7 @@ function startClock(since?: number) {
   if (since) entry.TIMER_MODALE_INTERVAL = setInterval(tick, 1000);
 }
 
-/** Minutes and seconds; the hours of a long evening are minutes too. */
+/** Minutes and seconds, also beyond an hour: `95:10`. */
 function elapsed(milliseconds: number) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
   return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(':');

@@ -11,23 +11,23 @@ import { euro, hasPrice } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS, menuOfTable } from './formula-seats';
-import { roundIsServed } from './pick-up';
+import { markRoundServed } from './pick-up';
 
 const isShown = ({ abilitato_asporto }: Category) => !isTakeawayEntry() || isOffered(abilitato_asporto);
 
-let drawn: Category[] = [];
+let drawnMenu: Category[] = [];
 
-/** Keeps to the category that somebody orders from while the menu is edited: it may have moved. */
-export function followMenu() {
-  const chosen = categoryAt(drawn, entry.CATEGORIA_POS_ATTIVA);
+/** Keeps the open category when a change of the menu has moved it to another position. */
+export function keepCategoryOpen() {
+  const chosen = categoryAt(drawnMenu, entry.CATEGORIA_POS_ATTIVA);
   if (chosen) entry.CATEGORIA_POS_ATTIVA = placeOf(CONFIG_MENU.value, chosen);
   renderCategoriePOS();
 }
 
-/** Draws the categories, and the dishes of the chosen one: the first that is offered, where that is not. */
+/** Draws the categories and the dishes of the chosen one, or of the first if that is not offered. */
 export function renderCategoriePOS() {
   const menu = CONFIG_MENU.value;
-  drawn = menu;
+  drawnMenu = menu;
   const offered = menu.filter(isShown);
   if (offered.length && !offered.includes(menu[entry.CATEGORIA_POS_ATTIVA]!))
     entry.CATEGORIA_POS_ATTIVA = menu.indexOf(offered[0]!);
@@ -59,7 +59,7 @@ export function selezionaCategoriaPOS(position: number) {
   field('comanda-piatti').scrollTop = 0;
 }
 
-/** Draws the dishes of a category, or of the first one where somebody has deleted it meanwhile. */
+/** Draws the dishes of a category, or of the first one if a colleague has deleted it. */
 export function renderProdottiPOS(position = entry.CATEGORIA_POS_ATTIVA) {
   const category = menuOfTable()[position];
   if (!category) {
@@ -74,7 +74,7 @@ let areSeatsShown = false;
 
 const isSoldAsFormula = (category: Category) => isFormula(category) && !isTakeawayEntry();
 
-/** The seats of a formula stand above its dishes. All other dishes stay as they are, however many are ordered. */
+/** Updates the seats, which are shown above the dishes of a formula. Other categories need no redraw. */
 export function showSeats() {
   const category = menuOfTable()[entry.CATEGORIA_POS_ATTIVA];
   if (category && (areSeatsShown || isSoldAsFormula(category))) renderProdottiPOS();
@@ -89,11 +89,11 @@ const dishes = (list: Dish[], part?: FormulaPart) =>
       )}</div>`
     : html`<p class="empty">${spoken('Nessun piatto in questa categoria.', 'No dish in this category.')}</p>`;
 
-/** So many letters fit into three rows on a phone. */
-const SHORT = 26;
+/** Characters that fit into three rows on a phone. */
+const SHORT_NAME_LENGTH = 26;
 
 function card(dish: Dish, place: number, part?: FormulaPart) {
-  const kind = `dish ${place < SCREENFUL ? '' : 'dish-further'} ${dish.nome.length > SHORT ? 'is-long' : ''}`;
+  const kind = `dish ${place < SCREENFUL ? '' : 'dish-further'} ${dish.nome.length > SHORT_NAME_LENGTH ? 'is-long' : ''}`;
   if (isSoldOut(dish))
     return html`
       <button type="button" class=${kind} disabled><s>${dish.nome}</s> <small>🛑 ${spoken('ESAURITO', 'SOLD OUT')}</small></button>
@@ -117,7 +117,7 @@ function priceOf({ prezzo }: Dish, part?: FormulaPart) {
   return hasPrice(prezzo) ? euro(prezzo) : nothing;
 }
 
-/** A formula with the seats that the table has of it, its food and the drinks of the first round. */
+/** A formula with the table's seats, its food, and the drinks of the first round. */
 function formulaPanel(category: Category) {
   const { prodotti } = category;
   const { coperti, list, byNome } = getStatoAycePOS();
@@ -153,7 +153,7 @@ function formulaPanel(category: Category) {
                 '⏳ Round under way: pick it up before you order more food.',
               )}
             </p>
-            <button type="button" class="btn btn-quiet" @click=${() => roundIsServed(formula)}>✔️ ${spoken('È già al tavolo', 'It is at the table')}</button>`
+            <button type="button" class="btn btn-quiet" @click=${() => markRoundServed(formula)}>✔️ ${spoken('È già al tavolo', 'It is at the table')}</button>`
           : nothing
       }
     </div>

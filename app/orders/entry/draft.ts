@@ -17,7 +17,7 @@ import {
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 
-/** What has been entered at the open table, with its formulas as they are shown. */
+/** The input at the open table, with the formulas as they are shown. */
 export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().list): Entered => ({
   ...tableOfEntry(),
   coperti: entry.COPERTI_ATTUALI,
@@ -29,8 +29,8 @@ export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().li
 });
 
 /**
- * The order as it would be if it were sent now, with what others have ordered since the dialog was opened, and its account. What
- * the bill says does not change when the order is sent. The covers are the stored ones until then.
+ * The order and its bill as they would be after sending now, including what others have ordered since the dialog was
+ * opened. So sending does not change the bill, except that changed covers count only then.
  */
 export function draft(): {
   lines: OrderLine[];
@@ -49,14 +49,14 @@ export function draft(): {
   };
 }
 
-/** What has been changed here, in words. */
+/** Unsent changes as readable texts. */
 export interface Unsent {
   added: string[];
   dropped: string[];
 }
 
-/** All that the server does not know: dishes, covers and seats, also where the kitchen has nothing to do with them. */
-export function unsentHere(): Unsent {
+/** All changes that were not sent: dishes, covers and seats, even if they do not concern the kitchen. */
+export function unsentChanges(): Unsent {
   const { CARRELLO_COMANDA: cart, COPERTI_ATTUALI: covers } = entry;
   const before = linesAsOpened();
   const portions = unsentPortions();
@@ -78,9 +78,12 @@ export function unsentHere(): Unsent {
   };
 }
 
-/** What somebody may leave only when asked. At a table without an order that is its dishes alone: covers and seats belong to nobody yet. */
-export function isToBeSent() {
+/**
+ * Whether closing the dialog would lose something. Without an order, only dishes count: covers and seats belong to no
+ * guests yet.
+ */
+export function hasUnsentChanges() {
   if (!entry.ID_COMANDA_ATTUALE) return entry.CARRELLO_COMANDA.length > 0;
-  const { added, dropped } = unsentHere();
+  const { added, dropped } = unsentChanges();
   return hasUnsentLines() || added.length + dropped.length > 0;
 }

@@ -4,18 +4,18 @@ import { isTakeaway, tableKey } from '../../ordering/order';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
 import { rememberTakeaway } from './takeaway-values';
 
-/** The order that somebody takes at the moment, by its given names. There is one at a time on the whole page. */
+/** The order in the open dialog, by the names of its global variables. The page has one at a time. */
 export const entry = {
-  /** A copy of the stored lines with what has been changed since the dialog was opened. */
+  /** A copy of the stored lines, with the changes made in the dialog. */
   CARRELLO_COMANDA: [] as OrderLine[],
-  /** Room and table stay after the dialog has closed. */
+  /** Room and table stay set after the dialog closes. */
   SALA_ATTUALE: null as string | null,
   TAVOLO_ATTUALE: null as string | null,
   COPERTI_ATTUALI: 1,
   CATEGORIA_POS_ATTIVA: 0,
-  /** None while nothing has been sent. */
+  /** `null` until the order is sent. */
   ID_COMANDA_ATTUALE: null as string | null,
-  /** The lines that may be left without a question. */
+  /** Lines with which closing needs no question. */
   CARRELLO_ORIGINALE_JSON: '',
   TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
   /** Seats chosen here for each formula, and the order that they were chosen for. */
@@ -23,23 +23,23 @@ export const entry = {
   _AYCE_POS_SESSION_KEY: '',
 };
 
-/** What was stored when the dialog was opened. Only what has been changed since then is sent. */
+/** The stored order when the dialog was opened. Only differences from it are sent. */
 export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
 
 /**
- * Numbers what is sent. What got no answer keeps its number for as long as the dialog is open, so that it counts once;
- * what is sent after that, or for another table, is something else.
+ * The number of the next submission. It changes only after an answer or when the dialog opens an order, so that
+ * repeated attempts count once.
  */
-export let sendingNumber = 0;
-export const numberAnew = () => void sendingNumber++;
+export let submissionNumber = 0;
+export const renewSubmissionNumber = () => void submissionNumber++;
 
-/** The order that was open here has been closed: whoever sits at the table now are other guests. */
-export let isLeftOver = false;
+/** The order in the dialog has been closed elsewhere: the table may have new guests. */
+export let isClosedElsewhere = false;
 
-/** Who gets the stored order that was opened. */
+/** Customer data of the opened takeaway. */
 let customer: Partial<Order> | undefined;
 
-/** Begins with a table or a customer: with a copy of the stored order, where there is one. */
+/** Starts with a table or a takeaway, and a copy of its stored order, if any. */
 export function beginEntry(
   { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
   covers: number,
@@ -55,21 +55,21 @@ export function beginEntry(
     AYCE_POS_POSTI: {},
   });
   opened = { carrello, coperti: covers };
-  isLeftOver = false;
+  isClosedElsewhere = false;
   customer = order && { ...order, stato_pagamento: undefined };
-  numberAnew();
-  leaveWithoutQuestion();
+  renewSubmissionNumber();
+  allowClosing();
 }
 
-/** Compares from now on with what has just been stored. */
+/** Only differences from `stored` are sent from now on. */
 export const compareWith = (stored: typeof opened) => {
   opened = stored;
 };
 
-/** Goes on with what has not been sent, as a new order: the stored one is closed. */
-export function beginAnew() {
+/** Makes a new order of the unsent dishes, after the stored one was closed. */
+export function continueAsNewOrder() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
-  // A dish that is only to be made otherwise, or with another course, was served and paid with the closed order.
+  // A dish with only a new note or course was already served and paid with the closed order.
   const served = new Map<string, number>();
   const change = (dish: string, by: number) => served.set(dish, (served.get(dish) ?? 0) + by);
   for (const { id, qty } of opened.carrello) change(id, qty);
@@ -82,29 +82,30 @@ export function beginAnew() {
     return { ...line, qty: more - old };
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
-  isLeftOver = true;
-  // The covers were on the bill that is closed: nobody pays them again for a last coffee. Others were entered for new guests.
+  isClosedElsewhere = true;
+  // The closed order has charged the covers: a last coffee must not charge them again. A changed number means new
+  // guests.
   if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
   entryChanged();
 }
 
-/** Lets the dialog close without a question, with its lines as they are now. */
-export function leaveWithoutQuestion() {
+/** The dialog now closes without a question, until its lines change. */
+export function allowClosing() {
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
 }
 
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** For each line the one that it was when the dialog was opened. At another price it is still to be sent. */
+/** Each line as it was when the dialog was opened, or `undefined` if it is new or has another price. */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
   );
 
-/** How many portions of each line have not been sent: all of one that is to be made otherwise. */
+/** How many portions of each line are unsent. A changed line counts with all of them. */
 export function unsentPortions() {
   const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));
@@ -114,23 +115,27 @@ export const tableOfEntry = () => ({ sala: entry.SALA_ATTUALE ?? '', tavolo: ent
 
 export const isTakeawayEntry = () => isTakeaway(tableOfEntry());
 
-/** The order as the server has it. A table's may have come from a guest since the dialog was opened. */
+/** The order on the server. At a table, a guest may have created it since the dialog was opened. */
 export const storedOrder = (): OpenOrder | undefined =>
-  entry.ID_COMANDA_ATTUALE ? openOrder(entry.ID_COMANDA_ATTUALE) : isLeftOver ? undefined : orderAtTable();
+  entry.ID_COMANDA_ATTUALE
+    ? openOrder(entry.ID_COMANDA_ATTUALE)
+    : isClosedElsewhere
+      ? undefined
+      : orderAtTable();
 
 export const orderAtTable = (): OpenOrder | undefined =>
   isTakeawayEntry() ? undefined : COMANDE_ATTIVE_MAP.value[tableKey(tableOfEntry())];
 
-const columns: ((added?: OrderLine) => void)[] = [];
+const renderers: ((added?: OrderLine) => void)[] = [];
 
-/** Draws part of the dialog anew whenever its order has changed. */
-export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void columns.push(draw);
+/** Registers a function that redraws part of the dialog. */
+export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void renderers.push(draw);
 
-/** The line that is new since there were these, or is to be made otherwise. */
+/** The last line that is new or changed compared with `before`. */
 export const changedSince = (before: OrderLine[]) =>
   entry.CARRELLO_COMANDA.findLast((line) => !before.includes(line));
 
-/** Whoever changes the lines, the covers or the seats says so, and which line is to be seen for that. */
+/** Call this after changing lines, covers or seats. `added` is the line to scroll to. */
 export function entryChanged(added?: OrderLine) {
-  for (const draw of columns) draw(added);
+  for (const draw of renderers) draw(added);
 }

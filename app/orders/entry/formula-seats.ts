@@ -23,26 +23,26 @@ interface TableFormulas {
   cmdDb: OpenOrder | undefined;
 }
 
-/** Seats of the formulas whose dishes have raised them, as the waiter had chosen them before. */
+/** Seats that the waiter had chosen before added dishes raised them, by formula. */
 let chosenBefore: Record<string, number> = {};
 
-/** Seats that were sent are not chosen here: where a colleague takes them off the bill, they would come back to it. */
+/** 0 if the seats equal the sent ones: when a colleague removes those, they must not return to the bill. */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
-/** The seats of a formula rise with a dish that is added, and fall with it again. */
+/** Raises the seats for an added dish. They fall again when it is removed. */
 export function raiseSeats(formula: FormulaState, seats: number) {
   chosenBefore[formula.nome] ??= chosenHere(formula);
   entry.AYCE_POS_POSTI[formula.nome] = seats;
 }
 
-/** None where somebody else has opened the table since: what is entered here joins that order when it is sent. */
+/** `undefined` if another device has opened the table since: the dishes join that order when they are sent. */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
-/** What the open table can order, and how. */
+/** The menu for the open table. */
 export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
-/** Seats that were chosen for another order are forgotten; the others are brought within the covers. */
+/** Forgets seats chosen for another order, and limits the others to the covers. */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
   const key = [SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE ?? 'new'].join('|');
@@ -72,7 +72,7 @@ const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' |
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
 
-/** Portions that have been added since the dialog was opened: those that are sent next. */
+/** Counts the portions added since the dialog was opened, which are sent next. */
 export const unsent = (counts: (line: OrderLine) => boolean) =>
   Math.max(0, portionsOf(entry.CARRELLO_COMANDA, counts) - portionsOf(opened.carrello, counts));
 
@@ -82,7 +82,7 @@ const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formul
 
 export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
-/** Changes how many guests take a formula, between what they have ordered of it and the covers that are left. */
+/** Changes the seats of a formula. The minimum is what was ordered of it, the maximum the free covers. */
 export function cambiaPostiAycePOS(name: string, step: number) {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name];

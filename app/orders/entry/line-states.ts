@@ -4,18 +4,18 @@ import { stationOf } from '../../ordering/menu';
 import { type OrderLine, type Progress, progressOf } from '../../ordering/order';
 import { entry, storedOrder, unsentPortions } from './entry';
 
-/** How far a line has come. */
+/** The progress of a line. */
 export interface LineState {
   station: string;
   is: 'unsent' | Progress;
-  /** Portions that are still to be sent. */
+  /** Number of unsent portions. */
   unsent: number;
   isPaid: boolean;
 }
 
 /**
- * For each line the stored one that it is. One that has been changed here and not sent is still the same dish at its
- * place, as long as no other line is that one.
+ * For each line its stored version. A line changed here but not sent has the one at its position, if that is the same
+ * dish and belongs to no other line.
  */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);
@@ -25,7 +25,7 @@ export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine
   });
 }
 
-/** How far the kitchen is with each line. Nothing is known of an order that has not been sent. */
+/** The kitchen's progress with each line. Empty if the order has not been sent. */
 export function lineStates(): LineState[] {
   const order = entry.ID_COMANDA_ATTUALE && storedOrder();
   if (!order) return [];
@@ -44,7 +44,7 @@ export function lineStates(): LineState[] {
   });
 }
 
-/** Whether what is added to a line would count as paid, or never be cooked. */
+/** Whether added portions would count as paid, or never be cooked. */
 export function hasEnded(position: number) {
   const state = lineStates()[position];
   return state !== undefined && (state.isPaid || !['waiting', 'unsent'].includes(state.is));

@@ -1,31 +1,32 @@
 import type { Order, OrderLine } from '../../ordering/order';
 import type { Slip } from '../../ordering/sending';
 
-/** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
+/** A sent order and its tickets that still have to be printed: none if they were queued with the order. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
-  /** What comes with a later course than it was ordered for. */
+  /** Dishes that come with a later course than ordered. */
   moved: OrderLine[];
 }
 
-/** A sending that may have arrived, with what each of its tries would print, and the mark by which the server knows it. */
-interface OnItsWay {
+/** An order sent without an answer. `mark` tells later which attempt has arrived, `tries` what each one prints. */
+interface UnconfirmedOrder {
   store: string;
   mark: string;
   tries: Printout[];
 }
 
-/** It outlives a new start of the page, which is what people try when the network is gone. */
-const KEPT_AS = 'comanda_senza_risposta';
+/** In `sessionStorage`, since users reload the page when the network fails. */
+const STORAGE_KEY = 'comanda_senza_risposta';
 
-export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
+export const unconfirmedOrder = () =>
+  JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null') as UnconfirmedOrder | null;
 
-export function keepOnItsWay(store: string, mark: string, { order, unprinted, moved }: Printout) {
+export function keepUnconfirmedOrder(store: string, mark: string, { order, unprinted, moved }: Printout) {
   const { sala, tavolo, operatore, carrello, ultima_chiamata, chiamate_uscite } = order;
-  const before = onItsWay();
+  const before = unconfirmedOrder();
   const tries = before?.mark === mark ? before.tries : [];
-  const kept: OnItsWay = {
+  const kept: UnconfirmedOrder = {
     store,
     mark,
     tries: [
@@ -37,10 +38,10 @@ export function keepOnItsWay(store: string, mark: string, { order, unprinted, mo
       },
     ],
   };
-  sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));
+  sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept));
 }
 
-/** Ends with the answer, or for one sending alone: by then there may be another. */
-export function forgetOnItsWay(mark = onItsWay()?.mark) {
-  if (mark === onItsWay()?.mark) sessionStorage.removeItem(KEPT_AS);
+/** With `mark`, forgets only that order: there may be a newer one. */
+export function forgetUnconfirmedOrder(mark = unconfirmedOrder()?.mark) {
+  if (mark === unconfirmedOrder()?.mark) sessionStorage.removeItem(STORAGE_KEY);
 }

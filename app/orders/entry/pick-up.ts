@@ -11,18 +11,18 @@ import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
 import { chiudiModaleComanda } from './closing';
-import { isToBeSent } from './draft';
+import { hasUnsentChanges } from './draft';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
 import { storedLines } from './line-states';
 
-/** Records that the waiter has taken the courses that are ready. A table is left then, unless something is to be sent. */
+/** Marks finished courses as picked up. At a table the dialog then closes, unless something is unsent. */
 export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const courses: CourseMap = typeof collected === 'string' ? JSON.parse(collected) : collected;
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const collect = ({ uscite_smarcate, uscite_consegnate, timestamp_modifica }: Order) => {
-    // A course that the kitchen has put back meanwhile is cooked again, and calls once more.
+    // Skips courses that the kitchen has reopened meanwhile: it will announce them again.
     const taken = Object.entries(courses).map(([station, its]) => [
       station,
       [
@@ -40,7 +40,7 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const isSaved = await save({ write: () => changeOrder(store, id, collect) });
   if (!isSaved || id !== entry.ID_COMANDA_ATTUALE) return;
   entryChanged();
-  if (!isTakeawayEntry()) return isToBeSent() ? undefined : chiudiModaleComanda();
+  if (!isTakeawayEntry()) return hasUnsentChanges() ? undefined : chiudiModaleComanda();
   showCustomAlert(
     spoken(
       html`Piatti ritirati! Puoi procedere al pagamento.`,
@@ -51,7 +51,7 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   );
 }
 
-/** Records that the waiter has taken one dish that is ready. What else has been changed here still waits to be sent. */
+/** Marks a ready dish as picked up. Other changes in the dialog remain unsent. */
 export async function ritiraSingoloPiatto(position: number) {
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
@@ -68,8 +68,8 @@ export async function ritiraSingoloPiatto(position: number) {
   entryChanged();
 }
 
-/** Records that a round of a formula has come. Where the kitchen works from paper, only the waiter can say so. */
-export async function roundIsServed(formula: FormulaState) {
+/** Marks a round of a formula as served. If the kitchen works from paper, only the waiter can do that. */
+export async function markRoundServed(formula: FormulaState) {
   const [store, order] = [openStore(), storedOrder()];
   if (!store || !order) return;
   const round = roundUnderWay(order, formula, CONFIG_MENU.value);
@@ -86,7 +86,7 @@ export async function roundIsServed(formula: FormulaState) {
   if (!isServed || store !== openStore()) return;
   const write = () =>
     changeOrder(store, order.id, (stored) => {
-      // Guests may have ordered more of it since.
+      // Guests may have added portions since.
       const served = counterparts(round, stored.carrello).filter(
         (line, place) => line?.qty === round[place]!.qty,
       );

@@ -5,7 +5,7 @@ import type { ChangedTwice } from '../../ordering/sending';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 
-/** Tells why a dish is not added. */
+/** Shows why a dish is not added. */
 function refuse(message: TemplateResult, title: string, icon: string): false {
   showCustomAlert(message, title, icon);
   return false;
@@ -21,7 +21,7 @@ export const refuseSoldOut = () =>
     '🛑',
   );
 
-/** What has an unknown price would be sold for nothing. */
+/** A dish with an unreadable price would be free. */
 export const refuseUnpriced = (name: string) =>
   refuse(
     spoken(
@@ -32,7 +32,7 @@ export const refuseUnpriced = (name: string) =>
     '⚠️',
   );
 
-/** Nobody takes home for nothing what the seats at a table pay for. */
+/** At a table the seats pay for it; as a takeaway it would be free. */
 export const refuseFormulaDish = (name: string) =>
   refuse(
     spoken(
@@ -43,7 +43,7 @@ export const refuseFormulaDish = (name: string) =>
     '⚠️',
   );
 
-export function refuseShort(dish: Dish) {
+export function refuseLowStock(dish: Dish) {
   const left = stockOf(dish);
   return refuse(
     spoken(
@@ -104,8 +104,8 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
         '⭐',
       );
 
-/** A guest or a colleague has ordered of the formula while somebody did so here, or the covers have become fewer. */
-export function refuseTogether({ formula, part, left, covers }: FormulaIsFull) {
+/** Others have ordered from the same formula meanwhile, or the covers have been reduced. */
+export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull) {
   const why =
     covers === undefined
       ? spoken(
@@ -135,8 +135,8 @@ export function refuseTogether({ formula, part, left, covers }: FormulaIsFull) {
       );
 }
 
-/** Both changes would be cooked and paid. Neither is dropped unseen: somebody may be allergic. */
-export const refuseSecondChange = ({ dish }: ChangedTwice) =>
+/** Both changes would be cooked and charged. Neither is dropped silently: it may be for an allergy. */
+export const refuseConflictingChange = ({ dish }: ChangedTwice) =>
   refuse(
     spoken(
       html`Nel frattempo qualcuno ha modificato o pagato "${dish}" di questo tavolo. Rimettilo com'era per inviare il resto, poi riapri il tavolo.`,

@@ -11,31 +11,31 @@ import { queueOrder } from '../../printing/print-routing';
 import { isPrinter, printersWithin } from '../../printing/printer-record';
 import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
-import { keepOnItsWay, type Printout } from './on-its-way';
+import { keepUnconfirmedOrder, type Printout } from './on-its-way';
 
-/** What has been stored: of a try that arrived without an answer, what that one sent. */
+/** A stored order. `sending` may be that of an earlier attempt that has arrived. */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
   sending: Sending;
 }
 
-/** `id` is that of the open order, `seen` that of one that has meanwhile come up at the table. */
+/** `id` is the open order. `seen` is one that has appeared at the table since. */
 export interface Target {
   id: string | null;
   seen?: string;
-  /** Sent again under the same number, it is the same sending. */
+  /** Attempts with the same number count as one. */
   number: number;
-  /** Whose order at the table is meant, once the one that was open here is closed. */
+  /** Whose order at the table the dishes may join. */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 
-/** Other guests have sat down at the table, with an order of their own. */
+/** New guests already have an order at this table. */
 export class TableIsTaken extends Error {}
 
 /**
- * Stores an order, takes its new dishes from the stock, and queues their tickets where this device prints through the
- * queue: all of it or nothing. Tickets that the server refuses keep no order from the kitchen's board.
+ * Stores the order, its stock changes and, if this device prints through the queue, its tickets in one transaction. If
+ * the server refuses the tickets, the order is stored without them.
  */
 export async function sendOrder(store: string, sending: Sending, target: Target): Promise<Sent> {
   const isQueued = printMode() === 'web';
@@ -54,13 +54,13 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
   const change = changeOnServer(
     async (transaction, mark): Promise<Sent> => {
       const [stored, printers] = await Promise.all([
-        id ? mustBeOpen(transaction, store, id) : openAtTable(transaction, store, sending, seen),
+        id ? readOpenOrder(transaction, store, id) : readOrderAtTable(transaction, store, sending, seen),
         isQueued ? printersWithin(transaction, store).catch(() => []) : [],
       ]);
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // What was left of a closed order joins guests who may have paid their covers at another charge.
+      // Dishes of a closed order may join one whose guests have paid another cover charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = sent(charged, menu, now, stored?.data());
       const left = sell(before, portionsByDish(news.added));
@@ -79,9 +79,9 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
-      // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
+      // If no printer was found, `printSlips` searches again later, and warns if there is none.
       const unprinted = arePrinted ? [] : slips;
-      if (mark) keepOnItsWay(store, mark, { order: whole, unprinted, moved });
+      if (mark) keepUnconfirmedOrder(store, mark, { order: whole, unprinted, moved });
       return { id: record.id, order: whole, unprinted, sending, moved };
     },
     ['comanda', number],
@@ -90,15 +90,15 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
   return showWhenStored(store, change);
 }
 
-/** What lies in the trash is closed too: nobody would cook what is added to it. */
-async function mustBeOpen(transaction: Transaction, store: string, id: string) {
+/** Orders in the trash count as closed: the kitchen does not see them. */
+async function readOpenOrder(transaction: Transaction, store: string, id: string) {
   const stored = await transaction.get(doc(openOrdersOf(store), id));
   if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed(id);
   return stored;
 }
 
-/** The order that a guest or a colleague has opened at the same table meanwhile. Customers who fetch have one each. */
-async function openAtTable(transaction: Transaction, store: string, table: Sending, seen?: string) {
+/** The order that another device has opened at this table meanwhile. Takeaways are never shared. */
+async function readOrderAtTable(transaction: Transaction, store: string, table: Sending, seen?: string) {
   if (isTakeaway(table)) return;
   const named = (await transaction.get(tableRecord(store, table))).data()?.comanda;
   for (const id of new Set([named, seen])) {

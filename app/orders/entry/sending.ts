@@ -9,55 +9,56 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { arrivedInTheEnd, OrderIsClosed } from '../order-record';
+import { OrderIsClosed, waitForArrival } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { entered } from './draft';
 import {
-  beginAnew,
   compareWith,
+  continueAsNewOrder,
   entry,
   entryChanged,
-  isLeftOver,
+  isClosedElsewhere,
   isTakeawayEntry,
-  numberAnew,
   orderAtTable,
-  sendingNumber,
+  renewSubmissionNumber,
+  submissionNumber,
 } from './entry';
-import { forgetOnItsWay, onItsWay, type Printout } from './on-its-way';
-import { refuseSecondChange, refuseTogether } from './refusals';
+import { forgetUnconfirmedOrder, type Printout, unconfirmedOrder } from './on-its-way';
+import { refuseConflictingChange, refuseFullFormula } from './refusals';
 import { type Sent, sendOrder, TableIsTaken, type Target } from './sending-record';
 import { forgetTakeaway, takeawayFields, takeawayPayment } from './takeaway-values';
 
-/** While an order is on its way nothing is added to it. */
+/** While an order is being sent, the dialog is locked. */
 export let isSending = false;
 
-/** Sends what has been changed, and leaves the table. */
+/** Sends the changes and closes the dialog. */
 export async function inviaComanda() {
   const store = openStore();
-  if (store && !isSending && (await maySend())) await send(store, isLeftOver ? 'nobody' : 'the same guests');
+  if (store && !isSending && (await confirmSending()))
+    await send(store, isClosedElsewhere ? 'nobody' : 'the same guests');
 }
 
 async function send(store: string, joins: Target['joins']) {
   const sent: Sent[] = [];
-  works(true);
+  setSending(true);
   try {
     await sendAll(store, entered().formulas, sent, joins);
-    works(false);
+    setSending(false);
     if (store !== openStore()) return;
     forgetTakeaway();
     entry._AYCE_POS_SESSION_KEY = '';
     chiudiModaleComanda(true);
   } catch (error) {
-    works(false);
+    setSending(false);
     if (error instanceof TableIsTaken) {
-      if (await isMeantForNewGuests()) await send(store, 'new guests');
-    } else tellWhyNot(error as Error);
+      if (await confirmNewGuests()) await send(store, 'new guests');
+    } else showSendingError(error as Error);
   }
   await print(store, sent);
-  for (const one of sent) await tellOfNextCourse(store, one);
+  for (const one of sent) await warnOfLaterCourse(store, one);
 }
 
-const isMeantForNewGuests = () =>
+const confirmNewGuests = () =>
   showCustomConfirm(
     spoken(
       html`A questo tavolo ora c'è l'ordine di altri clienti. Aggiungere questi piatti al loro conto?`,
@@ -69,10 +70,10 @@ const isMeantForNewGuests = () =>
     spoken('No, aspetta', 'No, wait'),
   );
 
-/** A station has finished a course while dishes were added to it: they come with the next one. */
-function tellOfNextCourse(store: string, { order, moved }: Printout) {
+/** Warns that dishes come with a later course: the kitchen had just finished theirs. */
+function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
-  // What customers fetch is made in one go.
+  // Takeaways are prepared in one go.
   if (!first || isTakeaway(order) || store !== openStore()) return;
   const course = courseOf(first);
   const isCalled = isCourseCalled(order, course);
@@ -86,20 +87,20 @@ function tellOfNextCourse(store: string, { order, moved }: Printout) {
   );
 }
 
-let lookingFor: string | undefined;
+let checkedMark: string | undefined;
 
 /**
- * Whoever leaves the order or starts the page anew after a sending without an answer takes it for lost. Where it has
- * arrived, that is told, and what did not go with it is printed.
+ * After a missing answer, users who close the dialog or reload the page think that the order is lost. If it has
+ * arrived, this tells them, and prints the remaining tickets.
  */
-export async function lookForLost() {
-  const lost = onItsWay();
-  if (!lost || lost.store !== openStore() || lost.mark === lookingFor) return;
-  lookingFor = lost.mark;
-  const found = lost.tries[(await arrivedInTheEnd(lost.store, lost.mark)) ?? -1];
-  lookingFor = undefined;
+export async function checkUnconfirmedOrder() {
+  const lost = unconfirmedOrder();
+  if (!lost || lost.store !== openStore() || lost.mark === checkedMark) return;
+  checkedMark = lost.mark;
+  const found = lost.tries[(await waitForArrival(lost.store, lost.mark)) ?? -1];
+  checkedMark = undefined;
   if (lost.store !== openStore()) return;
-  forgetOnItsWay(lost.mark);
+  forgetUnconfirmedOrder(lost.mark);
   if (!found) return;
   const { sala, tavolo } = found.order;
   showCustomAlert(
@@ -111,18 +112,18 @@ export async function lookForLost() {
     '🔔',
   );
   await print(lost.store, [found]);
-  await tellOfNextCourse(lost.store, found);
+  await warnOfLaterCourse(lost.store, found);
 }
 
-function works(isAtWork: boolean) {
+function setSending(isAtWork: boolean) {
   isSending = isAtWork;
   field('presa-comanda').inert = isAtWork;
   entryChanged();
 }
 
 /**
- * An earlier try without an answer may have arrived after all, with what was in the cart then. What has been changed
- * since is sent after it.
+ * If an earlier attempt has arrived after all, the server has the cart of that time. Later changes are sent in a second
+ * step.
  */
 async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {
@@ -133,11 +134,11 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
   const sent = await sendOrder(store, sending, {
     id: entry.ID_COMANDA_ATTUALE,
     seen: orderAtTable()?.id,
-    number: sendingNumber,
+    number: submissionNumber,
     joins,
   });
-  numberAnew();
-  forgetOnItsWay();
+  renewSubmissionNumber();
+  forgetUnconfirmedOrder();
   done.push(sent);
   if (sent.sending === sending) return;
   entry.ID_COMANDA_ATTUALE = sent.id;
@@ -145,16 +146,16 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
   await sendAll(store, formulas, done, joins);
 }
 
-/** What is printed fails by itself: the order is stored. */
+/** Printing may fail without affecting the stored order. */
 async function print(store: string, sent: Printout[]) {
   for (const { unprinted, order } of sent) await printSlips(store, order, unprinted);
 }
 
 /**
- * An empty order opens a free table, so that its guests may order from their phones. An open table may lose its only dish, or
- * change its covers before it has one.
+ * Asks before an empty order opens a free table, so that its guests can order by phone. Orders that already exist may
+ * be empty.
  */
-async function maySend() {
+async function confirmSending() {
   if (entry.CARRELLO_COMANDA.length || (!isTakeawayEntry() && entry.ID_COMANDA_ATTUALE)) return true;
   if (!isTakeawayEntry()) {
     const { TAVOLO_ATTUALE: table, COPERTI_ATTUALI: covers } = entry;
@@ -176,12 +177,12 @@ async function maySend() {
   return false;
 }
 
-function tellWhyNot(error: Error) {
-  if (error instanceof OutOfStock) return tellWhatIsShort(error);
-  if (error instanceof FormulaIsFull) return refuseTogether(error);
-  if (error instanceof ChangedTwice) return refuseSecondChange(error);
+function showSendingError(error: Error) {
+  if (error instanceof OutOfStock) return showShortage(error);
+  if (error instanceof FormulaIsFull) return refuseFullFormula(error);
+  if (error instanceof ChangedTwice) return refuseConflictingChange(error);
   if (error instanceof OrderIsClosed) {
-    beginAnew();
+    continueAsNewOrder();
     const hasCovers = isTakeawayEntry() || entry.COPERTI_ATTUALI > 0;
     return showCustomAlert(
       spoken(
@@ -211,7 +212,7 @@ function tellWhyNot(error: Error) {
   );
 }
 
-const tellWhatIsShort = ({ dish, left }: OutOfStock) =>
+const showShortage = ({ dish, left }: OutOfStock) =>
   left === null
     ? showCustomAlert(
         spoken(

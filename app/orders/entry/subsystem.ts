@@ -9,7 +9,7 @@ import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
 import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
 import { renderCarrelloPOS } from './cart-column';
-import { chiudiModaleComanda, DIALOG, whenLeft } from './closing';
+import { chiudiModaleComanda, DIALOG, whenClosed } from './closing';
 import {
   assegnaUscitaManuale,
   assegnaUscitaRiga,
@@ -26,17 +26,17 @@ import {
 } from './covers';
 import { apriTavolo, drawEntryDialog } from './dialog';
 import {
-  followMenu,
+  keepCategoryOpen,
   renderCategoriePOS,
   renderProdottiPOS,
   selezionaCategoriaPOS,
   showSeats,
 } from './dish-grid';
-import { isToBeSent } from './draft';
+import { hasUnsentChanges } from './draft';
 import { entry, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
-import { inviaComanda, lookForLost } from './sending';
+import { checkUnconfirmedOrder, inviaComanda } from './sending';
 import { takeaway } from './takeaway-values';
 import {
   cambiaStatoIngrediente,
@@ -102,12 +102,12 @@ export const orderEntry = {
     whenEntryChanges(renderCarrelloPOS);
     const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
     whenEntryChanges(showSeats);
-    CONFIG_MENU.whenSet(whileOpen(followMenu));
+    CONFIG_MENU.whenSet(whileOpen(keepCategoryOpen));
     for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS, ordersTrouble])
       shown.whenSet(whileOpen(renderCarrelloPOS));
-    whenLeft(lookForLost);
-    COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || lookForLost());
+    whenClosed(checkUnconfirmedOrder);
+    COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || checkUnconfirmedOrder());
     whenStoreIsLeft(closeOrderDialogs);
-    countUnsaved(() => isDisplayed(DIALOG) && isToBeSent());
+    countUnsaved(() => isDisplayed(DIALOG) && hasUnsentChanges());
   },
 } satisfies Subsystem;

@@ -1,6 +1,6 @@
 import type { Order } from '../../ordering/order';
 
-/** What has been entered about the customer of a new takeaway order, by its given names, until the order is sent. */
+/** Customer data of a new takeaway until it is sent, by the names of its global variables. */
 export const takeaway = {
   ASPORTO_NOME: '',
   ASPORTO_DATA: '',
@@ -16,7 +16,7 @@ export const takeaway = {
   ASPORTO_IS_SUBITO: false,
 };
 
-/** Takes them from the fields of an order. */
+/** Reads the values from an order. */
 export const rememberTakeaway = (customer: Partial<Order>) =>
   void Object.assign(takeaway, {
     ASPORTO_NOME: customer.cliente_nome ?? '',
@@ -32,17 +32,17 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
     ASPORTO_IS_SUBITO: customer.forza_chiamata_asporto === true,
   } satisfies typeof takeaway);
 
-/** An order that is stored keeps its own customer. */
+/** The stored order has its own customer data. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
 /**
- * What has been said of the payment, as long as a new order is not finished: a part of it may have arrived without an answer,
- * and each sending works out anew whether all is paid.
+ * The payment chosen for a new order. If an earlier attempt has stored only part of it, the rest needs this again: each
+ * submission recalculates whether all is paid.
  */
 export const takeawayPayment = (): Partial<Order> =>
   takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};
 
-/** All of them as fields of the order. What is empty is not among them. */
+/** The values as fields of an order, without empty ones. */
 export function takeawayFields(): Partial<Order> {
   const fields = {
     cliente_nome: takeaway.ASPORTO_NOME,

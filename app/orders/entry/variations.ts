@@ -23,11 +23,11 @@ const DIALOG = 'modal-variazioni-comanda';
 interface Ingredient {
   nome: string;
   stato: 'normale' | 'senza';
-  /** The dish is not made without it. */
+  /** Cannot be left out. */
   essenziale: boolean;
 }
 
-/** How a line is to be prepared, by its given names, while the dialog is open. */
+/** The choices in the open dialog, by the names of their global variables. */
 export const variations = {
   INDICE_RIGA_VARIAZIONI: null as number | null,
   INGREDIENTI_TEMP: [] as Ingredient[],
@@ -66,12 +66,12 @@ export const variationsSheet: Sheet = {
   `,
 };
 
-/** Opens how a line is prepared: of a composed dish, its choices. */
+/** Opens a line's notes and extras, or a composed dish's choices. */
 export function notaRigaCarrello(position: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
   variations.INDICE_RIGA_VARIAZIONI = position;
-  const holders = holdersOf(line);
+  const holders = categoriesWith(line);
   const composed = holders.find(({ dish }) => dish.componibile?.attivo)?.dish.componibile;
   if (composed)
     return operations.apriCompositorePiattoPOS(
@@ -100,37 +100,37 @@ export function notaRigaCarrello(position: number) {
 }
 
 /**
- * The categories that have the dish of a line. That which sells it in the same way and at the same price comes first: others may have
- * other extras and choices, at other prices.
+ * The categories that contain the dish. The one that sells it in the same way and at the same price comes first: others
+ * may have other extras, choices and prices.
  */
-function holdersOf(line: OrderLine) {
-  const likeness = ({ dish, category }: { dish: Dish; category: Category }) =>
-    2 * Number(isOf(line, category)) + Number(dish.prezzo === line.prezzo_base);
+function categoriesWith(line: OrderLine) {
+  const similarity = ({ dish, category }: { dish: Dish; category: Category }) =>
+    2 * Number(isSoldLike(line, category)) + Number(dish.prezzo === line.prezzo_base);
   return CONFIG_MENU.value
     .flatMap((category) =>
       category.prodotti
         .filter(({ id_catalogo }) => id_catalogo === line.id)
         .map((dish) => ({ dish, category, extra: category.extra ?? [] })),
     )
-    .toSorted((one, other) => likeness(other) - likeness(one));
+    .toSorted((one, other) => similarity(other) - similarity(one));
 }
 
-/** Whether a line is sold as its category sells it now: by the formula of that name, or by none. */
-const isOf = ({ ayce_formula }: OrderLine, category: Category) =>
+/** Whether the category sells the dish like this line: as part of the same formula, or of none. */
+const isSoldLike = ({ ayce_formula }: OrderLine, category: Category) =>
   ayce_formula ? isCalled(category, ayce_formula) : !isFormula(category);
 
-/** What was chosen in a dish while it was composed stays in it, also when the menu composes it no longer. */
+/** The choices of a composed dish are kept, even if the menu no longer offers it as composed. */
 const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
 
-/** A variant and a raw material may have one name. By name alone is found what has been made anew since. */
+/** Names are not unique, so the ID counts. The name finds an extra that was recreated with a new ID. */
 const isExtra = (added: Extra, extra: Extra, offered: Extra[]) =>
   added.id_catalogo === extra.id_catalogo ||
   (added.nome === extra.nome && !offered.some(({ id_catalogo }) => id_catalogo === added.id_catalogo));
 
 /**
- * What may be added to a line. What it has stands there at its own price, also where it came from another category that has the
- * dish, or has left the menu since: nobody takes it off by writing a note.
+ * The extras to choose from. Those of the line keep their price, and are listed even if the category does not offer
+ * them: writing a note would otherwise remove them.
  */
 function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof variations.EXTRA_TEMP {
   const added = extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
@@ -144,22 +144,22 @@ function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof
   ];
 }
 
-/** What a guest has written, who has one field for everything. */
+/** A guest's note is a single field: this is its free text. */
 const remarksOf = ({ note }: OrderLine) =>
   partsOfNote(note)
     .remarks.filter((part) => part !== INCLUDED_DRINK)
     .join(' | ');
 
-/** A wish may begin like an ingredient that is left out: "senza sale". It stands in the field where it was written. */
-const leftOutOf = ({ note, noteLibere }: OrderLine) =>
+/** Skips the free text, which may begin like an omitted ingredient: "senza sale". */
+const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
 
 /**
- * What has been left out already stands there from the start, and stays also where the recipe does not know it or cannot
- * be read: somebody may be allergic to it.
+ * Omitted ingredients are shown at once, and stay even if the recipe lacks them or cannot be read: they may be
+ * allergens.
  */
 async function loadIngredients(line: OrderLine, essential: string[]) {
-  const removed = leftOutOf(line).map((part) => part.slice('senza'.length).trim());
+  const removed = omittedIn(line).map((part) => part.slice('senza'.length).trim());
   const known = removed.map((nome): Ingredient => ({ nome, stato: 'senza', essenziale: false }));
   variations.INGREDIENTI_TEMP = known;
   const isStillOpen = () => variations.INGREDIENTI_TEMP === known;
@@ -247,16 +247,18 @@ export function chiudiModaleVariazioni() {
 }
 
 /**
- * To compare notes. What has been sent would be made anew if it lost the mark of an included drink for nothing, or if a
- * guest's "senza sale" became "Senza sale".
+ * Normalises a note for comparison. Capitals, the sequence and the mark of an included drink do not count as changes:
+ * the kitchen would prepare a sent dish again.
  */
-const saidIn = (note: string) => {
+const normalisedNote = (note: string) => {
   const { removed, remarks } = partsOfNote(note);
   return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ').toLowerCase();
 };
 
-/** What the line has already stays in its order: a guest may have chosen in another one than the menu's, and that is no change. */
-function inOrderOf({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
+/**
+ * Sorts the extras like those of the line. Guests may choose them in another order than the menu's, which is no change.
+ */
+function sortedLike({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   const place = ({ id_catalogo }: Extra) => {
     const found = extra_aggiunti.findIndex((one) => one.id_catalogo === id_catalogo);
     return found < 0 ? extra_aggiunti.length : found;
@@ -264,7 +266,7 @@ function inOrderOf({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   return extras.toSorted((one, other) => place(one) - place(other));
 }
 
-/** Lets one portion of the line be prepared as the dialog says. */
+/** Applies the changes to one portion of the line. */
 export function salvaVariazioniIntelligenti() {
   const line = entry.CARRELLO_COMANDA[variations.INDICE_RIGA_VARIAZIONI ?? -1];
   if (!line) return;
@@ -274,13 +276,14 @@ export function salvaVariazioniIntelligenti() {
   const added = variations.EXTRA_TEMP.filter(({ scelto }) => scelto).map(
     ({ id_catalogo, nome, prezzo }): Extra => ({ id_catalogo, nome, prezzo }),
   );
-  const extra_aggiunti = [...choicesOf(line), ...inOrderOf(line, added)];
+  const extra_aggiunti = [...choicesOf(line), ...sortedLike(line, added)];
   const noteLibere = field('variazioni-note').value.trim();
   const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
   const prezzo = exact(extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base));
   const unpriced = added.find((extra) => isUnknown(extra.prezzo));
   if (unpriced) return refuseUnpriced(unpriced.nome);
-  const isChanged = saidIn(note) !== saidIn(line.note) || !sameExtras(extra_aggiunti, line.extra_aggiunti);
+  const isChanged =
+    normalisedNote(note) !== normalisedNote(line.note) || !sameExtras(extra_aggiunti, line.extra_aggiunti);
   const before = entry.CARRELLO_COMANDA;
   if (isChanged) {
     const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));

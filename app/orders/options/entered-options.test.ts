@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { optionsFrom } from '../../ordering/service-options';
-import { type EnteredOptions, objectionTo, optionsToStore } from './entered-options';
+import { type EnteredOptions, optionsToStore, validationError } from './entered-options';
 
 const ALL_ON: EnteredOptions = {
   metodo: 'manuale',
@@ -24,7 +24,7 @@ test.each([
   ['-5', 30],
   ['45.9', 45],
   ['90', 90],
-])('"%s" seconds are %d', (timeout, stored) => {
+])('an alert time typed as "%s" is stored as %d seconds', (timeout, stored) => {
   expect(optionsToStore({ ...ALL_ON, timeout }).timeout).toBe(stored);
 });
 
@@ -34,15 +34,15 @@ test.each([
   ['-1', 0],
   ['niente', 0],
   ['', 0],
-])('a cover of "%s" costs %d', (costo_coperto, stored) => {
+])('a cover charge typed as "%s" is stored as %d', (costo_coperto, stored) => {
   expect(optionsToStore({ ...ALL_ON, costo_coperto }).costo_coperto).toBe(stored);
 });
 
-test('a way that nobody knows is none: saved again, it would stay empty', () => {
+test('an unknown pick-up method is dropped, so that the default applies', () => {
   expect(optionsFrom({ metodo: 'a voce', timeout: '60' })).toEqual({ timeout: 60 });
 });
 
-test('what belongs to a switch that is off is off as well', () => {
+test('options that depend on a disabled switch are stored as disabled', () => {
   expect(optionsToStore(ALL_ON)).toEqual({
     ...ALL_ON,
     timeout: 45,
@@ -68,6 +68,6 @@ test.each([
   [{ pay_cassa: false }, 'Attenzione'],
   [{ pay_cassa: false, pay_stripe: true, stripe_pk: '' }, undefined],
   [{ pay_cassa: false, self_order_attivo: false }, undefined],
-])('%o is objected to with %s', (change, title) => {
-  expect(objectionTo({ ...ALL_ON, ...change })?.[1]).toBe(title);
+])('validation of %o returns %s', (change, title) => {
+  expect(validationError({ ...ALL_ON, ...change })?.[1]).toBe(title);
 });

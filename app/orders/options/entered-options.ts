@@ -2,13 +2,13 @@ import { typedPrice, typedWhole } from '../../ground/numbers';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
 
-/** The options as the dialog shows them. */
+/** The options as typed into the dialog. */
 export type EnteredOptions = Omit<ServiceOptions, 'timeout' | 'costo_coperto'> & {
   timeout: string;
   costo_coperto: string;
 };
 
-/** What is stored of them. What belongs to a switch that is off is off as well. */
+/** Parses typed options. Those that depend on a disabled switch are off, too. */
 export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   const { menu_digitale_attivo } = entered;
   const self_order_attivo = menu_digitale_attivo && entered.self_order_attivo;
@@ -26,8 +26,8 @@ export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   };
 }
 
-/** Why they cannot be stored like this, with a heading. */
-export function objectionTo(entered: EnteredOptions): [reason: string, title: string] | undefined {
+/** Why the options cannot be saved, with a title. */
+export function validationError(entered: EnteredOptions): [reason: string, title: string] | undefined {
   const options = optionsToStore(entered);
   const address = entered.torna_sito_url.trim();
   if (options.torna_sito_attivo && !address)

@@ -6,7 +6,7 @@ import type { Order } from '../../ordering/order';
 import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
-/** What holds in a store that has set nothing. */
+/** The options of a store that has saved none. */
 const DEFAULTS: ServiceOptions = {
   metodo: 'manuale',
   timeout: 45,
@@ -21,35 +21,35 @@ const DEFAULTS: ServiceOptions = {
   torna_sito_url: '',
 };
 
-/** How the open store serves its tables. */
+/** Service options of the open store. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
-/** What each guest of a table pays for the cover; of one without an order, what they will. */
+/** The cover charge per guest. Without an order, the current setting. */
 export const perCover = (order: Order | undefined) => coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
-/** Before they have been read, the defaults stand there: saved, they would take the place of what was set. */
+/** Until then the dialog shows the defaults: saving them would overwrite the store's own options. */
 export const areOptionsRead = perStore(() => false);
 
-/** Earlier ways to pay, which nobody reads any more. */
-const GONE = ['pay_satispay', 'pay_carta', 'link_satispay', 'link_carta'] as const;
+/** Unused fields of former payment methods. */
+const OBSOLETE_FIELDS = ['pay_satispay', 'pay_carta', 'link_satispay', 'link_carta'] as const;
 
-type StoredOptions = ServiceOptions & { [field in (typeof GONE)[number]]?: FieldValue };
+type StoredOptions = ServiceOptions & { [field in (typeof OBSOLETE_FIELDS)[number]]?: FieldValue };
 
 const optionsOf = (store: string) => storeConfig<StoredOptions>(store, 'comande_prefs');
 
-/** Whether "Comande" is on is said by the store's modules alone. This device may not have heard yet that it is on again. */
+/** Leaves out `comande_spento`, which only `markOrders` may write: this device may have an outdated value. */
 export const changeOptions = (store: string, { comande_spento: _, ...options }: ServiceOptions) =>
   mergeOnServer(optionsOf(store), {
     ...options,
-    ...Object.fromEntries(GONE.map((field) => [field, deleteField()])),
+    ...Object.fromEntries(OBSOLETE_FIELDS.map((field) => [field, deleteField()])),
   });
 
-/** While the staff have no orders, nobody would see what guests go on ordering: the codes still stand on the tables. */
+/** Stops guests from ordering by QR code while "Comande" is switched off: the staff would not see it. */
 export function markOrders(store: string, areOn: boolean) {
   updateDoc(optionsOf(store), { comande_spento: areOn ? deleteField() : true }).catch(console.info);
 }
 
-/** Follows how the open store serves its tables. */
+/** Listens to the store's service options. */
 export function loadComandeConfig() {
   const store = openStore();
   if (!store) return;

@@ -11,13 +11,13 @@ import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { fromNowOn } from '../../shell/unsaved';
 import { openConfiguraTavoli } from '../room/rooms-editor';
-import { type EnteredOptions, objectionTo, optionsToStore } from './entered-options';
+import { type EnteredOptions, optionsToStore, validationError } from './entered-options';
 import { areOptionsRead, CONFIG_COMANDE_PREFS, changeOptions } from './options-record';
 import './options.css';
 
 const DIALOG = 'modal-comande-opzioni';
 
-/** The switches by the option that each sets. */
+/** Options that are set with a switch. */
 const SWITCHES = [
   'menu_digitale_attivo',
   'self_order_attivo',
@@ -142,7 +142,7 @@ const readyDishes = html`
   </label>
 `;
 
-/** How the store serves its tables, and the ways to its menu and its rooms. */
+/** The service options, with buttons for the menu and the rooms. */
 export const optionsSheet: Sheet = {
   id: DIALOG,
   heading: html`⚙️ ${spokenLabel('Opzioni Servizio al Tavolo', 'Table service options')}`,
@@ -194,7 +194,7 @@ export const optionsSheet: Sheet = {
   `,
 };
 
-/** Who goes on to the menu is not done with the options: a cover charge typed before would never be on a bill. */
+/** Asks about unsaved options first: a cover charge that was typed but not saved would never be on a bill. */
 async function leaveFor(open: () => unknown) {
   if (isChanged() && (await wantsToSave())) {
     await salvaOpzioniComande();
@@ -204,7 +204,7 @@ async function leaveFor(open: () => unknown) {
   open();
 }
 
-const isChanged = () => Object.keys(changesOf(optionsToStore(enteredOptions()), shown)).length > 0;
+const isChanged = () => Object.keys(changesOf(optionsToStore(enteredOptions()), openedOptions)).length > 0;
 
 const wantsToSave = () =>
   showCustomConfirm(
@@ -224,11 +224,11 @@ export function apriOpzioniComande() {
   openSheet(DIALOG);
 }
 
-/** What a store has set takes the place of what holds without it, which nobody may save before. */
+/** Replaces the defaults, which cannot be edited, once the store's options have been read. */
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
-/** What stood there when the sheet was opened. What nobody has touched since stays as a colleague may have set it meanwhile. */
-let shown: Partial<ServiceOptions> = {};
+/** The options when the sheet was opened. Only changed ones are saved, since a colleague may have set the others. */
+let openedOptions: Partial<ServiceOptions> = {};
 
 const enteredOptions = () =>
   Object.fromEntries([
@@ -242,15 +242,15 @@ function showOptions() {
   field('option-pay_cassa').checked = options.pay_cassa !== false;
   for (const option of TEXTS) field(`option-${option}`).value = shownAs(options[option]);
   field('option-timeout').value = String(options.timeout || 45);
-  shown = optionsToStore(enteredOptions());
+  openedOptions = optionsToStore(enteredOptions());
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
-  // What is ticked before would be lost when they come.
+  // Input made before they arrive would be lost.
   const controls = field(DIALOG).querySelectorAll<HTMLInputElement>('input, select, #btn-save-options');
   for (const control of controls) control.disabled = !areOptionsRead.value;
 }
 
-/** A charge that cannot be read is asked for: saved as it stands, it would be none. */
+/** An unreadable charge is shown as "?": the field would otherwise be saved as 0. */
 const shownAs = (option: string | number | undefined) =>
   option === undefined || Number.isNaN(option) ? '?' : String(option);
 
@@ -258,7 +258,7 @@ export function toggleComandeTimeout() {
   show('options-timeout', field('option-metodo').value === 'automatico');
 }
 
-/** Shows what belongs to the switches that are on. */
+/** Shows the settings of the enabled switches. */
 export function toggleOpzioniMenuDigitale() {
   const isOn = (option: (typeof SWITCHES)[number]) => field(`option-${option}`).checked;
   show('options-guests', isOn('menu_digitale_attivo'));
@@ -272,17 +272,17 @@ export async function salvaOpzioniComande() {
   if (!store) return;
   if (isMistypedPrice('option-costo_coperto') || isMistyped('option-timeout')) return;
   const entered = enteredOptions();
-  const [reason, title] = objectionTo(entered) ?? [];
+  const [reason, title] = validationError(entered) ?? [];
   if (reason) return showCustomAlert(html`${reason}`, title, '⚠️');
 
   const known = CONFIG_COMANDE_PREFS.value;
-  const changes = changesOf(optionsToStore(entered), shown);
+  const changes = changesOf(optionsToStore(entered), openedOptions);
   const options = { ...known, ...changes };
   const isTypedOn = fromNowOn();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;
   CONFIG_COMANDE_PREFS.value = options;
-  shown = optionsToStore(entered);
+  openedOptions = optionsToStore(entered);
   if (!isTypedOn(field(DIALOG))) closeSheet(DIALOG);
   await showCustomAlert(
     spoken(html`Opzioni Comande aggiornate!`, html`The service options have been saved.`),

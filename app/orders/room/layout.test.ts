@@ -14,25 +14,25 @@ import { roomsFrom } from './rooms-record';
 const at = (position: number, name: string) => ({ position, name });
 
 test.each([
-  ['a table more', withTable(['1', '2', '3']), '1 2 3 4'],
-  ['one more after one was removed', withTable(['1', '3']), '1 3 4'],
-  ['a new name', withTableNamed(['1', '2'], at(1, '2'), 'banco'), '1 BANCO'],
-  ['no name', withTableNamed(['1', '2'], at(0, '1'), ''), '2'],
-  ['a table that a colleague has moved', withTableNamed(['2', '1'], at(0, '1'), ''), '2'],
-  ['a step to the right', withTableMoved(['1', '2', '3'], at(0, '1'), 1), '2 1 3'],
-  ['no step past the end', withTableMoved(['1', '2'], at(1, '2'), 1), '1 2'],
-])('%s', (_, tables, expected) => {
+  ['a new table', withTable(['1', '2', '3']), '1 2 3 4'],
+  ['a new table after another was removed', withTable(['1', '3']), '1 3 4'],
+  ['a new name, stored in capitals', withTableNamed(['1', '2'], at(1, '2'), 'banco'), '1 BANCO'],
+  ['an empty name, which deletes the table', withTableNamed(['1', '2'], at(0, '1'), ''), '2'],
+  ['deleting a table that a colleague has moved', withTableNamed(['2', '1'], at(0, '1'), ''), '2'],
+  ['a table moved to the right', withTableMoved(['1', '2', '3'], at(0, '1'), 1), '2 1 3'],
+  ['the last table moved to the right', withTableMoved(['1', '2'], at(1, '2'), 1), '1 2'],
+])('tables after %s', (_, tables, expected) => {
   expect(tables.join(' ')).toBe(expected);
 });
 
-test('two tables of one name, or two rooms, would share a bill', () => {
+test('duplicate names of tables or rooms are rejected', () => {
   expect(() => withTableNamed(['1', 'BANCO'], at(0, '1'), 'banco')).toThrow('BANCO');
   expect(withTableNamed(['1', 'BANCO'], at(1, 'BANCO'), 'banco')).toEqual(['1', 'BANCO']);
   expect(() => withRoom([{ nome: 'Sala', tavoli: ['1'] }], 'Sala', 3)).toThrow('Sala');
   expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
-test('rooms of the older form have numbered tables, and are moved and removed by name', () => {
+test('rooms stored with a table count get numbered tables, and are moved and deleted by name', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
     'Veranda',
@@ -49,7 +49,7 @@ test('rooms of the older form have numbered tables, and are moved and removed by
   expect(() => withoutRoom(rooms, at(0, 'Terrazza'))).toThrow('Terrazza');
 });
 
-test('a table that has another name, or is gone, stays on the map until its order is closed', () => {
+test('a renamed or deleted table stays on the map until its order is closed', () => {
   const rooms = [{ nome: 'Sala', tavoli: ['1', '2B'] }];
   const orders = [
     ['Sala', '1'],

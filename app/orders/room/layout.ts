@@ -3,13 +3,13 @@ import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
 /**
- * The rooms with all tables that are served now, or reserved for today. One that has another name since, or is gone, keeps its
- * old place at the end of its room until then: guests still sit there, and have to pay, or are coming.
+ * Adds tables that were renamed or deleted although they have an open order, or a reservation for today. They are shown
+ * at the end of their room under the old name: guests still sit there, or are coming.
  */
-export function roomsInUse(rooms: Room[], wanted: Pick<Order, 'sala' | 'tavolo'>[]): Room[] {
+export function roomsInUse(rooms: Room[], usedTables: Pick<Order, 'sala' | 'tavolo'>[]): Room[] {
   const shown = new Set(rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => `${nome}|${tavolo}`)));
   const inUse = rooms.map((room) => ({ ...room }));
-  for (const table of wanted) {
+  for (const table of usedTables) {
     const key = tableKey(table);
     if (shown.has(key) || isTakeaway(table)) continue;
     shown.add(key);
@@ -20,19 +20,19 @@ export function roomsInUse(rooms: Room[], wanted: Pick<Order, 'sala' | 'tavolo'>
   return inUse;
 }
 
-/** Which room or table somebody has pressed: others may have moved it since. */
+/** The pressed room or table. Another device may have moved it since. */
 export interface Pressed {
   name: string;
   position: number;
 }
 
-/** The place of what was pressed: its own, or where the first of that name stands by now. -1 when it is gone. */
+/** The current index of a pressed room or table: its own, or the first with that name. -1 if it is gone. */
 const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
 export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
-  // Under the name of the takeaway orders, a table has no covers and no seats to pay, and nobody could free it.
-  refuseTaken(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
+  // Orders in a room with this name would count as takeaways: no cover charge, and no way to free a table.
+  rejectDuplicate(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
   return [...rooms, { nome, tavoli: numbered(tables) }];
 }
 
@@ -47,28 +47,28 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-/** The next number that no table has. */
+/** Uses the next free number. */
 export function withTable(tables: string[]) {
   let next = tables.length + 1;
   while (tables.includes(String(next))) next++;
   return [...tables, String(next)];
 }
 
-/** A table without a name is gone. */
+/** An empty name deletes it. */
 export function withTableNamed(tables: string[], table: Pressed, name: string) {
   const place = placeOf(tables, table);
   if (place < 0) throw new GoneMeanwhile(table.name);
   const others = tables.toSpliced(place, 1);
   if (!name) return others;
-  refuseTaken(name.toUpperCase(), others);
+  rejectDuplicate(name.toUpperCase(), others);
   return tables.with(place, name.toUpperCase());
 }
 
 export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
   moved(tables, placeOf(tables, table), by);
 
-/** Two tables of one name would share their orders, and their bill; so would those of two rooms. */
-function refuseTaken(name: string, names: string[]) {
+/** Tables with the same name would share orders and bill. The same goes for rooms. */
+function rejectDuplicate(name: string, names: string[]) {
   if (!names.includes(name)) return;
   throw new Error(
     spoken(`"${name}" c'è già: scegli un altro nome.`, `"${name}" is already there: choose another name.`),
@@ -91,7 +91,7 @@ function roomAt(rooms: Room[], room: Pressed): number {
   return place;
 }
 
-/** Changes places with a neighbour, where there is one. */
+/** Swaps an entry with its neighbour, if there is one. */
 function moved<T>(things: T[], place: number, by: number): T[] {
   const [thing, neighbour] = [things[place], things[place + by]];
   if (thing === undefined || neighbour === undefined) return things;

@@ -17,7 +17,7 @@ import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import { goOnWithReturn } from '../../shell/typing';
-import { dayOfTime, unchosenDayOf } from '../expected';
+import { automaticDayOf, dayOfTime } from '../expected';
 import {
   addReservation,
   areReservationsRead,
@@ -26,7 +26,7 @@ import {
   type EnteredReservation,
   getOggiLocaleIso,
   type ListedReservation,
-  nextReservation,
+  newReservationId,
   PRENOTAZIONI_MAP,
   readEarlierReservations,
   reservationsOfToday,
@@ -37,7 +37,7 @@ import './reservation-book.css';
 
 const BOOK = 'modal-libro-prenotazioni';
 
-/** Who is coming, by the hour, and where the next guest is entered. */
+/** The list of reservations by hour, and a form for new ones. */
 export const reservationBook: Sheet = {
   id: BOOK,
   needsServer: false,
@@ -55,7 +55,7 @@ export const reservationBook: Sheet = {
       <div id="reservation-list" class="stack"></div>
     `,
     add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
-    change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: beginNext },
+    change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: startNewReservation },
     form: html`
       <form id="reservation-form" class="stack" novalidate @keydown=${goOnWithReturn} @submit=${salvaNuovaPrenotazione}>
         <h3 id="reservation-entered"></h3>
@@ -71,7 +71,7 @@ export const reservationBook: Sheet = {
         </label>
         <div class="pair">
           <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" data-ahead max=${LAST_DAY} /></label>
-          <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" @input=${followTime} /></label>
+          <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" @input=${deriveDay} /></label>
         </div>
         <div class="pair">
           <label class="field">
@@ -105,7 +105,7 @@ export const reservationBook: Sheet = {
         </label>
         <div class="toolbar">
           <button id="btn-save-reservation" type="submit" class="btn"></button>
-          <button id="btn-cancel-reservation" type="button" class="btn btn-quiet hidden" @click=${beginNext}>
+          <button id="btn-cancel-reservation" type="button" class="btn btn-quiet hidden" @click=${startNewReservation}>
             ${label('js_annulla_btn')}
           </button>
         </div>
@@ -114,59 +114,60 @@ export const reservationBook: Sheet = {
   }),
 };
 
-/** The reservation that the form changes; without one it enters a new one. */
+/** The reservation being edited; `null` for a new one. */
 export let ID_PRENOTAZIONE_IN_MODIFICA: string | null = null;
 
 /** The filter that was chosen last. */
 export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
 
-/** Opens the book, ready for a guest who calls. */
+/** Opens the book with an empty form. */
 export function apriLibroPrenotazioni() {
-  beginNext();
+  startNewReservation();
   filtraPrenotazioni('oggi');
   openSheet(BOOK);
 }
 
-/** Makes the form ready for a guest who calls, whoever stands in it. */
-function beginNext() {
+/** Empties the form for a new reservation, and resets its day. */
+function startNewReservation() {
   emptyForm();
-  field('reservation-day').value = unchosenDay;
+  field('reservation-day').value = automaticDay;
 }
 
-/** The day that the form has by itself. */
-let unchosenDay = '';
+/** The day set by the form itself. */
+let automaticDay = '';
 
 /**
- * Shows which day is meant by the time, unless somebody has chosen one. A book that stays open overnight goes on with the
- * calendar.
+ * Derives the day from the time, unless the user has chosen one. If the book stays open overnight, the day moves on.
  */
-function followTime() {
-  if (!unchosenDay || field('reservation-day').value !== unchosenDay) return;
-  unchosenDay = dayOfTime(field('reservation-time').value);
-  field('reservation-day').value = unchosenDay;
+function deriveDay() {
+  if (!automaticDay || field('reservation-day').value !== automaticDay) return;
+  automaticDay = dayOfTime(field('reservation-time').value);
+  field('reservation-day').value = automaticDay;
 }
 
-/** Whose reservation the form holds now: a save that ends later must not empty it. */
-const nextFilling = latestOnly();
-let isFilledAsNow = nextFilling();
+/** Detects a refilled form: a save that ends later must not empty it. */
+const startFilling = latestOnly();
+let isSameFilling = startFilling();
 
-/** A day that was chosen stays, for the next guest of the same evening. */
+/** Keeps a chosen day for the next guest of the same evening. */
 function emptyForm() {
   fillForm(null);
-  followTime();
-  unchosenDay = getOggiLocaleIso();
+  deriveDay();
+  automaticDay = getOggiLocaleIso();
 }
 
-/** What the reservation said when the form got it: a colleague may have moved the guests, or noted an allergy, since. */
-let shown: Partial<EnteredReservation> = {};
+/** The reservation as loaded into the form. Only changes are saved: a colleague may have edited other fields. */
+let loadedReservation: Partial<EnteredReservation> = {};
 
-function goOnWith(id: string | null) {
+function setEditedReservation(id: string | null) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
   show('btn-cancel-reservation', id !== null);
-  // Beside the list nobody presses ➕ before the next guest is typed.
+  // Beside the list, the form needs a heading of its own.
   write(
     'reservation-entered',
-    id ? `📝 ${shown.nome_cliente}` : `➕ ${spoken('Aggiungi Prenotazione', 'Add a reservation')}`,
+    id
+      ? `📝 ${loadedReservation.nome_cliente}`
+      : `➕ ${spoken('Aggiungi Prenotazione', 'Add a reservation')}`,
   );
   write(
     'btn-save-reservation',
@@ -177,10 +178,10 @@ function goOnWith(id: string | null) {
 }
 
 function fillForm(id: string | null, reservation?: EnteredReservation) {
-  isFilledAsNow = nextFilling();
-  shown = reservation ?? {};
+  isSameFilling = startFilling();
+  loadedReservation = reservation ?? {};
   noteFilled(element('reservation-form')!);
-  goOnWith(id);
+  setEditedReservation(id);
   emptyFields(element('reservation-form')!, ['reservation-day']);
   field('reservation-people').value = String(reservation?.coperti || 2);
   offerTables(reservation?.tavolo_assegnato ?? '');
@@ -191,7 +192,7 @@ function fillForm(id: string | null, reservation?: EnteredReservation) {
   field('reservation-note').value = reservation.note;
 }
 
-/** Offers the tables of all rooms. One that is gone leaves the reservation without a table. */
+/** Lists the tables of all rooms. If the chosen one is gone, none is selected. */
 function offerTables(chosen: string) {
   const rooms = CONFIG_SALE.value.map(({ nome, tavoli }) => {
     const room = document.createElement('optgroup');
@@ -210,18 +211,18 @@ function offerTables(chosen: string) {
   if (tables.selectedIndex < 0) tables.value = '';
 }
 
-/** Rooms may arrive, or change, while somebody is on the phone. */
+/** Rooms may arrive or change while the book is open. */
 export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
-/** Loads a reservation into the form. Pressed once more it is the way back to what was typed there. */
+/** Loads a reservation into the form. Unsaved changes of the same one stay, others need a question. */
 export async function apriModificaPrenotazioneTavolo(id: string) {
   const form = element('reservation-form')!;
   if (isTypedIn(form) && (await goesOnTyping(form, id === ID_PRENOTAZIONE_IN_MODIFICA))) return;
   const reservation = PRENOTAZIONI_MAP.value[id];
   if (!reservation) return;
   fillForm(id, reservation);
-  unchosenDay = unchosenDayOf(reservation.data_prenotazione, reservation.ora_prenotazione);
+  automaticDay = automaticDayOf(reservation.data_prenotazione, reservation.ora_prenotazione);
   field('reservation-day').value = reservation.data_prenotazione;
   goToForm(form);
 }
@@ -249,8 +250,8 @@ export async function salvaNuovaPrenotazione() {
     );
 
   const before = ID_PRENOTAZIONE_IN_MODIFICA;
-  const [isAsSent, id] = [isFilledAsNow, before ?? nextReservation(store)];
-  const changes = changesOf(entered, shown);
+  const [isAsSent, id] = [isSameFilling, before ?? newReservationId(store)];
+  const changes = changesOf(entered, loadedReservation);
   const isKept = await saveForm('btn-save-reservation', {
     write: () => (before ? changeReservation(store, id, changes) : addReservation(store, id, entered)),
     empty: () => isAsSent() && emptyForm(),
@@ -265,36 +266,36 @@ export async function salvaNuovaPrenotazione() {
   });
   if (!isKept) return;
   readAllIfShown();
-  tellKept(entered);
+  showSaved(entered);
 }
 
-/** The list shows today: who comes another day would not be found there, and be entered again. */
-const tellKept = ({ nome_cliente, data_prenotazione, ora_prenotazione }: EnteredReservation) =>
+/** Names the day: the list shows only today, and the user might enter the reservation again. */
+const showSaved = ({ nome_cliente, data_prenotazione, ora_prenotazione }: EnteredReservation) =>
   showPassingAlert(
     html`${spoken('Prenotazione salvata:', 'Reservation saved:')} <b>${nome_cliente}</b>, ${dateText(data_prenotazione)} ${ora_prenotazione}`,
     text('js_successo'),
     '✅',
   );
 
-/** Lists who comes today, or everybody. */
+/** Shows today's reservations, or all. */
 export function filtraPrenotazioni(filter: ReservationFilter) {
   FILTRO_PRENOTAZIONI = filter;
-  pastShown = PAST_AT_ONCE;
+  pastHoursShown = INITIAL_PAST_HOURS;
   drawBook();
   readAllIfShown();
 }
 
-/** Those of earlier days are read anew: nobody follows them. */
+/** Past ones have no listener: they are read again. */
 function readAllIfShown() {
   if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
 }
 
-/** So many hours of earlier days stand before those that are to come, and so many more when somebody wants them. */
-const PAST_AT_ONCE = 20;
-let pastShown = PAST_AT_ONCE;
+/** How many hours with past reservations are shown at first. "Show earlier ones" multiplies them by five. */
+const INITIAL_PAST_HOURS = 20;
+let pastHoursShown = INITIAL_PAST_HOURS;
 
 function showMorePast() {
-  pastShown *= 5;
+  pastHoursShown *= 5;
   drawBook();
 }
 
@@ -315,7 +316,7 @@ function drawBook() {
     getOggiLocaleIso(),
   );
   const past = all.filter(({ isPast }) => isPast).length;
-  const groups = all.slice(Math.max(0, past - pastShown));
+  const groups = all.slice(Math.max(0, past - pastHoursShown));
   const more = html`
     <button type="button" class="btn btn-quiet" @click=${showMorePast}>
       ${spoken('Mostra le precedenti', 'Show earlier ones')}
@@ -323,7 +324,7 @@ function drawBook() {
   `;
   render(
     groups.length
-      ? html`${past > pastShown ? more : nothing} ${groups.map(hourGroup)}`
+      ? html`${past > pastHoursShown ? more : nothing} ${groups.map(hourGroup)}`
       : areReservationsRead()
         ? html`<p class="empty">${spoken('Nessuna prenotazione trovata.', 'No reservation.')}</p>`
         : notReceived(),
@@ -340,10 +341,10 @@ const notReceived = () => html`
   </p>
 `;
 
-/** Shows in the open book what has changed. */
+/** Redraws the book if it is open. */
 export function refreshBook() {
   if (!isDisplayed(BOOK)) return;
-  if (!ID_PRENOTAZIONE_IN_MODIFICA) followTime();
+  if (!ID_PRENOTAZIONE_IN_MODIFICA) deriveDay();
   drawBook();
 }
 
@@ -406,7 +407,7 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Annulla', 'Cancel'),
   );
   if (!isCertain || !store || !(await save({ write: () => deleteReservation(store, id) }))) return;
-  // What is typed over it is the next guest.
-  if (id === ID_PRENOTAZIONE_IN_MODIFICA) goOnWith(null);
+  // The form now holds a new reservation.
+  if (id === ID_PRENOTAZIONE_IN_MODIFICA) setEditedReservation(null);
   readAllIfShown();
 }

@@ -11,7 +11,6 @@ import { inOrder } from '../../ground/text-order';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 
-/** Who is coming, when, how many, and to which table. */
 interface Reservation {
   nome_cliente: string;
   /** The calendar day, YYYY-MM-DD. */
@@ -32,17 +31,17 @@ export type ListedReservation = Reservation & { id: string };
 
 type Reservations = Record<string, ListedReservation>;
 
-/** The reservations of the open store under their identifiers; those of earlier days once somebody has asked for them. */
+/** The open store's reservations by ID. Past ones are included once the user has opened that list. */
 export const PRENOTAZIONI_MAP = perStore<Reservations>(() => ({}));
 
 /**
- * A store keeps its reservations for years. A tablet that followed them all would be busy for half a minute each time it
- * opens its tables: so it follows those from today on.
+ * Only reservations from today on have a listener. Stores keep them for years: listening to all would block a tablet
+ * for half a minute whenever it opens the tables.
  */
 const followed = perStore(() => ({ since: '', reservations: {} as Reservations }));
 const earlier = perStore<Reservations>(() => ({}));
 
-function putTogether() {
+function mergeReservations() {
   PRENOTAZIONI_MAP.value = { ...earlier.value, ...followed.value.reservations };
 }
 
@@ -68,7 +67,7 @@ const reservationsOf = (store: string) =>
     ),
   );
 
-/** Follows the reservations of the open store. What shows them says so with `PRENOTAZIONI_MAP.whenSet`. */
+/** Listens to the open store's reservations. Screens subscribe with `PRENOTAZIONI_MAP.whenSet`. */
 export function avviaAscoltoPrenotazioni() {
   const store = openStore();
   if (!store) return;
@@ -80,32 +79,32 @@ export function avviaAscoltoPrenotazioni() {
     onceAnswered(({ docs }) => {
       const reservations = byIdentifier(docs.map((found) => ({ id: found.id, data: found.data() })));
       followed.value = { since, reservations };
-      putTogether();
+      mergeReservations();
     }),
   );
 }
 
-/** Before they have been read, nobody may take an empty book for a quiet evening. */
+/** Until then, an empty list does not mean that nobody comes. */
 export const areReservationsRead = () => followed.value.since !== '';
 
-/** Reads the reservations of earlier days, and those that name no day. */
+/** Reads past reservations, and those without a day. */
 export async function readEarlierReservations() {
   const store = openStore();
   if (!store) return;
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
   const { since, reservations } = followed.value;
-  // A day that was stored as people write it is not found among those that are followed, be it still to come.
+  // A day stored in another format is missing from the listener's query, even if it lies ahead.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
   earlier.value = byIdentifier(found.filter((one) => !isFollowed(one)));
-  putTogether();
+  mergeReservations();
 }
 
-/** The day of a reservation that is for today. */
+/** Today, as stored in a reservation. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/** Who comes today, the earliest first: a table may be booked twice. */
+/** Today's reservations by time: a table may be booked twice. */
 export function reservationsOfToday() {
   const today = getOggiLocaleIso();
   return Object.values(PRENOTAZIONI_MAP.value)
@@ -113,10 +112,10 @@ export function reservationsOfToday() {
     .sort((one, other) => inOrder(one.ora_prenotazione, other.ora_prenotazione));
 }
 
-/** What somebody enters of a reservation. */
+/** The fields that the user enters. */
 export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;
 
-export const nextReservation = (store: string) => doc(reservationsOf(store)).id;
+export const newReservationId = (store: string) => doc(reservationsOf(store)).id;
 
 export const addReservation = (store: string, id: string, entered: EnteredReservation) =>
   setNew(doc(reservationsOf(store), id), {
@@ -126,11 +125,11 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
     stato: 'confermata',
   });
 
-/** Fails where a colleague has deleted it meanwhile. */
+/** Rejects if a colleague has deleted it meanwhile. */
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
-/** Lets those who have reserved a table keep it under its new name. */
+/** Updates the reservations of a renamed table. */
 export function moveReservations(store: string, before: string, table: string) {
   for (const { id, tavolo_assegnato } of Object.values(followed.value.reservations))
     if (tavolo_assegnato === before)

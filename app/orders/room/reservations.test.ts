@@ -12,7 +12,7 @@ const listed = (reservations: ListedReservation[], filter: 'oggi' | 'tutte') =>
     ...reservations.map(({ id }) => id),
   ]);
 
-test('the book of today goes by the hour, and inside it by the minute', () => {
+test("today's reservations are grouped by hour and sorted by time", () => {
   expect(listed([at('20:30'), at('12:15'), at('20:05'), at('')], 'oggi')).toEqual([
     ['00:00', ''],
     ['12:00', '12:15'],
@@ -20,7 +20,7 @@ test('the book of today goes by the hour, and inside it by the minute', () => {
   ]);
 });
 
-test('the whole book goes by the day', () => {
+test('all reservations are grouped by day and hour', () => {
   const book = [at('19:00', '2026-04-01'), at('20:45'), at('21:00', '2026-03-06'), at('20:30', '')];
   expect(listed(book, 'tutte')).toEqual([
     ['📅 06/03 - 21:00', '21:00'],
@@ -35,7 +35,7 @@ test.each([
   ['13:50', '13:00'],
   ['14:10', '20:00'],
   ['23:50', '20:00'],
-])('a table that is booked for lunch and for dinner expects at %s the guests of %s', (hour, expected) => {
+])('a table booked twice expects at %s the guests of %s', (hour, expected) => {
   const booked = [at('13:00'), at('20:00')].map((one) => ({ ...one, tavolo_assegnato: 'Sala|1' }));
   expect(expectedAtTables(booked, Date.parse(`${TODAY}T${hour}`)).get('Sala|1')?.id).toBe(expected);
 });

@@ -3,7 +3,7 @@ import { inOrder } from '../../ground/text-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
 
-/** What the book lists: who comes today, or everybody who was ever entered. */
+/** Today's reservations, or all. */
 export type ReservationFilter = 'oggi' | 'tutte';
 
 export interface HourGroup {
@@ -44,24 +44,24 @@ const dayName = (day: string, today: string) =>
 export const peopleOf = (reservations: ListedReservation[]) =>
   reservations.reduce((sum, { coperti }) => sum + coperti, 0);
 
-/** Guests may be so late (milliseconds). */
-const LATEST = 60 * 60_000;
+/** Grace period for late arrivals, in ms. */
+const GRACE_PERIOD = 60 * 60_000;
 
 /**
- * Who is expected at each table. The reservations are those of one day, the earliest first: once the guests of lunch have been
- * there, it waits for those of dinner. The last ones stay.
+ * The next guests of each table. Pass the reservations of one day, sorted by time: an hour after lunch was due, dinner
+ * counts. The last guests of the day stay.
  */
 export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
   const expected = new Map<string, ListedReservation>();
   const isOver = ({ data_prenotazione, ora_prenotazione }: ListedReservation) =>
-    +companyMoment(data_prenotazione, ora_prenotazione) < now - LATEST;
+    +companyMoment(data_prenotazione, ora_prenotazione) < now - GRACE_PERIOD;
   for (const reservation of reservations.toReversed())
     if (!expected.has(reservation.tavolo_assegnato) || !isOver(reservation))
       expected.set(reservation.tavolo_assegnato, reservation);
   return expected;
 }
 
-/** The tables of such keys. Who has none yet is not among them. */
+/** The tables of these keys, without empty keys. */
 export const reservedTables = (keys: Iterable<string>) =>
   [...keys].flatMap((key) => {
     const [sala = '', ...tavolo] = key.split('|');

@@ -29,7 +29,7 @@ import './rooms-editor.css';
 
 const EDITOR = 'modal-config-sale';
 
-/** Where the rooms are laid out. Every change is saved at once. */
+/** The dialog for rooms and tables. Saves every change at once. */
 export const roomsEditor: Sheet = {
   id: EDITOR,
   heading: html`⚙️ ${spokenLabel('Configura Sale e Tavoli', 'Rooms and tables')}`,
@@ -105,7 +105,7 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
-/** Of tables, in the largest window. */
+/** Tables in the largest window. */
 const SCREENFUL = 60;
 
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
@@ -157,7 +157,7 @@ export async function addSalaComande() {
       ),
       spoken('Dati Errati', 'Wrong Data'),
     );
-  // Pressed twice, it would be two rooms of one name, which share the orders of their tables.
+  // A second press must not create the room again.
   const isTypedOn = fromNowOn();
   const empty = () => isTypedOn(name.form!) || name.form!.reset();
   await whileButtonWorks('btn-add-room', '⏳...', async () => {
@@ -170,7 +170,7 @@ export function aggiungiTavoloSala(room: number) {
   return saveSaleConfigToDB((rooms) => withTables(rooms, pressed, withTable));
 }
 
-/** Gives a table another name; without one it is removed. */
+/** Renames a table. An empty name deletes it. */
 export async function rinominaTavolo(room: number, table: number) {
   const store = openStore();
   const [inRoom, pressed] = [pressedRoom(room), pressedTable(room, table)];
@@ -194,21 +194,24 @@ export async function rinominaTavolo(room: number, table: number) {
   );
   const keyOf = (tavolo: string) => tableKey({ sala: inRoom.name, tavolo });
   if (!isSaved || wanted === pressed.name || !store || store !== openStore()) return;
-  const onCode = codes.value.get(keyOf(pressed.name)) ?? pressed.name;
-  codes.value.delete(keyOf(pressed.name));
+  const onCode = outdatedCodes.value.get(keyOf(pressed.name)) ?? pressed.name;
+  outdatedCodes.value.delete(keyOf(pressed.name));
   if (!wanted) return;
-  if (onCode !== wanted) codes.value.set(keyOf(wanted), onCode);
+  if (onCode !== wanted) outdatedCodes.value.set(keyOf(wanted), onCode);
   moveReservations(store, keyOf(pressed.name), keyOf(wanted));
 }
 
-/** What the QR codes on renamed tables still say. */
-const codes = perStore(() => new Map<string, string>());
+/** Old names on the QR codes of renamed tables. */
+const outdatedCodes = perStore(() => new Map<string, string>());
 
-/** By its code a phone knows the table: nobody would look for the dishes at one that is no longer there, nor open it for its guests. */
+/**
+ * Reminds the user to print new QR codes for renamed tables: with the old ones, guests order for tables that no longer
+ * exist.
+ */
 function closeEditor() {
   closeSheet(EDITOR);
-  const before = [...codes.value.values()].map((name) => `"${name}"`).join(', ');
-  codes.value.clear();
+  const before = [...outdatedCodes.value.values()].map((name) => `"${name}"`).join(', ');
+  outdatedCodes.value.clear();
   if (before && CONFIG_COMANDE_PREFS.value.self_order_attivo)
     showCustomAlert(
       spoken(
@@ -249,10 +252,10 @@ const pressedTable = (room: number, position: number): Pressed => ({
   name: CONFIG_SALE.value[room]!.tavoli[position]!,
 });
 
-/** Whoever presses an arrow three times means three steps: one is saved after the other. */
+/** Saves one change after the other: three presses of an arrow are three steps. */
 let saving: Promise<unknown> = Promise.resolve();
 
-/** Saves a change of the rooms, and says whether it has arrived. `empty` is called once it has, however late. */
+/** Saves a change of the rooms, and returns whether it was stored. `empty` runs then, however late. */
 export function saveSaleConfigToDB(
   change: (rooms: Room[]) => Room[],
   asked?: unknown,
@@ -265,7 +268,7 @@ export function saveSaleConfigToDB(
       error,
       spoken('Errore', 'Error'),
     );
-  // The page hears of it from the server, in turn: shown before, an earlier change would take its place for a moment.
+  // The screen waits for the listener. If it showed the change at once, an earlier one would briefly replace it.
   const mine = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );

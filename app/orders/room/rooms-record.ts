@@ -5,7 +5,7 @@ import { asEntries, asLine, asMap, asName, asNumber, changeable } from '../../gr
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
-/** A dining room and its tables, in the order in which the map shows them. */
+/** A dining room, with its tables in the order of the map. */
 export interface Room {
   nome: string;
   tavoli: string[];
@@ -15,13 +15,13 @@ interface StoredRooms {
   sale: Room[];
 }
 
-/** The rooms of the open store, and whether they have been read: before that nobody can say that there are none. */
+/** The rooms of the open store. Until `areRoomsRead`, an empty list does not mean that there are none. */
 export const CONFIG_SALE = perStore<Room[]>(() => []);
 export const areRoomsRead = perStore(() => false);
 
 const roomsOf = (store: string) => storeConfig<StoredRooms>(store, 'comande_sale');
 
-/** Follows the rooms of the open store. */
+/** Listens to the open store's rooms. */
 export function followRooms() {
   const store = openStore();
   if (!store) return;
@@ -31,7 +31,7 @@ export function followRooms() {
   });
 }
 
-/** The rooms of the open store, also while they are still on their way to a screen that has just been opened. */
+/** The rooms of the open store. If the listener has not received them yet, they are read directly. */
 export const knownRooms = async (store: string): Promise<Room[]> =>
   areRoomsRead.value ? CONFIG_SALE.value : roomsFrom((await readSoon(roomsOf(store))).data()?.sale);
 
@@ -42,16 +42,16 @@ function roomFrom(stored: unknown): Room | undefined {
   return room && { ...room, nome: asName(room.nome), tavoli: tablesFrom(room.tavoli) };
 }
 
-/** Older rooms hold the number of their tables, which are named from 1 on. */
+/** Older rooms store a number of tables, which are then named 1, 2, 3... */
 const tablesFrom = (stored: unknown): string[] =>
   typeof stored === 'object' ? asEntries(stored, asLine) : numbered(asNumber(stored) ?? 0);
 
 export const numbered = (count: number) =>
-  Array.from({ length: Math.min(count, MOST_TABLES) }, (_, table) => String(table + 1));
+  Array.from({ length: Math.min(count, MAX_TABLES) }, (_, table) => String(table + 1));
 
-const MOST_TABLES = 500;
+const MAX_TABLES = 500;
 
-/** Changes the rooms of a store as the server has them now. */
+/** Changes the server's current rooms. */
 export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], asked?: unknown) =>
   changeOnServer(async (transaction) => {
     const record = roomsOf(store);

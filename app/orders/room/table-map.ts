@@ -36,14 +36,14 @@ export function renderViewSala(place: HTMLElement) {
         <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 ${spoken('PRENOTAZIONI', 'RESERVATIONS')}</button>
       </header>
       ${missingOrders()}
-      ${isFloorKnown() ? rooms() : ordersTrouble.value ? nothing : AWAITED}
+      ${isMapReady() ? rooms() : ordersTrouble.value ? nothing : AWAITED}
     `,
     place,
   );
 }
 
-/** Without the price of the covers each table would show a wrong sum, and its bill could be printed and paid like that. */
-const isFloorKnown = () => areRoomsRead.value && areOrdersRead.value && areOptionsRead.value;
+/** Waits for the options, too: without the cover charge, bills would be wrong, and could be printed and paid. */
+const isMapReady = () => areRoomsRead.value && areOrdersRead.value && areOptionsRead.value;
 
 const noRooms = () =>
   may('setUpStore')
@@ -64,19 +64,19 @@ function rooms() {
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const served = new Map<string, OpenOrder[]>();
   for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);
-  // Anybody can write a second order for a table: it may not hide the first, with all that is to be paid.
+  // A table can have several orders, each with its own tile: none may hide another that is unpaid.
   const tiles = (sala: string, tavolo: string) => {
     const key = tableKey({ sala, tavolo });
     return (served.get(key) ?? [undefined]).map((order) =>
       tableTile({ sala, tavolo }, order, reserved.get(key), now),
     );
   };
-  const calls = shown.map(({ nome }) => callFrom(nome, orders, now));
+  const calls = shown.map(({ nome }) => mostUrgentCall(nome, orders, now));
   const callsIn = (from: number, to?: number) => calls.slice(from, to).filter(Boolean).length;
   return shown.map(
     ({ nome, tavoli }, place) => html`
       <h3
-        class="room ${nome.length > ONE_ROW ? 'is-long' : ''}"
+        class="room ${nome.length > MAX_ROW_LENGTH ? 'is-long' : ''}"
         data-table=${calls[place] ?? nothing}
         style="--above: ${callsIn(0, place)}; --below: ${callsIn(place + 1)}"
       ><span>${nome}</span></h3>
@@ -85,19 +85,19 @@ function rooms() {
   );
 }
 
-/** What the tables of a room call for, if any does: a guest comes first. */
-function callFrom(room: string, orders: OpenOrder[], now: number) {
+/** The most urgent call of a room, if any: guests before dishes. */
+function mostUrgentCall(room: string, orders: OpenOrder[], now: number) {
   const states = orders
     .filter(({ sala }) => sala === room)
     .map((order) => stateOf(order, CONFIG_COMANDE_PREFS.value, now));
   return (['conto', 'servizio', 'ritirare'] as const).find((call) => states.includes(call));
 }
 
-/** So many letters of a room's name stand beside each other on a phone. */
-const ONE_ROW = 24;
+/** How many characters of room names fit into one row on a phone. */
+const MAX_ROW_LENGTH = 24;
 
-/** So many letters can be read across the room. */
-const SHORT = 4;
+/** Longer names use smaller letters. */
+const SHORT_NAME_LENGTH = 4;
 
 interface Table {
   sala: string;
@@ -114,12 +114,12 @@ function tableTile(
   return html`
     <li class="table-tile" data-table=${state}>
       <button type="button" class="table-open" @click=${() => operations.apriTavolo(sala, tavolo, order?.id)}>
-        <span class="table-name ${tavolo.length > SHORT ? 'is-long' : ''}"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
+        <span class="table-name ${tavolo.length > SHORT_NAME_LENGTH ? 'is-long' : ''}"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
         <strong class="table-state">${STATUS[state](order)}</strong>
         ${order && orderInfo(order, now)}
       </button>
       ${order ? paymentBadge(order) : reservation && reservationBadge(reservation)}
-      ${order && roundButton(state, order)}
+      ${order && answerButton(state, order)}
     </li>
   `;
 }
@@ -173,8 +173,8 @@ function paymentBadge(order: OpenOrder) {
   `;
 }
 
-/** What ends the call of a table from the map. */
-function roundButton(state: TableState, order: OpenOrder) {
+/** Ends a table's call from the map. */
+function answerButton(state: TableState, order: OpenOrder) {
   if (state === 'conto' || state === 'servizio')
     return html`
       <button
@@ -195,7 +195,7 @@ function roundButton(state: TableState, order: OpenOrder) {
   `;
 }
 
-/** Marks everything as picked up that is ready at a table, or of one of its orders. */
+/** Marks what is ready at a table as picked up. `id` selects one of its orders. */
 export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, id?: string) {
   event.stopPropagation();
   const store = openStore();
@@ -203,7 +203,7 @@ export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, 
   if (store && order) save({ write: () => collectAll(store, order) });
 }
 
-/** Somebody is on the way to the guest. */
+/** Ends the guest's call. */
 export function spegniChiamataCameriere(event: Event, id: string) {
   event.stopPropagation();
   const [store, order] = [openStore(), openOrder(id)];

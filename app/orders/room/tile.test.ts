@@ -12,23 +12,33 @@ const READY = { uscite_smarcate: { cucina: [1] } };
 
 test.each([
   ['no order', undefined, 'manuale', 'libero'],
-  ['a table opened for its guests', { carrello: [] }, 'manuale', 'aperto'],
+  ['an order without dishes', { carrello: [] }, 'manuale', 'aperto'],
   ['dishes', {}, 'manuale', 'occupato'],
   ['a finished course', READY, 'manuale', 'ritirare'],
   ['a ready dish', { carrello: [{ ...DISH, stato_kds: 'pronto' }] }, 'rapido', 'ritirare'],
   ['a course that was picked up', { ...READY, uscite_consegnate: { cucina: [1] } }, 'manuale', 'occupato'],
-  ['a course of another station', { ...READY, uscite_consegnate: { bar: [1] } }, 'manuale', 'ritirare'],
-  ['a finished course, long ago', READY, 'automatico', 'occupato'],
-  ['a finished course, just now', { ...READY, timestamp_modifica: seconds(45) }, 'automatico', 'ritirare'],
   [
-    'another dish, long after a course was brought',
+    'a course picked up only at another station',
+    { ...READY, uscite_consegnate: { bar: [1] } },
+    'manuale',
+    'ritirare',
+  ],
+  ['a course finished long ago', READY, 'automatico', 'occupato'],
+  ['a course finished just now', { ...READY, timestamp_modifica: seconds(45) }, 'automatico', 'ritirare'],
+  [
+    'a new dish, long after a course was finished',
     { ...READY, timestamp_modifica: seconds(1), timestamp_pronto: seconds(46) },
     'automatico',
     'occupato',
   ],
-  ['the bill, and a finished course', { ...READY, richiesta_cliente: 'conto' }, 'manuale', 'conto'],
-  ['a call', { richiesta_cliente: 'servizio' }, 'automatico', 'servizio'],
-] as const)('%s', (_, fields, metodo, state) => {
+  [
+    'a request for the bill, and a finished course',
+    { ...READY, richiesta_cliente: 'conto' },
+    'manuale',
+    'conto',
+  ],
+  ['a call for service', { richiesta_cliente: 'servizio' }, 'automatico', 'servizio'],
+] as const)('state of a table with %s', (_, fields, metodo, state) => {
   expect(stateOf(fields && order(fields), { metodo, timeout: 0 }, NOW)).toBe(state);
 });
 
@@ -38,10 +48,10 @@ test.each([
   [{}, '👤 Op.'],
   [{ operatore: '📱 Cliente QR' }, '📱 QR Code'],
   [{ operatore: 'mario', metodo_pagamento_qr: 'cassa' }, '📱 QR Code'],
-])('%o is sent by %s', (fields, says) => {
+])('sender of %o: "%s"', (fields, says) => {
   expect(senderOf(order(fields))).toBe(says);
 });
 
-test('a table counts whole minutes, and none where a phone is ahead', () => {
+test('minutes are rounded down, and 0 if the phone that ordered is ahead', () => {
   expect([seconds(179), seconds(-30), 0].map((moment) => minutesSince(moment, NOW))).toEqual([2, 0, 0]);
 });

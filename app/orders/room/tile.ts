@@ -1,10 +1,10 @@
 import { isGuestOrder, isReadyForPickUp, type Order } from '../../ordering/order';
 import { isBrought, type PickUp } from '../../ordering/service-options';
 
-/** What a table is at this moment. The later ones call somebody. */
+/** The state of a table. The last three call a waiter. */
 export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
 
-/** A guest who calls comes before dishes that are ready, and these before all else. */
+/** A guest's call counts before ready dishes, and these before everything else. */
 export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): TableState {
   if (!order) return 'libero';
   if (order.richiesta_cliente) return order.richiesta_cliente === 'conto' ? 'conto' : 'servizio';
@@ -12,7 +12,7 @@ export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): 
   return order.carrello.length ? 'occupato' : 'aperto';
 }
 
-/** Who has sent the order, in the few letters that a tile has room for. */
+/** The sender of the order, shortened to fit the tile. */
 export function senderOf(order: Pick<Order, 'operatore' | 'metodo_pagamento_qr'>): string {
   if (isGuestOrder(order) || order.metodo_pagamento_qr) return '📱 QR Code';
   const name = order.operatore.split('@')[0] || 'Op.';

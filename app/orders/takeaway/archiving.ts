@@ -6,19 +6,19 @@ import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/di
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { cookingNote, paidNote, surplusNote } from '../bill/warnings';
-import { closeAsSeen } from '../closing-question';
+import { confirmAndClose } from '../closing-question';
 import { openOrder } from '../order-record';
 
-/** Hands an order over, and puts it into the archive. Who has not paid is asked for. */
+/** Archives a takeaway at hand-over. The question warns if it is unpaid. */
 export async function archiviaAsportoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);
   if (!store || !order) return;
   try {
-    const isClosed = await closeAsSeen(
+    const isClosed = await confirmAndClose(
       order,
       (seen = order, news) =>
-        accountOf(seen, 0).isPaid ? mayHandOver(seen, news) : mayStayUnpaid(seen, news),
+        accountOf(seen, 0).isPaid ? confirmHandOver(seen, news) : confirmUnpaid(seen, news),
       (seen) => archiveOrder(store, id, seen),
     );
     if (!isClosed) return;
@@ -33,7 +33,7 @@ export async function archiviaAsportoVeloce(id: string) {
   );
 }
 
-const mayHandOver = (order: OpenOrder, news: unknown) =>
+const confirmHandOver = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
       <b>${order.tavolo}</b><br />
@@ -43,7 +43,7 @@ const mayHandOver = (order: OpenOrder, news: unknown) =>
     spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
   );
 
-const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
+const confirmUnpaid = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
       <b>${order.tavolo}</b><br />

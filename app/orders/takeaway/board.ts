@@ -15,7 +15,7 @@ import { byDay, byHour, type Group, NO_TIME, takeaways } from './takeaway-orders
 import { apriCestinoAsporto } from './trash';
 import './takeaway.css';
 
-/** Draws the orders that customers fetch or have delivered, in the order in which they must be ready. */
+/** Draws takeaways and deliveries, sorted by the time when they must be ready. */
 export function renderViewAsporto(place: HTMLElement) {
   const orders = takeaways(Object.values(COMANDE_ATTIVE_MAP.value));
   const { PROGRAMMATI_ASPORTO_APERTO: areScheduledOpen, STORICO_ASPORTO_APERTO: isHistoryOpen } = panes;

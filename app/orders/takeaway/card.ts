@@ -15,7 +15,7 @@ import { stampaPreContoVeloce } from './quick-bill';
 import { isAllCollected } from './takeaway-orders';
 import { eliminaComandaAsporto } from './trash';
 
-/** One order with all that is done to it. Of one for a later day the kitchen knows nothing yet. */
+/** An order with its buttons. `isScheduled`: for a later day, so the kitchen does not see it yet. */
 export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', isScheduled = false) {
   const isReady = !isScheduled && isReadyForPickUp(order);
   const isComplete = !isScheduled && isAllCollected(order, CONFIG_MENU.value);
@@ -65,7 +65,7 @@ const button = (sign: string, name: string, purpose: string, press: () => unknow
 function paymentBadge(order: OpenOrder) {
   const { id } = order;
   const { isPaid, surplus, due, total } = accountOf(order, 0);
-  // Beside the sum of all, who has paid a part of it would be asked for the whole again.
+  // If a part is already paid, show the rest, so that the total is not charged again.
   const rest = due < total ? ` ${euro(due)}` : '';
   const [says, purpose] =
     surplus > 0

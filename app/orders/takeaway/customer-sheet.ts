@@ -10,7 +10,7 @@ import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { paymentOf } from '../bill/payment';
-import { dayOfTime, unchosenDayOf } from '../expected';
+import { automaticDayOf, dayOfTime } from '../expected';
 import { changeOrder, openOrder } from '../order-record';
 import { tellKitchen } from './kitchen-paper';
 import { openForCustomer } from './opening';
@@ -21,12 +21,12 @@ const DIALOG = 'modal-dati-asporto';
 const FORM = 'asporto-dati';
 
 export const editing = {
-  /** The order whose customer is edited, or none while a new one begins. */
+  /** The order whose customer is edited; `null` for a new one. */
   ID_ASPORTO_IN_MODIFICA: null as string | null,
 };
 
-/** The customer as the form was opened with. Only what somebody has changed since is stored. */
-let before: Customer | undefined;
+/** The customer's data when the form was opened. Only changed fields are saved. */
+let storedCustomer: Customer | undefined;
 
 const choice = (name: keyof Customer, value: string, label: unknown, isFirst = false) => html`
   <label><input type="radio" name=${name} value=${value} ?checked=${isFirst} @change=${showAddress} /> <span>${label}</span></label>
@@ -68,7 +68,7 @@ export const customerSheet: Sheet = {
       </label>
       <div class="pair">
         <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" data-ahead max=${LAST_DAY} /></label>
-        <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" @input=${followTime} /></label>
+        <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" @input=${deriveDay} /></label>
       </div>
       <label class="field">
         <span>${spokenLabel('Telefono', 'Phone')}</span>
@@ -111,22 +111,22 @@ const entered = () =>
     [...new FormData(form())].map(([name, value]) => [name, String(value).trim()]),
   ) as Customer;
 
-/** Radio buttons of a name take a value as one field does. */
+/** `value` also selects a radio button of a group. */
 function fill(customer: Partial<Customer>) {
   for (const [name, value] of Object.entries(customer))
     (form().elements.namedItem(name) as HTMLInputElement).value = value;
   showAddress();
 }
 
-/** The day that stands in the form without anybody having chosen it. */
-let unchosenDay = '';
+/** The day that the form has set by itself, not the user. */
+let automaticDay = '';
 
-/** Shows which day is meant by the time, before it is stored. */
-function followTime() {
+/** Derives the day from the time, unless the user chose one. */
+function deriveDay() {
   const day = form().elements.namedItem('data_ritiro') as HTMLInputElement;
-  if (day.value !== unchosenDay) return;
-  unchosenDay = dayOfTime(entered().orario_ritiro);
-  day.value = unchosenDay;
+  if (day.value !== automaticDay) return;
+  automaticDay = dayOfTime(entered().orario_ritiro);
+  day.value = automaticDay;
 }
 
 function showAddress() {
@@ -144,7 +144,7 @@ function open(id: string | null) {
   openSheet(DIALOG, 'asporto-nome');
 }
 
-const NOTHING = {
+const EMPTY_CUSTOMER = {
   cliente_nome: '',
   orario_ritiro: '',
   cliente_telefono: '',
@@ -152,32 +152,32 @@ const NOTHING = {
   indirizzo_citofono: '',
   indirizzo_piano: '',
   indirizzo_note: '',
-  // Whoever comes after an order of a delivery app has not paid.
+  // Not kept from the last order, which an app may have paid.
   stato_pagamento: 'da_pagare',
 } as const;
 
-/** The method stays as it was chosen for the last new order. One that is looked at meanwhile has its own. */
-let method: Customer['metodo_consegna'] = 'ritiro';
+/** New orders start with the method of the last new one. Editing another order does not change it. */
+let lastMethod: Customer['metodo_consegna'] = 'ritiro';
 
 export function apriNuovoAsporto() {
-  unchosenDay = calendarDay();
-  fill({ ...NOTHING, metodo_consegna: method, data_ritiro: unchosenDay });
+  automaticDay = calendarDay();
+  fill({ ...EMPTY_CUSTOMER, metodo_consegna: lastMethod, data_ritiro: automaticDay });
   open(null);
 }
 
 export function apriModificaDatiAsporto(id: string) {
   const order = openOrder(id);
   if (!order) return;
-  before = customerOf(order);
-  fill(before);
-  unchosenDay = unchosenDayOf(before.data_ritiro, before.orario_ritiro);
+  storedCustomer = customerOf(order);
+  fill(storedCustomer);
+  automaticDay = automaticDayOf(storedCustomer.data_ritiro, storedCustomer.orario_ritiro);
   open(id);
 }
 
-/** Goes on with the dishes. Who gives no time waits at the counter. */
+/** Continues with the dishes. No time means: as soon as possible. */
 export function avviaComandaAsporto() {
   // The form may have been open since yesterday.
-  if (!entered().orario_ritiro) followTime();
+  if (!entered().orario_ritiro) deriveDay();
   const typed = entered();
   if (typed.metodo_consegna === 'consegna' && !typed.indirizzo_via)
     return showCustomAlert(
@@ -188,7 +188,7 @@ export function avviaComandaAsporto() {
       spoken('Indirizzo Mancante', 'No address'),
       '📍',
     );
-  method = typed.metodo_consegna;
+  lastMethod = typed.metodo_consegna;
   closeCustomer();
   openForCustomer(
     {
@@ -213,7 +213,7 @@ export async function salvaAggiornamentoDatiAsporto() {
       '⚠️',
     );
   typed.data_ritiro ||= calendarDay();
-  const opened = before!;
+  const opened = storedCustomer!;
   let calledBefore = '';
   const print = (order: OpenOrder) =>
     order.tavolo !== calledBefore && tellKitchen(store, order, { says: 'MODIFICA', calledBefore });

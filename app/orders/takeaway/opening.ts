@@ -7,7 +7,7 @@ import { forgetTakeaway, rememberTakeaway } from '../entry/takeaway-values';
 import { areOrdersRead, openOrder } from '../order-record';
 import { type Customer, takeawayLabel, whenText } from './takeaway-orders';
 
-/** Opens the till for a new customer. Nothing is stored before the order is sent. */
+/** Opens the order dialog for a new customer. Nothing is stored until it is sent. */
 export function openForCustomer(customer: Customer, isAtOnce: boolean) {
   rememberTakeaway({ ...customer, forza_chiamata_asporto: isAtOnce });
   const kind =
@@ -20,7 +20,7 @@ export function openForCustomer(customer: Customer, isAtOnce: boolean) {
   });
 }
 
-/** Opens the till with an order that is stored, and keeps its customer. */
+/** Opens the order dialog with a stored order and its customer. */
 export function riapriAsporto(id: string) {
   if (!areOrdersRead.value) return;
   const order = openOrder(id);

@@ -1,4 +1,4 @@
-/** What is open on the takeaway board, by its given names. It stays so until the page is loaded anew. */
+/** Open parts of the takeaway board, by the names of their global variables, until the page reloads. */
 export const panes = {
   PROGRAMMATI_ASPORTO_APERTO: false,
   STORICO_ASPORTO_APERTO: false,

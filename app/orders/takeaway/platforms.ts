@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 
-/** Tells how an order of a delivery platform is entered. */
+/** Explains how to enter orders of delivery platforms. */
 export const explainPlatforms = () =>
   showCustomAlert(
     spoken(

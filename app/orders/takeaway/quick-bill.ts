@@ -12,17 +12,17 @@ import { address, detail, receipt, row, totals } from '../bill/preview';
 import { openOrder } from '../order-record';
 import { whenText } from './takeaway-orders';
 
-/** The order whose bill is about to show. A second tap until then asks for no second one. */
-let expected: string | null = null;
+/** The order whose bill is being loaded. Further taps are ignored. */
+let loadingOrder: string | null = null;
 
-/** Prints what a customer has to pay, and shows it. */
+/** Shows and prints the bill of a takeaway. */
 export async function stampaPreContoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);
-  if (!store || !order?.carrello.length || expected === id) return;
-  expected = id;
+  if (!store || !order?.carrello.length || loadingOrder === id) return;
+  loadingOrder = id;
   const company = await nameOnPaper(store);
-  expected = null;
+  loadingOrder = null;
   if (store !== openStore()) return;
   showBill(preview(order, company));
   await smistaStampaFisica(
@@ -35,7 +35,7 @@ export async function stampaPreContoVeloce(id: string) {
   );
 }
 
-/** Whether something was ordered or taken away after the customer had paid. */
+/** Whether dishes were added or removed after the customer had paid. */
 const hasChanged = ({ cassa, due, surplus }: Account) => cassa > 0 && (due > 0 || surplus > 0);
 
 function noteOf(order: OpenOrder, company: string): Partial<TicketNote> {

@@ -29,7 +29,7 @@ import {
   trashSheet,
 } from './trash';
 
-/** The counter: what customers fetch or have delivered. */
+/** Takeaway and delivery orders. */
 export const takeawayCounter = {
   sheets: [customerSheet, trashSheet],
   operations: { renderViewAsporto },

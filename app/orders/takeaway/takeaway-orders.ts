@@ -4,45 +4,45 @@ import { type OpenOrder, type Order, progressOf } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';
 import { isOfLaterDay } from '../expected';
 
-/** What customers fetch or have delivered, with or without what lies in the trash. */
+/** Takeaways and deliveries: either the open ones, or those in the trash. */
 export const takeaways = (orders: OpenOrder[], areBinned = false) =>
   orders.filter(
     ({ tipo_ordine, cestinato }) => tipo_ordine === 'asporto' && Boolean(cestinato) === areBinned,
   );
 
-/** Orders that are wanted in the same hour, or on the same day. */
+/** Orders for the same hour or day. */
 export interface Group {
   key: string;
   orders: OpenOrder[];
 }
 
-/** What stands in place of an hour. */
+/** Heading for orders with no time. */
 export const NO_TIME = 'Senza Orario';
 
-/** What has no time comes after all that has one. */
+/** Sorts orders without a time after the others. */
 const LAST = 'last';
 
-const isScheduled = ({ data_ritiro = '', orario_ritiro }: Order, today: string, atWork: string) =>
-  isOfLaterDay(data_ritiro, orario_ritiro, today, atWork);
+const isScheduled = ({ data_ritiro = '', orario_ritiro }: Order, today: string, businessDay: string) =>
+  isOfLaterDay(data_ritiro, orario_ritiro, today, businessDay);
 
 /**
- * Today's orders by the hour, and after them those of the night for whoever works into it. What nobody has fetched yesterday
- * is still among them.
+ * Today's orders by hour, then those after midnight that belong to the same evening. Includes orders of earlier days
+ * that were never picked up.
  */
-export const byHour = (orders: OpenOrder[], today = calendarDay(), atWork = today): Group[] =>
+export const byHour = (orders: OpenOrder[], today = calendarDay(), businessDay = today): Group[] =>
   grouped(
-    orders.filter((order) => !isScheduled(order, today, atWork)),
+    orders.filter((order) => !isScheduled(order, today, businessDay)),
     ({ orario_ritiro, data_ritiro = '' }) => {
       if (!orario_ritiro) return LAST;
-      return `${data_ritiro > atWork ? 'after midnight' : ''}${orario_ritiro}`;
+      return `${data_ritiro > businessDay ? 'after midnight' : ''}${orario_ritiro}`;
     },
     ({ orario_ritiro }) => (orario_ritiro ? `${orario_ritiro.slice(0, 2)}:00` : NO_TIME),
   );
 
 /** The orders of later days, by the day. */
-export const byDay = (orders: OpenOrder[], today = calendarDay(), atWork = today): Group[] =>
+export const byDay = (orders: OpenOrder[], today = calendarDay(), businessDay = today): Group[] =>
   grouped(
-    orders.filter((order) => isScheduled(order, today, atWork)),
+    orders.filter((order) => isScheduled(order, today, businessDay)),
     ({ orario_ritiro, data_ritiro }) => `${data_ritiro}${orario_ritiro || LAST}`,
     ({ data_ritiro }) => data_ritiro!,
   );
@@ -61,20 +61,20 @@ function grouped(
   return groups;
 }
 
-/** Whether the counter has all dishes of an order from the kitchen. */
+/** Whether the counter has collected all dishes from the kitchen. */
 export const isAllCollected = (order: Order, menu: Category[]) =>
   order.carrello.length > 0 &&
   order.carrello.every((line) => progressOf(line, stationOf(menu, line.id, line), order) === 'collected');
 
 const HOUR = 3_600_000;
 
-/** How long an order stays in the trash yet, in milliseconds. One that does not say since when has had its time. */
+/** Time until an order is deleted from the trash, in ms. Negative if it is over, or the start is unknown. */
 export const timeInTrash = ({ timestamp_eliminazione: since }: Order, now: number) =>
   since ? since + 24 * HOUR - now : -1;
 
 export const wholeHours = (milliseconds: number) => Math.floor(milliseconds / HOUR);
 
-/** What is asked about a customer, by the fields of the order. */
+/** Customer data, by the names of the order's fields. */
 export type Customer = Record<
   | 'cliente_nome'
   | 'data_ritiro'
@@ -88,7 +88,7 @@ export type Customer = Record<
 > &
   Required<Pick<Order, 'metodo_consegna' | 'stato_pagamento'>>;
 
-/** The same of an order, with what it lacks. */
+/** Fills in what the order lacks. */
 export const customerOf = (order: Order): Customer => ({
   cliente_nome: order.cliente_nome ?? '',
   data_ritiro: order.data_ritiro || calendarDay(),
@@ -104,7 +104,7 @@ export const customerOf = (order: Order): Customer => ({
 
 type Wish = Pick<Customer, 'cliente_nome' | 'data_ritiro' | 'orario_ritiro'>;
 
-/** The time of an order, with its day where that is not today. */
+/** The time of an order, with the day unless it is today. */
 export const whenText = (
   { data_ritiro, orario_ritiro = '' }: Pick<Order, 'data_ritiro' | 'orario_ritiro'>,
   today = calendarDay(),
@@ -113,6 +113,6 @@ export const whenText = (
     ? orario_ritiro
     : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`.trim();
 
-/** What stands in place of a table's name. The kitchen's tickets take name and time from it. */
-export const takeawayLabel = (wish: Wish, today = calendarDay()) =>
-  `${wish.cliente_nome} - ${whenText(wish, today)}`;
+/** Takes the place of the table's name. Kitchen tickets read name and time from it. */
+export const takeawayLabel = (fields: Wish, today = calendarDay()) =>
+  `${fields.cliente_nome} - ${whenText(fields, today)}`;

@@ -3,7 +3,7 @@ import { detectClockOffset, storeNow } from '../../ground/clock';
 import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
-import { dayOfTime, unchosenDayOf } from '../expected';
+import { automaticDayOf, dayOfTime } from '../expected';
 import {
   byDay,
   byHour,
@@ -21,7 +21,7 @@ const order = (cliente_nome: string, data_ritiro?: string, orario_ritiro?: strin
   id: cliente_nome,
 });
 
-test('orders stand in the order in which they must be ready, today by the hour and later by the day', () => {
+test("today's orders are grouped by hour, later ones by day", () => {
   const orders = [
     order('whenever', TODAY),
     order('late lunch', TODAY, '13:10'),
@@ -46,7 +46,7 @@ test('orders stand in the order in which they must be ready, today by the hour a
   ]);
 });
 
-test('what is wanted before the night is over stands in the list of this evening', () => {
+test('orders for after midnight are listed with the evening before', () => {
   const orders = [
     order('tomorrow evening', '2026-12-26', '20:00'),
     order('night', '2026-12-26', '00:30'),
@@ -61,7 +61,7 @@ test('what is wanted before the night is over stands in the list of this evening
     ['00:00', 'night'],
   ]);
   expect(shown(byDay(orders, TODAY, TODAY))).toEqual([['2026-12-26', 'tomorrow evening']]);
-  // At 0:20 the calendar has gone on, and the same people are still at work.
+  // At 00:20 it is a new day, but the staff still work the evening before.
   expect(shown(byHour(orders, '2026-12-26', TODAY))).toEqual([
     ['00:00', 'of last night'],
     ['23:00', 'late'],
@@ -79,7 +79,7 @@ test.each([
   ['2027-01-01T00:20', '00:40', '2027-01-01'],
   ['2028-02-28T22:00', '01:00', '2028-02-29'],
   ['2026-12-31T23:40', '', '2026-12-31'],
-])('at %s an order for %s is meant for %s', (now, time, day) => {
+])('at %s, an order for "%s" gets the day %s', (now, time, day) => {
   expect(dayOfTime(time, new Date(now))).toBe(day);
 });
 
@@ -88,15 +88,15 @@ test.each([
   ['2026-12-31', '20:15', true],
   ['2027-01-01', '08:00', false],
   ['2027-01-02', '00:30', false],
-])('at 21:10 an order for %s at %s changes its day with its time: %s', (day, time, changes) => {
-  expect(unchosenDayOf(day, time, new Date('2026-12-31T21:10'))).toBe(changes ? day : '');
+])('at 21:10, the day of an order for %s %s follows its time: %s', (day, time, changes) => {
+  expect(automaticDayOf(day, time, new Date('2026-12-31T21:10'))).toBe(changes ? day : '');
 });
 
 test.each([
   ['a day ahead', '2026-03-25T19:00+01:00'],
   ['a year behind', '2025-03-24T19:00+01:00'],
   ['in Bangkok', '2026-03-24T19:00+01:00', 'Asia/Bangkok'],
-])('on a device that is %s an order for tonight stays one', (_, shown, zone = 'Europe/Rome') => {
+])('an order for tonight gets the right day on a device %s', (_, shown, zone = 'Europe/Rome') => {
   vi.stubEnv('TZ', zone);
   vi.useFakeTimers({ now: new Date(shown) });
   const headers = new Headers({ date: new Date('2026-03-24T19:00+01:00').toUTCString() });
@@ -110,18 +110,18 @@ test.each([
   vi.unstubAllEnvs();
 });
 
-test('an order says its day where that is another one', () => {
+test('the time of an order includes the day, unless it is today', () => {
   expect(whenText({ orario_ritiro: '20:30' }, TODAY)).toBe('20:30');
   expect(whenText({ data_ritiro: '2026-12-26' }, TODAY)).toBe('(26/12)');
 });
 
-test('a label names the day only where that is not today', () => {
+test('the label of an order includes the day, unless it is today', () => {
   const wish = { cliente_nome: 'Ada', orario_ritiro: '20:30' };
   expect(takeawayLabel({ ...wish, data_ritiro: TODAY }, TODAY)).toBe('Ada - 20:30');
   expect(takeawayLabel({ ...wish, data_ritiro: '2026-12-26' }, TODAY)).toBe('Ada - 20:30 (26/12)');
 });
 
-test('an order is collected when each dish is, by itself or with its course', () => {
+test('an order is collected once all its dishes are, individually or by course', () => {
   const menu = menuFrom([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] }]);
   const isCollected = (fields: object) => isAllCollected(orderFrom(fields), menu);
   const carrello = [{ id: 'pasta', stato_kds: 'consegnato' }, { id: 'pizza' }];

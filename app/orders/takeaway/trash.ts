@@ -13,7 +13,7 @@ import {
   areOrdersRead,
   binOrder,
   COMANDE_ATTIVE_MAP,
-  deleteBinned,
+  deleteFromTrash,
   openOrder,
   ordersTrouble,
   restoreOrder,
@@ -30,7 +30,7 @@ export const trashSheet: Sheet = {
   content: html`<div id="takeaway-trash"></div>`,
 };
 
-/** Puts an order into the trash, where it can be found for a day. */
+/** Moves an order to the trash, where it stays for a day. */
 export async function eliminaComandaAsporto(id: string) {
   const store = openStore();
   if (!store) return;
@@ -63,13 +63,13 @@ export async function eliminaComandaAsporto(id: string) {
 
 const binned = () => takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
 
-/** Deletes what has had its day, and shows the rest. */
+/** Deletes orders older than a day, shows the rest. */
 export function apriCestinoAsporto() {
   const store = openStore();
   if (!store) return;
   const now = +storeNow();
   const isOver = (order: Order) => timeInTrash(order, now) < 0;
-  for (const { id } of binned().filter(isOver)) deleteBinned(store, id, isOver).catch(console.warn);
+  for (const { id } of binned().filter(isOver)) deleteFromTrash(store, id, isOver).catch(console.warn);
   drawTrash();
   openSheet(TRASH);
 }
