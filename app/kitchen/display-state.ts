@@ -1,11 +1,11 @@
-/** The tabs of a station's board: what is to be cooked now, what customers fetch much later, and what is done. */
+/** Tabs of a station's board: dishes to cook now, takeaways for much later, and finished ones. */
 export type BoardTab = 'attivi' | 'futuri' | 'completati';
 
-/** What the kitchen display of this device shows, by its given names. It lasts until somebody chooses otherwise. */
+/** What this device's kitchen display shows, by the names of its global variables. */
 export const display = {
   /** The station, or `null` for the overview of all. */
   KDS_PARTITA_ATTIVA: null as string | null,
   KDS_VIEW_MODE: 'attivi' as BoardTab,
-  /** When each station's board was last in sight here. */
+  /** When each station's board was last visible here. */
   KDS_LAST_SEEN: {} as Record<string, number>,
 };

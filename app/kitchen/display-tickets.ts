@@ -3,22 +3,22 @@ import { courseOf, isCourseCalled, type OpenOrder, type Order, type OrderLine } 
 import type { BoardTab } from './display-state';
 import { byUrgency, isCalled, isForCustomer, isForLater, isJustDone } from './urgency';
 
-/** What a station makes for one course of an order. */
+/** A station's dishes for one course of an order. */
 export interface DisplayTicket {
   order: OpenOrder;
   course: number;
   call: Call;
-  /** With their places in the order. */
+  /** With positions in the order. */
   lines: [line: OrderLine, position: number][];
 }
 
-/** How much a ticket is wanted. `planned` is an order that has a time of its own. */
+/** The urgency of a ticket. `planned`: a takeaway that is not due yet. */
 export type Call = 'later' | 'done' | 'recalled' | 'at once' | 'now' | 'planned' | 'waiting';
 
 export const isFinished = (order: Pick<Order, 'uscite_smarcate'>, station: string, course: number) =>
   Boolean(order.uscite_smarcate[station]?.includes(course));
 
-/** The tickets of a station in one tab of its board, the next to be cooked first. */
+/** A station's tickets in one tab of its board, the most urgent first. */
 export function ticketsFor(
   station: string,
   tab: BoardTab,

@@ -21,14 +21,14 @@ import './kitchen.css';
 
 const DISPLAY = 'modal-kds-fullscreen';
 
-/** It fills the screen, below the dialogs that it opens. */
+/** Full screen, but below the dialogs that it opens. */
 export const drawKitchenDisplay = () =>
   drawLayer(
     DISPLAY,
     html`<section id="kds" class="kds" role="dialog" aria-modal="true" aria-label="KDS" tabindex="-1"></section>`,
   );
 
-/** The way to the display, in the orders screen. */
+/** The KDS tab: a button that opens the display. */
 export const renderViewKDS = (place: HTMLElement) =>
   render(
     html`
@@ -58,7 +58,7 @@ export function chiudiModaleKDS() {
   if (isDisplayed(DISPLAY)) closeSheet(DISPLAY);
 }
 
-/** Turns to a station, or with `null` to the overview of all. */
+/** Shows a station, or with `null` the overview of all. */
 export function impostaPartitaKDS(station: string | null) {
   display.KDS_PARTITA_ATTIVA = station;
   switchKDSView('attivi');
@@ -73,7 +73,7 @@ export function switchKDSView(tab: BoardTab) {
 /** Draws the overview, or the board of the chosen station. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
-  // Without the menu nobody knows who makes what.
+  // The menu tells which station prepares a dish.
   const isReady = areOrdersRead.value && isMenuRead.value;
   const awaited = ordersTrouble.value ? nothing : AWAITED;
   const content = isReady ? (station ? board(station) : overview()) : awaited;

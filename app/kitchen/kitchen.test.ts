@@ -22,7 +22,7 @@ const MENU = menuFrom([
   { nome: 'Coperti', partita: 'nessuna', prodotti: [{ id_catalogo: 'pane' }] },
 ]);
 
-const open = (fields: object): OpenOrder => ({
+const tableOrder = (fields: object): OpenOrder => ({
   id: 'order',
   ...orderFrom({
     sala: 'Sala',
@@ -34,7 +34,7 @@ const open = (fields: object): OpenOrder => ({
     ...fields,
   }),
 });
-const fetched = (fields: object) => open({ sala: 'ASPORTO', tipo_ordine: 'asporto', ...fields });
+const takeaway = (fields: object) => tableOrder({ sala: 'ASPORTO', tipo_ordine: 'asporto', ...fields });
 
 const board = (orders: OpenOrder[], station = 'cucina', tab: BoardTab = 'attivi') =>
   ticketsFor(station, tab, orders, MENU, NOW).map(
@@ -63,22 +63,22 @@ test.each<[what: string, fields: object, tab: BoardTab | undefined, call?: strin
   ['without a time', {}, 'attivi', 'planned'],
   ['with an odd time', { orario_ritiro: 'presto' }, 'attivi', 'planned'],
   ['in the trash', { cestinato: true }, undefined],
-])('an order %s is to be found in one tab', (_, fields, tab, call) => {
-  const order = fetched({ tavolo: 'Ada', ...fields });
+])('tab and urgency of a takeaway %s', (_, fields, tab, call) => {
+  const order = takeaway({ tavolo: 'Ada', ...fields });
   for (const one of ['attivi', 'futuri', 'completati'] as const)
     expect(board([order], 'cucina', one)).toEqual(one === tab ? [`Ada 1 ${call}`] : []);
   const { now, waiting } = stationWork(MENU, [order], {}, NOW)[0]!;
   expect(now + waiting).toBe(tab === 'attivi' ? 1 : 0);
 });
 
-test('who waits comes first, and who has waited too long stands at his time', () => {
+test('urgent orders come first, except takeaways that are an hour overdue', () => {
   const orders = [
-    fetched({ tavolo: 'tonight', orario_ritiro: '20:30' }),
-    fetched({ tavolo: 'forgotten', orario_ritiro: '18:00' }),
-    fetched({ tavolo: 'late', orario_ritiro: '18:01' }),
-    open({ tavolo: 'table', timestamp_invio: NOW - 30 * MINUTE }),
-    fetched({ tavolo: 'here', orario_ritiro: '20:45', forza_chiamata_asporto: true }),
-    open({ tavolo: 'guests', ultima_chiamata: '', timestamp_invio: NOW - 90 * MINUTE }),
+    takeaway({ tavolo: 'tonight', orario_ritiro: '20:30' }),
+    takeaway({ tavolo: 'forgotten', orario_ritiro: '18:00' }),
+    takeaway({ tavolo: 'late', orario_ritiro: '18:01' }),
+    tableOrder({ tavolo: 'table', timestamp_invio: NOW - 30 * MINUTE }),
+    takeaway({ tavolo: 'here', orario_ritiro: '20:45', forza_chiamata_asporto: true }),
+    tableOrder({ tavolo: 'guests', ultima_chiamata: '', timestamp_invio: NOW - 90 * MINUTE }),
   ];
   expect(board(orders).map((ticket) => ticket.split(' ')[0])).toEqual([
     'late',
@@ -98,14 +98,14 @@ const DINNER = [
   { id: 'pane' },
 ];
 
-test('each station sees its courses, called or waiting, and for three hours what it has done', () => {
-  const order = open({ carrello: DINNER });
+test('a station sees called and waiting courses, and finished ones for three hours', () => {
+  const order = tableOrder({ carrello: DINNER });
   expect(board([order])).toEqual(['1 1 now', '1 2 waiting']);
   expect(board([order], 'pizzeria')).toEqual(['1 1 now']);
   expect(board([order], 'bar')).toEqual(['1 1 now']);
   expect(board([order], 'speciale_1')).toEqual([]);
 
-  // The second course is called, and then something more is ordered with the first.
+  // The second course is called, then a dish is added to the first.
   expect(board([{ ...order, chiamate_uscite: { 1: 5, 2: 1 } }])).toEqual(['1 1 now', '1 2 now']);
 
   const done = { ...order, uscite_smarcate: { cucina: [1] }, uscite_ripristinate: { cucina: [2] } };
@@ -131,18 +131,18 @@ test('each station sees its courses, called or waiting, and for three hours what
   expect(work([done], { cucina: NOW })[0]).toEqual(['cucina', 0, 1, 1, false]);
   expect(work([old])[0]).toEqual(['cucina', 0, 1, 0, true]);
   expect(stationWork([], [], {}, NOW)).toMatchObject([{ station: 'cucina', now: 0 }]);
-  // A course that was called since the board was in sight rings; another change does not.
+  // Only a course called since the board was last open counts as new.
   const sent = { timestamp_invio: NOW - 9 * MINUTE, carrello: [{ id: 'pasta', uscita: 2 }] };
   const seen = { cucina: NOW - 5 * MINUTE };
-  expect(work([open({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);
-  expect(work([open({ ...sent, ultima_chiamata: 'uscita_3' })], seen)[0]?.at(-1)).toBe(false);
+  expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);
+  expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_3' })], seen)[0]?.at(-1)).toBe(false);
 });
 
 const marksOf = ({ carrello }: { carrello?: OpenOrder['carrello'] } = {}) =>
   carrello?.map(({ stato_kds }) => stato_kds ?? null);
 
-test('the last dish finishes the course of its station, and nothing else', () => {
-  const order = open({
+test('the last ready dish finishes its course, at its own station only', () => {
+  const order = tableOrder({
     carrello: [
       { id: 'pizza', nome: 'a', stato_kds: 'consegnato' },
       { id: 'pizza', note: 'b', stato_kds: 'pronto' },
@@ -160,19 +160,19 @@ test('the last dish finishes the course of its station, and nothing else', () =>
   expect(marksOf(undone)).toEqual(['consegnato', null, null, 'pronto', 'pronto']);
   expect(undone).not.toHaveProperty('uscite_smarcate');
 
-  // What a waiter has brought before the cook says so calls nobody.
-  const brought = open({ carrello: [{ id: 'pizza', stato_kds: 'consegnato' }] });
+  // A dish that is already served calls no waiter.
+  const brought = tableOrder({ carrello: [{ id: 'pizza', stato_kds: 'consegnato' }] });
   expect(finishCourse(brought, brought, { station: 'pizzeria', course: 1 }, MENU)).toMatchObject({
     uscite_smarcate: { pizzeria: [1] },
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // Nor does what the cook has finished before.
+  // The same if the cook was first.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {
     ...ready,
-    carrello: [...ready.carrello, ...open({ carrello: [{ id: 'pizza' }] }).carrello],
+    carrello: [...ready.carrello, ...tableOrder({ carrello: [{ id: 'pizza' }] }).carrello],
   };
   expect(withBrought(isOnItsWay, MENU)).toEqual({});
 
@@ -182,34 +182,34 @@ test('the last dish finishes the course of its station, and nothing else', () =>
   });
 });
 
-test('a dish that comes in the moment of a mark is cooked all the same', () => {
-  const seen = open({ carrello: [{ id: 'pasta' }, { id: 'carne' }] });
+test('a dish added while the cook marks another one is still cooked', () => {
+  const seen = tableOrder({ carrello: [{ id: 'pasta' }, { id: 'carne' }] });
   const its = { station: 'cucina', course: 1 };
-  const added = open({
+  const added = tableOrder({
     carrello: [{ id: 'pizza' }, { id: 'pasta' }, { id: 'carne' }, { id: 'pasta', note: 'x' }],
   });
   expect(marksOf(markDish(added, seen, 1, true, 'cucina', MENU))).toEqual([null, null, 'pronto', null]);
   expect(finishCourse(added, seen, its, MENU)).toBeUndefined();
-  const more = open({ carrello: [{ id: 'pasta', qty: 2 }, { id: 'carne' }] });
+  const more = tableOrder({ carrello: [{ id: 'pasta', qty: 2 }, { id: 'carne' }] });
   expect(markDish(more, seen, 0, true, 'cucina', MENU)).toBeUndefined();
   expect(finishCourse(more, seen, its, MENU)).toBeUndefined();
-  const less = open({ carrello: [{ id: 'carne' }, { id: 'pizza' }] });
+  const less = tableOrder({ carrello: [{ id: 'carne' }, { id: 'pizza' }] });
   expect(finishCourse(less, seen, its, MENU)?.uscite_smarcate).toEqual({ cucina: [1] });
 });
 
-test('what a menu sends to a station without a board is made by the kitchen', () => {
+test('dishes for a station without a board go to the main kitchen', () => {
   const menu = menuFrom([
     { nome: 'Focacce', partita: 'Forno', prodotti: [{ id_catalogo: 'focaccia' }] },
     { nome: 'Celiaci', partita: 'Senza Glutine', prodotti: [{ id_catalogo: 'riso' }] },
   ]);
-  const order = open({ carrello: [{ id: 'focaccia', partita: 'forno' }, { id: 'riso' }] });
+  const order = tableOrder({ carrello: [{ id: 'focaccia', partita: 'forno' }, { id: 'riso' }] });
   expect(stationWork(menu, [order], {}, NOW).map(({ station, now }) => [station, now])).toEqual([
     ['cucina', 1],
     ['senza_glutine', 1],
   ]);
 });
 
-test('a stock is of one dish, wherever it stands by now', () => {
+test('the stock of a dish applies in all its categories', () => {
   expect(['', '0', '2.7', '-1', 'x'].map(typedStock)).toEqual([null, 0, 2, null, null]);
   const stocks = (menu: Category[]) =>
     menu.flatMap(({ prodotti }) =>

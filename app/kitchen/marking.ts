@@ -13,11 +13,11 @@ import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { display } from './display-state';
 import { isFinished } from './display-tickets';
-import { allOf, finishCourse, type Mark, markDish, restoreCourse } from './marks';
+import { combined, finishCourse, type Mark, markDish, restoreCourse } from './marks';
 
 /**
- * Marks something of an order for the chosen station. Where a colleague has finished the course or put it back in this
- * very moment, the ticket that was pressed is gone, and nothing happens.
+ * Changes an order for the chosen station. Does nothing if a colleague has finished or reopened the course at the same
+ * moment: the pressed ticket is then gone.
  */
 async function mark(
   id: string,
@@ -31,64 +31,64 @@ async function mark(
   if (!store || !station || !seen || !course) return;
   const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
   const takeBack = showAtOnce(id, { ...seen, ...change(seen, seen, station, course) }, true);
-  await storeInTurn(store, id, {
+  await saveInBatches(store, id, {
     mark: (order) => (isAsSeen(order) ? change(order, seen, station, course) : undefined),
     takeBack,
   });
 }
 
-interface Pressed {
+interface PendingMark {
   mark: Mark;
   takeBack: () => void;
 }
 
 interface Batch {
-  pressed: Pressed[];
+  pressed: PendingMark[];
   stored: Promise<void>;
 }
 
-/** The latest marks of an order that are on their way, and those that wait for them. */
-const latest = new Map<string, Promise<void>>();
+/** By order: the marks being saved, and the batch that waits for them. */
+const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
 
 /**
- * Stores the marks of an order one after the other, and together what is pressed meanwhile. All at once they would get in
- * each other's way on the server: on a slow network, one of seven was given up in the end.
+ * Saves the marks of an order one batch after the other. Parallel transactions on the same order collide: on a slow
+ * network, one of seven failed for good.
  */
-function storeInTurn(store: string, id: string, one: Pressed): Promise<void> {
+function saveInBatches(store: string, id: string, one: PendingMark): Promise<void> {
   const next = waiting.get(id);
   if (next) {
     next.pressed.push(one);
     return next.stored;
   }
   const pressed = [one];
-  const stored = Promise.resolve(latest.get(id)).then(async () => {
+  const stored = Promise.resolve(running.get(id)).then(async () => {
     waiting.delete(id);
-    await storeTogether(store, id, pressed);
-    if (latest.get(id) !== stored) return;
-    latest.delete(id);
+    await saveBatch(store, id, pressed);
+    if (running.get(id) !== stored) return;
+    running.delete(id);
     releaseLocalChange(id);
   });
   waiting.set(id, { pressed, stored });
-  latest.set(id, stored);
+  running.set(id, stored);
   return stored;
 }
 
-async function storeTogether(store: string, id: string, pressed: Pressed[]) {
+async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   try {
-    await changeOrder(store, id, allOf(pressed.map(({ mark }) => mark)));
+    await changeOrder(store, id, combined(pressed.map(({ mark }) => mark)));
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // The dishes stand on the board again, and nobody has been called for them.
+    // The dishes are back on the board, and no waiter was called.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
 
-/** From then on it waits to be picked up. */
+/** Notes when the wait for pick-up began. */
 const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
 
-/** Marks a dish as ready, or takes the mark away from one that was drawn as ready. */
+/** Toggles a dish's mark, based on `drawn`: the state that the cook saw. */
 export const toggleStatoPiattoKDS = (id: string, position: number, drawn: OrderLine['stato_kds']) =>
   mark(
     id,

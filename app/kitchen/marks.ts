@@ -15,11 +15,11 @@ type Marks = Partial<
   >
 >;
 
-/** What it changes in the order as it is stored by then; nothing where it has no meaning any more. */
+/** Returns the changes to the stored order, or `undefined` if the mark no longer makes sense. */
 export type Mark = (order: Order) => Marks | undefined;
 
-/** Several marks as one, each on the order that those before it leave. */
-export const allOf =
+/** Combines marks: each sees the changes of those before it. */
+export const combined =
   (marks: Mark[]): Mark =>
   (order) => {
     const changes: Marks = {};
@@ -37,7 +37,7 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
   [station]: [...new Set([...(courses[station] ?? []), course])],
 });
 
-/** The courses that are picked up, with those of which a waiter has brought each dish: they call nobody any more. */
+/** The picked-up courses, including those whose dishes were all served one by one: they call no waiter any more. */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
   const isBrought = (its: StationCourse) => {
     const lines = order.carrello.filter(isMadeFor(its, menu));
@@ -49,10 +49,10 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
     .reduce(withCourse, order.uscite_consegnate);
 }
 
-/** The course as finished. Its dishes need no marks of their own any more, save those that are on the table. */
+/** Finishes a course. Its dishes lose their own marks, except for served ones. */
 function finished(order: Order, its: StationCourse, menu: Category[]): Marks {
   const isIts = isMadeFor(its, menu);
-  // A waiter may have said that all of it has come before the cook did.
+  // A waiter may have marked all of it as served before the cook.
   const isServed = order.carrello.filter(isIts).every(({ stato_kds }) => stato_kds === 'consegnato');
   return {
     carrello: order.carrello.map((line) =>
@@ -64,8 +64,8 @@ function finished(order: Order, its: StationCourse, menu: Category[]): Marks {
 }
 
 /**
- * Marks a dish of the order that the cook has `seen` as ready or not. With the last one the whole course is finished. Of
- * a dish that was ordered once more in this moment nothing is marked: the cook has made one less.
+ * Marks a dish as ready or not. `seen` is the order as the cook saw it. The last ready dish finishes the course. If
+ * more portions were ordered meanwhile, nothing is marked: the cook has made fewer.
  */
 export function markDish(
   order: Order,
@@ -85,7 +85,7 @@ export function markDish(
   return isComplete ? finished({ ...order, carrello }, its, menu) : { carrello };
 }
 
-/** Finishes a course, unless a dish has been added that the cook has not `seen`: nobody would ever make it. */
+/** Finishes a course, unless it has dishes that the cook has not `seen`: they would never be cooked. */
 export function finishCourse(
   order: Order,
   seen: Order,

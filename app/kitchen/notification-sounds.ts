@@ -1,4 +1,4 @@
-/** What a sound says: new dishes at a kitchen station, a course that is wanted now, something for the floor. */
+/** New dishes for a kitchen station, a called course, and news for the waiters. */
 export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
 
 interface Strike {
@@ -9,9 +9,9 @@ interface Strike {
 
 interface Sound {
   strikes: Strike[];
-  /** How fast a struck tone fades: a soft chime rings on, an urgent one is short. */
+  /** How fast a tone fades. Urgent sounds are short. */
   fading: number;
-  /** How shrill it is: a kitchen drowns out whatever has no high notes. */
+  /** Share of high notes, which are audible in a noisy kitchen. */
   brightness: number;
 }
 
@@ -42,10 +42,10 @@ const SOUNDS: Record<SoundKind, Sound> = {
 const players = new Map<SoundKind, HTMLAudioElement>();
 
 /**
- * Makes the players ready with the first press. On an iPad or iPhone no other one ever sounds by itself: new orders would come to
- * the kitchen in silence.
+ * Loads the players on the first press. An iPad or iPhone plays no others without a press: new orders would arrive
+ * silently.
  */
-export function readySounds() {
+export function prepareSounds() {
   const ready = ({ isTrusted }: Event) => {
     if (!isTrusted) return;
     removeEventListener('click', ready, true);
@@ -58,7 +58,7 @@ export function readySounds() {
   addEventListener('click', ready, true);
 }
 
-/** Plays a notification sound from its beginning. A device that nobody has touched yet may refuse to. */
+/** Plays a sound from the beginning. Browsers may refuse this until the user has touched the page. */
 export async function suonaNotifica(kind: SoundKind) {
   const player = players.get(kind) ?? new Audio();
   players.set(kind, player);
@@ -72,16 +72,16 @@ export async function suonaNotifica(kind: SoundKind) {
   }
 }
 
-const RATE = 22_050;
+const SAMPLE_RATE = 22_050;
 const RINGING = 5;
 const ATTACK = 0.004;
 
-/** Draws the wave of a struck bell: a tone and its octaves, the higher ones gone sooner. */
+/** Computes a bell's wave: a tone and its octaves. Higher ones fade sooner. */
 function samplesOf({ strikes, fading, brightness }: Sound) {
   const length = strikes.at(-1)!.at + RINGING / fading;
-  return Int16Array.from({ length: length * RATE }, (_, sample) => {
+  return Int16Array.from({ length: length * SAMPLE_RATE }, (_, sample) => {
     const wave = strikes.map(({ at, pitch }) => {
-      const time = sample / RATE - at;
+      const time = sample / SAMPLE_RATE - at;
       if (time < 0) return 0;
       const tone = (octave: number) =>
         Math.sin(2 * Math.PI * pitch * octave * time) * Math.exp(-fading * octave * time);
@@ -94,7 +94,7 @@ function samplesOf({ strikes, fading, brightness }: Sound) {
 /** Wraps samples as a sound file (WAVE): one channel, 16 bits. */
 function recording(samples: Int16Array<ArrayBuffer>): Blob {
   const size = samples.byteLength;
-  const format = [16, 0x0001_0001, RATE, RATE * 2, 0x0010_0002];
+  const format = [16, 0x0001_0001, SAMPLE_RATE, SAMPLE_RATE * 2, 0x0010_0002];
   const lengths = (...numbers: number[]) => new Uint32Array(numbers);
   const parts = ['RIFF', lengths(36 + size), 'WAVEfmt ', lengths(...format), 'data', lengths(size), samples];
   return new Blob(parts, { type: 'audio/wav' });

@@ -4,13 +4,13 @@ import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
 
-/** What lies before a station, in courses. */
+/** A station's work, in courses. */
 export interface StationWork {
   station: Station;
   now: number;
   waiting: number;
   done: number;
-  /** Whether there is more than when its board was last in sight. */
+  /** Whether work has arrived since its board was last open. */
   isNew: boolean;
 }
 

@@ -17,7 +17,7 @@ import { typedStock, withStock } from './stock';
 
 const PANEL = 'modal-kds-esauriti';
 
-/** Where a station says what has run out. The tills and the guests' phones follow at once. */
+/** Here a station marks dishes as sold out. Tills and guests' phones are updated at once. */
 export const stockPanel: Sheet = {
   id: PANEL,
   heading: html`🛑 Gestione Esauriti`,
@@ -46,8 +46,8 @@ export function chiudiModaleEsauritiKDS() {
 
 export const refreshStock = () => isDisplayed(PANEL) && drawStock();
 
-/** The dish whose portions somebody is typing. Nothing takes them from under the hands. */
-let typedFor: string | undefined;
+/** The dish whose stock is being typed: redrawing must not change that field. */
+let editedDish: string | undefined;
 
 function drawStock() {
   const own = CONFIG_MENU.value
@@ -76,7 +76,7 @@ function drawStock() {
 
 function stockRow(dish: Dish, category: number, position: number) {
   const type = (isTyping: boolean) => {
-    typedFor = isTyping ? dish.id_catalogo : undefined;
+    editedDish = isTyping ? dish.id_catalogo : undefined;
   };
   return html`
     <li class="kds-stocked" ?data-sold-out=${isSoldOut(dish)}>
@@ -87,11 +87,11 @@ function stockRow(dish: Dish, category: number, position: number) {
           type="text" autocomplete="off"
           inputmode="numeric"
           placeholder="∞"
-          .value=${typedFor === dish.id_catalogo ? noChange : live(isUnknown(dish.scorta_limite) ? '?' : String(stockOf(dish) ?? ''))}
+          .value=${editedDish === dish.id_catalogo ? noChange : live(isUnknown(dish.scorta_limite) ? '?' : String(stockOf(dish) ?? ''))}
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {
-            // On the way from 12 to 20 portions the tills would sell one, and then without a limit.
+            // Do not save yet: from "12" to "20", the field holds "1", then "" (no limit).
             if (isBeingTyped(target as HTMLInputElement)) return;
             type(false);
             const { value } = target as HTMLInputElement;

@@ -2,8 +2,7 @@ import { typedLeading } from '../ground/numbers';
 import type { Category, Dish } from '../ordering/menu';
 
 /**
- * The stored menu with another stock of one dish, in all categories that have it: a sale looks at each of them, and is refused where one
- * says that it has run out.
+ * Sets the stock of a dish in all categories that contain it: if one of them still says "sold out", orders are refused.
  */
 export function withStock(menu: Category[], dish: string, stock: number | null): Category[] {
   const stocked = (one: Dish): Dish =>
@@ -11,7 +10,7 @@ export function withStock(menu: Category[], dish: string, stock: number | null):
   return menu.map((category) => ({ ...category, prodotti: category.prodotti.map(stocked) }));
 }
 
-/** Portions as typed: whole ones. Without a number, or below zero, there is no limit. */
+/** Parses whole portions. No number, or a negative one, means no limit. */
 export function typedStock(typed: string): number | null {
   const portions = typedLeading(typed);
   return portions !== null && portions >= 0 ? portions : null;

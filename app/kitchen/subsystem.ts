@@ -15,7 +15,7 @@ import {
   switchKDSView,
 } from './kitchen-display';
 import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
-import { readySounds, suonaNotifica } from './notification-sounds';
+import { prepareSounds, suonaNotifica } from './notification-sounds';
 import {
   apriModaleEsauritiKDS,
   chiudiModaleEsauritiKDS,
@@ -25,7 +25,7 @@ import {
   toggleEsauritoKDS,
 } from './stock-panel';
 
-/** What the kitchen sees and hears of the orders, and what it answers. */
+/** The kitchen display, its sounds, and the stock. */
 export const kitchen = {
   sheets: [stockPanel],
   operations: { renderViewKDS, renderSchermataKDS },
@@ -47,7 +47,7 @@ export const kitchen = {
   ready() {
     exposeValues(display);
     drawKitchenDisplay();
-    readySounds();
+    prepareSounds();
     CONFIG_MENU.whenSet(refreshDisplay);
     CONFIG_MENU.whenSet(refreshStock);
     whenStoreIsLeft(chiudiModaleEsauritiKDS);

@@ -11,7 +11,7 @@ import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './ma
 import { isForCustomer } from './urgency';
 import './ticket.css';
 
-/** The tickets in the order in which they are cooked. Each keeps its element, so that a press reaches what was seen. */
+/** Draws the tickets. Each keeps its element, so that a press hits the ticket that the cook saw. */
 export const ticketBoard = (tickets: DisplayTicket[], now: number) =>
   tickets.length
     ? html`
@@ -31,7 +31,7 @@ const ticketCard = ({ order, course, call, lines }: DisplayTicket, now: number) 
       ${isForCustomer(order) ? customer(order) : table(order, now)}
     </header>
     <h3>
-      ${NAMES[call]?.() ?? takeawayTitle(order, now)}
+      ${TITLES[call]?.() ?? takeawayTitle(order, now)}
       ${isForCustomer(order) ? nothing : html`<small>(${spoken('PORTATA', 'COURSE')} ${course})</small>`}
     </h3>
     <ul>${lines.map(([line, position]) => html`<li>${dish(order, line, position)}</li>`)}</ul>
@@ -63,8 +63,8 @@ function customer(order: OpenOrder) {
   `;
 }
 
-/** What a ticket is called. One that is planned for a time is called by it. */
-const NAMES: Partial<Record<Call, () => string>> = {
+/** Titles of tickets. A planned one has its time as title. */
+const TITLES: Partial<Record<Call, () => string>> = {
   done: () => `✔️ ${spoken('PRONTO', 'READY')}`,
   recalled: () => `🔄 ${spoken('RICHIAMATO', 'RECALLED')}`,
   'at once': () => `🔥 ${spoken('PREPARARE SUBITO!', 'PREPARE AT ONCE!')}`,
@@ -93,7 +93,7 @@ function dish({ id }: OpenOrder, line: OrderLine, position: number) {
   `;
 }
 
-/** How this one is made: its dough, what is left out, what is added, and what else was said. */
+/** How the dish is made: variants such as the dough, omissions, extras and notes. */
 function details({ note, extra_aggiunti = [] }: OrderLine) {
   const { removed, remarks } = partsOfNote(note);
   return [
