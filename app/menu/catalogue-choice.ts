@@ -9,14 +9,14 @@ import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
-/** What a list of sheets says while it has none, and before one is chosen. */
-interface Says {
+/** Texts of a list of sheets, and which of them it offers. */
+interface ListOptions {
   loading: string;
   /** The catalogue is empty. */
   none: string;
   first: string;
   offers: (sheet: ListedSheet) => boolean;
-  /** There are sheets, but none of these. */
+  /** `offers` accepts none of the sheets. */
   noneOfThese?: string;
   option: (sheet: ListedSheet) => string;
 }
@@ -25,15 +25,15 @@ export const readingFailed = () => spoken('Errore di caricamento DB', 'The catal
 
 export const nameOf = ({ nome, id }: { nome?: string; id: string }) => nome || id;
 
-/** The sheets whose names hold what somebody looks for. */
-export const named = <T extends { nome?: string; id: string }>(listed: readonly T[], wanted: string) =>
+/** The sheets whose names contain the search text. */
+export const filterByName = <T extends { nome?: string; id: string }>(listed: readonly T[], wanted: string) =>
   listed.filter((sheet) => holds(nameOf(sheet), wanted.trim()));
 
 /**
- * A sheet of the catalogue to be chosen, in a select with an identifier. The catalogue may have thousands: what is typed
- * above them narrows the list, and chooses the last one that is left.
+ * A search field and a `<select>` for the sheets of the catalogue, of which there may be thousands. If only one matches
+ * the search, it is selected.
  */
-export function catalogueChoice(id: string, [caption, english]: [string, string], texts: () => Says) {
+export function catalogueChoice(id: string, [caption, english]: [string, string], texts: () => ListOptions) {
   const search = `${id}-search`;
   const only = (message: string) => refill(id, [['', message]]);
 
@@ -43,7 +43,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
     if (!sheets.records.length) return only(says.none);
     if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
     const wanted = field(search).value;
-    const found = named(offeredSheets().filter(says.offers), wanted);
+    const found = filterByName(offeredSheets().filter(says.offers), wanted);
     const single = wanted.trim() && found.length === 1 ? found[0]!.id : undefined;
     refill(id, [['', says.first], ...found.map((sheet) => [sheet.id, says.option(sheet)] as const)], single);
   }
@@ -63,21 +63,21 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
         @input=${draw}
         @keydown=${(event: KeyboardEvent) => {
           if (event.key !== 'Enter' || event.isComposing) return;
-          // Whoever has found it goes on to its price.
+          // Enter moves on to the price.
           event.preventDefault();
           element(id)!.closest('form')!.querySelector<HTMLElement>('[inputmode="decimal"]')!.focus();
         }}
       />
       <select id=${id} aria-label=${caption} data-english-aria-label=${english}></select>
     `,
-    /** Begins anew, with the catalogue as it is now. */
+    /** Clears the search and reloads the catalogue. */
     open() {
       field(search).value = '';
       only(texts().loading);
       draw();
       sheets.follow().catch(console.warn);
     },
-    /** Offers what the search finds: all, once its form was emptied. */
+    /** Updates the list. Call it after emptying the form. */
     draw,
     chosen: () => offeredSheets().find((sheet) => sheet.id === field(id).value),
   };

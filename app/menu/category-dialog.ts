@@ -5,11 +5,11 @@ import { spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { cancelOr } from './pieces';
+import { formButtons } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
 import { stationChoices } from './stations';
-import { tellWhatIsFree } from './what-is-free';
+import { warnOfFreeDishes } from './what-is-free';
 
 const DIALOG = 'modal-modifica-categoria';
 
@@ -37,17 +37,17 @@ export const categoryDialog: Sheet = {
         <span>${spokenLabel('Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)', 'Guests can order it (QR code)')}</span>
         <input id="edit-category-self-order" type="checkbox" />
       </label>
-      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
+      ${formButtons(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
     </form>
   `,
 };
 
-/** The category that is open in the dialog, or was the last. */
+/** The category in the dialog, also after it has closed. */
 let edited: PressedCategory | undefined;
 
 export const indiceCategoriaInModifica = () => (edited ? placeOf(CONFIG_MENU.value, edited) : null);
 
-const shownOf = ({ nome, partita, abilitato_asporto, abilitato_self_order }: Category) => ({
+const editableFields = ({ nome, partita, abilitato_asporto, abilitato_self_order }: Category) => ({
   nome,
   partita,
   abilitato_asporto: isOffered(abilitato_asporto),
@@ -58,7 +58,7 @@ export function apriModificaCategoria(position: number) {
   const category = CONFIG_MENU.value[position];
   if (!category) return;
   edited = categoryAt(CONFIG_MENU.value, position);
-  const { nome, partita, abilitato_asporto, abilitato_self_order } = shownOf(category);
+  const { nome, partita, abilitato_asporto, abilitato_self_order } = editableFields(category);
   field('edit-category-name').value = nome;
   field('edit-category-station').value = boardOf(partita);
   field('edit-category-takeaway').checked = abilitato_asporto;
@@ -66,8 +66,8 @@ export function apriModificaCategoria(position: number) {
   openSheet(DIALOG, 'edit-category-name');
 }
 
-/** Tables that have begun with a formula know it by the name of then. */
-const namesOf = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
+/** Open orders still refer to a formula by its old name. */
+const withFormerName = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
   is_ayce === true ? { nomi_precedenti: [...nomi_precedenti.filter((name) => name !== nome), nome] } : {};
 
 export async function salvaModificaCategoria() {
@@ -80,18 +80,18 @@ export async function salvaModificaCategoria() {
     abilitato_asporto: field('edit-category-takeaway').checked,
     abilitato_self_order: field('edit-category-self-order').checked,
   };
-  const before = shownOf(pressed.menu[pressed.position]!);
-  // What stands here as it was may have been changed by a colleague.
+  const before = editableFields(pressed.menu[pressed.position]!);
+  // Only changed fields: a colleague may have edited the others.
   const changed = Object.fromEntries(
     Object.entries(fields).filter(([name, value]) => value !== before[name as keyof typeof fields]),
   );
   const category = CONFIG_MENU.value[placeOf(CONFIG_MENU.value, pressed)];
   const renamed = (menu: Category[]) =>
-    withCategory(menu, pressed, (stored) => ({ ...changed, ...(changed.nome && namesOf(stored)) }));
+    withCategory(menu, pressed, (stored) => ({ ...changed, ...(changed.nome && withFormerName(stored)) }));
   const chosen = selection.position;
   dismiss(DIALOG);
   if (chosen !== null && placeOf(CONFIG_MENU.value, pressed) >= 0)
     selection.category = categoryAt(renamed(CONFIG_MENU.value), chosen);
   const isSaved = await saveMenuConfigToDB(renamed);
-  if (isSaved && category) tellWhatIsFree({ ...category, ...changed }, category);
+  if (isSaved && category) warnOfFreeDishes({ ...category, ...changed }, category);
 }

@@ -7,11 +7,11 @@ import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
 import { typedAmount } from './typed';
-import { tellWhatIsFree } from './what-is-free';
+import { warnOfFreeDishes } from './what-is-free';
 
 const FORM = 'new-category-form';
 
-/** Where a category is begun. It is one line above the categories until somebody needs it. */
+/** The form for new categories. It is folded into one line until the user needs it. */
 export const categoryForm = html`
   <form id=${FORM} class="menu-new" novalidate @submit=${addCategoriaMenu} @focusin=${() => foldForm(false)}>
     <input
@@ -75,5 +75,5 @@ export async function addCategoriaMenu() {
   };
   emptyFields(element(FORM)!, ['new-category-station', 'new-category-ayce']);
   field('new-category-name').focus();
-  if (await saveMenuConfigToDB((menu) => [...menu, category])) tellWhatIsFree(category);
+  if (await saveMenuConfigToDB((menu) => [...menu, category])) warnOfFreeDishes(category);
 }

@@ -7,12 +7,12 @@ import {
   GoneMeanwhile,
   mergedExtras,
   placeOf,
+  rejectDuplicateFormulas,
   withCategory,
   withDish,
   withNewDish,
   withoutCategory,
   withoutDish,
-  withoutTwins,
 } from './changes';
 
 const menu = (...categories: [string, ...string[]][]) =>
@@ -31,7 +31,7 @@ const seen = menu(['Primi', 'pasta', 'riso'], ['Menu'], ['Menu', 'riso', 'pesce'
 const riceBelow = dishAt(seen, 2, 0)!;
 const priced = (categories: Category[]) => withDish(categories, riceBelow, () => ({ prezzo: 9 }));
 
-test('A change finds its dish wherever it stands by now', () => {
+test('a change finds its dish even if a colleague has moved it', () => {
   const moved = menu(['Menu'], ['Vini'], ['Menu', 'pesce', 'riso'], ['Primi', 'riso']);
   expect(said(priced(moved))).toBe('Menu:  | Vini:  | Menu: pesce1,riso9 | Primi: riso1');
   expect(said(withoutDish(moved, riceBelow))).toBe('Menu:  | Vini:  | Menu: pesce1 | Primi: riso1');
@@ -41,7 +41,7 @@ test('A change finds its dish wherever it stands by now', () => {
   expect(said(again)).toBe(said(moved));
 });
 
-test('Of a sheet that an older menu has twice, the pressed dish is changed', () => {
+test('if an older menu has a sheet twice, only the pressed dish is changed', () => {
   const twice = menuFrom([
     { nome: 'Primi', prodotti: ['Pasta', 'Pasta e fagioli'].map((nome) => ({ id_catalogo: 'pasta', nome })) },
   ]);
@@ -51,15 +51,15 @@ test('Of a sheet that an older menu has twice, the pressed dish is changed', () 
   expect(withoutDish(twice, pressed)[0]!.prodotti).toEqual([twice[0]!.prodotti[0]]);
 });
 
-test('Two formulas of one name would have one price, two categories have none', () => {
+test('only formulas need unique names, unless the menu already had duplicates', () => {
   const formulas = (...names: string[]) => menuFrom(names.map((nome) => ({ nome, is_ayce: true })));
   const [lunch, twins] = [formulas('Sushi'), formulas('Sushi', 'Sushi')];
-  expect(() => withoutTwins(lunch, twins)).toThrow('Sushi');
-  expect(withoutTwins(twins, [...twins, ...menu(['Vini'])])).toHaveLength(3);
-  expect(withoutTwins(lunch, [...lunch, ...menu(['Sushi'])])).toHaveLength(2);
+  expect(() => rejectDuplicateFormulas(lunch, twins)).toThrow('Sushi');
+  expect(rejectDuplicateFormulas(twins, [...twins, ...menu(['Vini'])])).toHaveLength(3);
+  expect(rejectDuplicateFormulas(lunch, [...lunch, ...menu(['Sushi'])])).toHaveLength(2);
 });
 
-test('What a colleague has removed is not changed, and nothing else in its place', () => {
+test('changing a dish or category that a colleague has removed fails', () => {
   for (const left of [menu(['Primi', 'riso'], ['Menu', 'riso']), menu(['Menu'], ['Menu', 'pesce']), []])
     expect(() => priced(left)).toThrow(GoneMeanwhile);
   const second = categoryAt(seen, 2)!;
@@ -67,23 +67,23 @@ test('What a colleague has removed is not changed, and nothing else in its place
 });
 
 test.each<[string, Category[], number, Category[], number]>([
-  ['the first of two with one name has left', seen, 2, menu(['Menu', 'riso', 'pesce']), 0],
-  ['the one itself has left, not the other', seen, 1, menu(['Menu', 'riso', 'pesce']), -1],
-  ['it has another name', seen, 0, menu(['Menu'], ['Paste', 'pasta', 'riso'], ['Menu']), 1],
+  ['the first of two with its name was removed', seen, 2, menu(['Menu', 'riso', 'pesce']), 0],
+  ['it was removed, and not its namesake', seen, 1, menu(['Menu', 'riso', 'pesce']), -1],
+  ['it was renamed', seen, 0, menu(['Menu'], ['Paste', 'pasta', 'riso'], ['Menu']), 1],
   [
-    'another one has the same dishes',
+    'only one with the same dishes is left',
     menu(['Pranzo', 'riso'], ['Cena', 'riso']),
     0,
     menu(['Cena', 'riso']),
     -1,
   ],
-  ['it was empty, and so is a new one', menu(['Primi']), 0, menu(['Vini']), -1],
-  ['it was one of two that are alike', menu(['Primi'], ['Primi']), 0, menu(['Primi']), -1],
-])('A category is found again, or none is: %s', (_, before, position, now, place) => {
+  ['only a new empty one is left', menu(['Primi']), 0, menu(['Vini']), -1],
+  ['it was one of two identical ones', menu(['Primi'], ['Primi']), 0, menu(['Primi']), -1],
+])('position of a pressed category if %s', (_, before, position, now, place) => {
   expect(placeOf(now, categoryAt(before, position)!)).toBe(place);
 });
 
-test('Extras that two managers edit at once are kept of both', () => {
+test('if two managers edit the extras at once, both changes are kept', () => {
   const extras = (text: string): Extra[] =>
     text.split(' ').map(([id, price]) => ({ id_catalogo: id!, nome: id!, prezzo: Number(price) }));
   const merged = mergedExtras(extras('a1 b1 d1 f3'), extras('a1 b1 c1 f1'), extras('a2 c1 e1 f1'));

@@ -2,7 +2,7 @@ import type { Category, Dish } from '../ordering/menu';
 import type { Extra } from '../ordering/order';
 import { spoken } from '../shell/dictionary';
 
-/** A category that somebody has pressed, in the menu as it was then. Others may move or rename it meanwhile. */
+/** The pressed category, with the menu at that time: a colleague may move or rename it meanwhile. */
 export interface PressedCategory {
   menu: Category[];
   position: number;
@@ -21,16 +21,19 @@ export class GoneMeanwhile extends Error {
   }
 }
 
-/** Tables know a formula by its name: two of one name would both be sold at the price of one. */
-export function withoutTwins(before: Category[], after: Category[]): Category[] {
-  const twin = twinIn(after);
-  if (twin === undefined || twinIn(before) !== undefined) return after;
+/** Orders refer to a formula by its name: duplicates would be sold at the price of one. */
+export function rejectDuplicateFormulas(before: Category[], after: Category[]): Category[] {
+  const duplicate = duplicateIn(after);
+  if (duplicate === undefined || duplicateIn(before) !== undefined) return after;
   throw new Error(
-    spoken(`Un'altra formula si chiama già "${twin}".`, `Another set menu is called "${twin}" already.`),
+    spoken(
+      `Un'altra formula si chiama già "${duplicate}".`,
+      `Another set menu is called "${duplicate}" already.`,
+    ),
   );
 }
 
-function twinIn(menu: Category[]): string | undefined {
+function duplicateIn(menu: Category[]): string | undefined {
   const names = menu.filter(({ is_ayce }) => is_ayce === true).map(({ nome }) => nome);
   return names.find((name, place) => names.indexOf(name) < place);
 }
@@ -48,8 +51,8 @@ const placesIn = (menu: Category[], isWanted: (category: Category) => boolean) =
   menu.flatMap((category, place) => (isWanted(category) ? place : []));
 
 /**
- * Where a category stands by now; -1 when it is gone, or nobody can say which it is. Several may have one name: when one of
- * them has left, or has got another name, their dishes tell which.
+ * The category's current position, or -1 if it is gone or ambiguous. Several may have the same name: if one of them was
+ * removed or renamed, their dishes tell which one is left.
  */
 export function placeOf(menu: Category[], { menu: seen, position }: PressedCategory): number {
   const pressed = seen[position]!;
@@ -104,7 +107,7 @@ export const withoutDish = (menu: Category[], pressed: PressedDish) =>
     prodotti: prodotti.toSpliced(existing(placeOfDish(menu, pressed)), 1),
   }));
 
-/** Adds a dish, unless a colleague has put the same one there. */
+/** Adds a dish, unless a colleague has already added it. */
 export const withNewDish = (menu: Category[], pressed: PressedCategory, dish: Dish) =>
   withCategory(menu, pressed, ({ prodotti }) => ({
     prodotti: prodotti.some(({ id_catalogo }) => id_catalogo === dish.id_catalogo)
@@ -112,7 +115,7 @@ export const withNewDish = (menu: Category[], pressed: PressedCategory, dish: Di
       : [...prodotti, dish],
   }));
 
-/** The stored extras with what somebody has added, removed or priced anew since the list was opened. */
+/** Applies the changes that the user has made since opening the list to the stored extras. */
 export function mergedExtras(stored: Extra[], opened: Extra[], edited: Extra[]): Extra[] {
   const known = (extras: Extra[], { id_catalogo, nome }: Extra) =>
     extras.find((extra) => extra.id_catalogo === id_catalogo && extra.nome === nome);

@@ -9,11 +9,11 @@ import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice, tellMistyped } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
-import { named, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
+import { filterByName, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
 import { composition } from './composition-state';
 import { amountText, typedAmount, typedCount } from './typed';
 
-/** Where the groups of a composed dish are edited, each with the raw materials that it offers. */
+/** The editor for the groups of a composed dish, each with the raw materials it offers. */
 export const choiceGroups = html`
   <section class="stack">
     <header class="toolbar">
@@ -28,7 +28,7 @@ export const choiceGroups = html`
 
 const groups = () => composition._COMP_ADMIN_STATE?.gruppi ?? [];
 
-/** The raw materials of the group's catalogue. They are read once, and kept up to date from then on. */
+/** The raw materials of the company's catalogue. Read once, then kept up to date. */
 export async function caricaMateriePrimeCatalogo() {
   if (!sheets.isRead) await sheets.follow();
   return rawMaterials().map((sheet) => ({ id: sheet.id, nome: nameOf(sheet) }));
@@ -153,16 +153,16 @@ export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte',
   if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
 }
 
-/** What each list shows. To fill those of all groups takes a second, which nobody has to wait after each ingredient. */
+/** What each list shows. Filling the lists of all groups takes a second: too long after each added ingredient. */
 const shownIn = new WeakMap<Element, readonly unknown[]>();
 
-/** Narrows the raw materials of a group to those that hold what is typed. */
+/** Filters a group's raw materials by name. */
 export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
   const list = field(`comp-material-${group}`);
   const shown = [sheets.records, wanted, linguaAttuale];
   if (shownIn.get(list)?.every((part, place) => part === shown[place])) return;
   shownIn.set(list, shown);
-  const found = named(rawMaterials(), wanted);
+  const found = filterByName(rawMaterials(), wanted);
   refill(
     list.id,
     [

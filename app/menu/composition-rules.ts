@@ -3,7 +3,7 @@ import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { typedAmount, typedCount } from './typed';
 
-/** What a dish that was never composed begins with. */
+/** The default for a dish without choices so far. */
 export const newComposition = (): ComposedDish => ({
   attivo: true,
   max_inclusi: 4,
@@ -12,8 +12,8 @@ export const newComposition = (): ComposedDish => ({
   gruppi: [{ nome: 'Scegli gli ingredienti', max_scelte: 0, opzioni: [] }],
 });
 
-/** A copy to be edited. One that includes nothing was never finished. */
-export const editable = (dish: ComposedDish): ComposedDish => ({
+/** A copy for editing. Without included choices, it gets the default. */
+export const editableCopy = (dish: ComposedDish): ComposedDish => ({
   ...structuredClone(dish),
   max_inclusi: dish.max_inclusi || 4,
 });
@@ -25,9 +25,9 @@ interface Entered {
   beyond: string;
 }
 
-/** What is stored: without groups that offer nothing, and off when none is left. */
+/** Leaves out empty groups, and switches the choices off if none is left. */
 export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
-  // A copy: somebody may go on editing while it is saved.
+  // A copy: the user may go on editing meanwhile.
   const gruppi = structuredClone(groups)
     .filter(({ opzioni }) => opzioni.length)
     .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim() || 'Opzioni', max_scelte, opzioni }));
@@ -40,21 +40,21 @@ export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): Com
   };
 }
 
-/** The most that the limits of a dish let anybody choose. */
+/** How many choices the limits of a dish allow. */
 const mostChoices = ({ gruppi, max_inclusi, prezzo_extra_oltre }: ComposedDish) => {
   const offered = gruppi.map(({ max_scelte, opzioni }) => Math.min(max_scelte || Infinity, opzioni.length));
   const all = offered.reduce((sum, count) => sum + count, 0);
   return prezzo_extra_oltre > 0 ? all : Math.min(all, max_inclusi);
 };
 
-/** Why nobody can put a dish together as it is stored: it has nothing to choose, is switched off, or asks for more than there is. */
-export function hindranceOf(dish: ComposedDish): 'empty' | 'off' | 'too many' | undefined {
+/** Why the dish cannot be composed: it has no choices, they are off, or the minimum is more than can be chosen. */
+export function problemOf(dish: ComposedDish): 'empty' | 'off' | 'too many' | undefined {
   if (!dish.gruppi.length) return 'empty';
   if (!dish.attivo) return 'off';
   return dish.min_obbligatori > mostChoices(dish) ? 'too many' : undefined;
 }
 
-/** The other dishes of the menu whose groups can be taken over. */
+/** Other dishes whose groups can be copied. */
 export const composedDishes = (menu: Category[], except: { category: number; position: number }) =>
   menu.flatMap(({ nome, prodotti }, category) =>
     prodotti.flatMap((dish, position) => {

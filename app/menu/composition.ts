@@ -14,9 +14,9 @@ import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
 import {
   composedDishes,
   compositionToStore,
-  editable,
-  hindranceOf,
+  editableCopy,
   newComposition,
+  problemOf,
 } from './composition-rules';
 import { composition } from './composition-state';
 import { CONFIG_MENU } from './menu-record';
@@ -33,7 +33,7 @@ const count = (id: string, caption: unknown) => html`
   </label>
 `;
 
-/** How guests put a dish together: what they choose from, how much of it is included, and what more costs. */
+/** The dialog for a dish's choices: their groups, how many are included, and the price of extras. */
 export const compositionDialog: Sheet = {
   id: DIALOG,
   heading: html`🧩 ${spokenLabel('Piatto Componibile:', 'Choices:')} <span id="comp-dish"></span>`,
@@ -93,7 +93,7 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
     ],
     '',
   );
-  edit(pressed, dish.componibile ? editable(dish.componibile) : newComposition());
+  edit(pressed, dish.componibile ? editableCopy(dish.componibile) : newComposition());
   openSheet(DIALOG);
   await sheets.follow().catch(console.warn);
 }
@@ -107,11 +107,11 @@ function edit(dish: PressedDish, composed: ComposedDish) {
   renderGruppiComponibileAdmin();
 }
 
-/** Takes over all that another dish has, in place of the groups on the screen. */
+/** Replaces the edited choices by those of another dish. */
 export function clonaConfigComponibileAdmin() {
   const source = sources[Number.parseInt(field('comp-source').value, 10)];
   const edited = composition._COMP_ADMIN_STATE;
-  if (source && edited) edit(edited.dish, editable(source.componibile));
+  if (source && edited) edit(edited.dish, editableCopy(source.componibile));
 }
 
 export async function salvaConfigComponibileAdmin() {
@@ -129,7 +129,7 @@ export async function salvaConfigComponibileAdmin() {
   const groups = JSON.stringify(edited.gruppi);
   await whileButtonWorks('btn-save-composition', spoken('Salvataggio...', 'Saving...'), async () => {
     const isSaved = await saveMenuConfigToDB((menu) => withDish(menu, edited.dish, () => ({ componibile })));
-    if (isSaved) tellHowItIsOrdered(componibile);
+    if (isSaved) showSaved(componibile);
     const dialog = element(DIALOG)!;
     const isEditedOn =
       composition._COMP_ADMIN_STATE !== edited ||
@@ -139,18 +139,18 @@ export async function salvaConfigComponibileAdmin() {
   });
 }
 
-/** A raw material that was chosen and never added is easily taken for one of the dish. */
-function tellHowItIsOrdered(dish: ComposedDish) {
+/** Warns of problems: users often select a raw material, but forget to press "Add". */
+function showSaved(dish: ComposedDish) {
   const saved = spoken(
     html`Configurazione piatto componibile salvata!`,
     html`The choices of this dish have been saved.`,
   );
-  const hindrance = hindranceOf(dish);
-  if (!hindrance) return showPassingAlert(saved, spoken('Salvato', 'Saved'), '🧩');
-  return showCustomAlert(html`${saved}<br /><br />⚠️ ${HINDRANCES[hindrance]()}`, text('js_attenzione'), '⚠️');
+  const problem = problemOf(dish);
+  if (!problem) return showPassingAlert(saved, spoken('Salvato', 'Saved'), '🧩');
+  return showCustomAlert(html`${saved}<br /><br />⚠️ ${PROBLEMS[problem]()}`, text('js_attenzione'), '⚠️');
 }
 
-const HINDRANCES = {
+const PROBLEMS = {
   empty: () =>
     spoken(
       html`<b>Non c'è niente da scegliere:</b> il piatto si ordina così com'è. Ogni ingrediente va aggiunto al suo gruppo con ➕.`,

@@ -4,7 +4,7 @@ import { spoken, spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { cancelOr } from './pieces';
+import { formButtons } from './pieces';
 import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-descrizione-menu';
@@ -34,14 +34,14 @@ export const descriptionDialog: Sheet = {
         placeholder="Scrivi qui la descrizione aggiuntiva (opzionale)..."
         data-english-placeholder="Write it here (optional)..."
       ></textarea>
-      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva Testo', 'Save')}`)}
+      ${formButtons(DIALOG, html`💾 ${spokenLabel('Salva Testo', 'Save')}`)}
     </form>
   `,
 };
 
 let described: PressedDish | undefined;
 
-/** What guests read of a dish beside its ingredients. */
+/** Opens the text that guests read about a dish. */
 export function modificaDescrizioneProdottoMenu(category: number, position: number) {
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
   if (!dish) return;

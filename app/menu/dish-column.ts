@@ -18,7 +18,7 @@ import { selection } from './selection';
 
 const isDrink = ({ tipo_ayce }: Dish) => tipo_ayce === 'bibita';
 
-/** Draws the dishes of a category, or how to come to them. */
+/** Draws a category's dishes, or a hint to choose one. */
 export function renderProdottiMenu(position: number | null) {
   const category = position === null ? undefined : CONFIG_MENU.value[position];
   render(
@@ -143,7 +143,7 @@ function priceOf({ is_ayce, partita }: Category, dish: Dish) {
   return hasPrice(dish.prezzo) ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
 }
 
-/** A drink of a formula is included once, its food in each round. */
+/** Drinks of a formula are included once, food in each round. */
 export async function toggleTipoProdottoAyce(category: number, position: number) {
   const pressed = dishAt(CONFIG_MENU.value, category, position);
   const dish = CONFIG_MENU.value[category]?.prodotti[position];

@@ -22,7 +22,7 @@ import './menu.css';
 
 const EDITOR = 'modal-config-menu';
 
-/** Where a store's menu is put together: its categories, and the dishes of the chosen one. Every change is saved at once. */
+/** The editor for a store's menu: its categories, and the dishes of the chosen one. Saves every change at once. */
 export const menuEditor: Sheet = {
   id: EDITOR,
   heading: html`🍔 ${spokenLabel('Configura Menu e Prezzi', 'Menu and prices')}`,
@@ -71,11 +71,11 @@ export async function openConfiguraProdotti() {
   choose(undefined);
   foldForm();
   openSheet(EDITOR);
-  // By the time somebody imports a dish the catalogue is there.
+  // Load the catalogue before the user imports a dish.
   sheets.follow().catch(console.warn);
 }
 
-/** Follows the menu while somebody edits it, here or elsewhere. */
+/** Redraws the editor after a change, here or on another device. */
 export const refreshEditor = () => isDisplayed(EDITOR) && drawEditor();
 
 function choose(category: PressedCategory | undefined) {
@@ -112,7 +112,7 @@ export function renderCategorieMenu() {
           <ul class="menu-cards">
             ${repeat(
               menu,
-              // Several may have one name.
+              // Names are not unique.
               ({ nome }, position) =>
                 `${menu.slice(0, position).filter((other) => other.nome === nome).length} ${nome}`,
               card,

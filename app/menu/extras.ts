@@ -29,7 +29,7 @@ const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingre
   option: (sheet) => `🧅 ${nameOf(sheet)}`,
 }));
 
-/** What every dish of a category may have for a surcharge: raw materials, and ways to make it. */
+/** Paid extras for all dishes of a category: raw materials, and variants such as the dough. */
 export const extrasDialog: Sheet = {
   id: DIALOG,
   heading: html`➕ ${spokenLabel('Extra Categoria:', 'Extras:')} <span id="extras-category"></span>`,
@@ -70,7 +70,7 @@ export const extrasDialog: Sheet = {
 };
 
 export const extras = {
-  /** The list as somebody edits it. The menu gets it when it is saved. */
+  /** The edited list. Saving writes it to the menu. */
   extraCategoriaTemp: [] as Extra[],
 };
 
@@ -139,8 +139,8 @@ export async function aggiungiNuovoExtra() {
   choice.draw();
 }
 
-/** Two that are added in the same moment must not be one. */
-function newVariant() {
+/** Variants added at the same time need unique IDs. */
+function newVariantId() {
   const taken = new Set(extras.extraCategoriaTemp.map(({ id_catalogo }) => id_catalogo));
   let now = +storeNow();
   while (taken.has(`${VARIANT}${now}`)) now++;
@@ -161,7 +161,7 @@ export async function aggiungiVarianteImpasto() {
       spoken('Attenzione', 'Attention'),
     );
   if (isMistypedPrice('variant-price')) return;
-  add({ id_catalogo: newVariant(), nome, prezzo: typedAmount(field('variant-price').value) });
+  add({ id_catalogo: newVariantId(), nome, prezzo: typedAmount(field('variant-price').value) });
   emptyFields(field('variant-name').form!);
 }
 

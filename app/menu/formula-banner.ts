@@ -8,9 +8,9 @@ import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
 import { amountText, typedAmount } from './typed';
-import { tellWhatIsFree } from './what-is-free';
+import { warnOfFreeDishes } from './what-is-free';
 
-/** Whether a special category is sold as a formula, and for how much a person. */
+/** Settings of a special category: whether it is a formula, and its price. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
   <form class="notice stack" novalidate @submit=${() => salvaConfigAyceCategoria(position)}>
     <label class="switch">
@@ -49,6 +49,6 @@ export async function salvaConfigAyceCategoria(position: number) {
     '⭐',
   );
   const category = pressed.menu[position]!;
-  if (isSaved) tellWhatIsFree({ ...category, ...formula }, category);
+  if (isSaved) warnOfFreeDishes({ ...category, ...formula }, category);
   if (isSaved) forgetTyped(element('formula-price'));
 }

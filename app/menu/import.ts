@@ -9,7 +9,7 @@ import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { type PressedCategory, placeOf, withNewDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, cancelOr } from './pieces';
+import { amountField, formButtons } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
 import { typedAmount } from './typed';
@@ -24,7 +24,7 @@ const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish f
   option: (sheet) => `${categoryIcon(sheet.categoria)} ${nameOf(sheet)} (${sheet.categoria || 'Varie'})`,
 }));
 
-/** Puts a sheet of the catalogue on sale in the chosen category. */
+/** Adds a sheet of the catalogue to the chosen category. */
 export const importDialog: Sheet = {
   id: DIALOG,
   heading: html`📥 ${spokenLabel('Importa nel Menu', 'Import into the menu')}`,
@@ -66,18 +66,18 @@ export const importDialog: Sheet = {
           'Note: if empty or 0, the price is not shown on the bill.',
         )}
       </p>
-      ${cancelOr(DIALOG, html`➕ ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
+      ${formButtons(DIALOG, html`➕ ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
     </form>
   `,
 };
 
-/** The category that the dish is for, also when a colleague moves or deletes it meanwhile. */
-let filled: PressedCategory | undefined;
+/** The dish's category, even if a colleague moves or deletes it meanwhile. */
+let targetCategory: PressedCategory | undefined;
 
 export function apriImportazioneProdotto() {
   const category = CONFIG_MENU.value[selection.position ?? -1];
   if (!category) return;
-  filled = selection.category;
+  targetCategory = selection.category;
   field('import-price').value = '';
   field('import-section').value = 'food';
   show('import-section-box', isSpecial(category.partita));
@@ -86,7 +86,7 @@ export function apriImportazioneProdotto() {
 }
 
 export async function salvaProdottoImportato() {
-  const pressed = filled;
+  const pressed = targetCategory;
   if (!pressed) return;
   const category = CONFIG_MENU.value[placeOf(CONFIG_MENU.value, pressed)];
   const sheet = choice.chosen();

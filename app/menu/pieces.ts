@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { spokenLabel } from '../shell/dictionary';
 import { dismiss } from '../shell/sheets';
 
-// What the dialogs of the menu have in common.
+// Shared parts of the menu dialogs.
 
-/** A field for euros: also on a phone it takes the comma. */
+/** A field for euros. On phones it accepts commas, too. */
 export const amountField = (
   id: string,
   [name, english]: [string, string],
@@ -22,8 +22,8 @@ export const amountField = (
   />
 `;
 
-/** The end of a form that is a dialog. */
-export const cancelOr = (dialog: string, says: unknown) => html`
+/** The buttons of a dialog's form. */
+export const formButtons = (dialog: string, says: unknown) => html`
   <div class="toolbar menu-end">
     <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>
       ${spokenLabel('Annulla', 'Cancel')}

@@ -5,7 +5,7 @@ import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, cancelOr } from './pieces';
+import { amountField, formButtons } from './pieces';
 import { saveAndTell } from './saving';
 import { amountText, typedAmount } from './typed';
 
@@ -22,7 +22,7 @@ export const priceDialog: Sheet = {
         <span>${spokenLabel('Nuovo Prezzo (€)', 'New price (€)')}</span>
         ${amountField('price-new', ['Nuovo Prezzo (€)', 'New price (€)'])}
       </label>
-      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
+      ${formButtons(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
     </form>
   `,
 };

@@ -10,7 +10,7 @@ import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-gestione-ricetta';
 
-/** Where a dish is protected: of these ingredients nobody leaves one out. */
+/** Here the user marks ingredients that cannot be left out of a dish. */
 export const recipeDialog: Sheet = {
   id: DIALOG,
   heading: html`📋 ${spokenLabel('Ricetta:', 'Recipe:')} <span id="recipe-dish"></span>`,
@@ -44,7 +44,7 @@ export async function apriGestioneRicettaMenu(category: number, position: number
   recipe.ingredientiRicettaTemp = [];
   write('recipe-dish', dish.nome);
   say(spoken('Estrazione ricetta dal catalogo in corso...', 'Reading the recipe...'));
-  // What is not known yet must not be saved as none.
+  // Saving too early would clear the list.
   field<HTMLButtonElement>('btn-save-recipe').disabled = true;
   openSheet(DIALOG);
   try {

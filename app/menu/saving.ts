@@ -3,17 +3,17 @@ import { type Message, showFailure, showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { CONFIG_MENU, editMenu, isMenuRead, type MenuChange } from './menu-record';
 
-/** The menu as somebody has changed it from outside. One that has not been read yet is not empty. */
-function asItStands() {
+/** The menu as set through the global `CONFIG_MENU`. Before it is read, saving would empty it. */
+function currentMenu() {
   if (!isMenuRead.value) throw new Error('the menu has not been read yet');
   return CONFIG_MENU.value;
 }
 
 /**
- * Saves a change of the open store's menu, and says whether it has arrived. The screen shows it at once. Called from outside
- * without a change, it saves the whole menu.
+ * Saves a change of the open store's menu, and returns whether it was stored. The screen shows it at once. Without
+ * `change`, it saves the whole menu.
  */
-export async function saveMenuConfigToDB(change: MenuChange = asItStands): Promise<boolean> {
+export async function saveMenuConfigToDB(change: MenuChange = currentMenu): Promise<boolean> {
   const store = openStore();
   if (!store) return false;
   try {
@@ -30,7 +30,7 @@ export async function saveMenuConfigToDB(change: MenuChange = asItStands): Promi
   }
 }
 
-/** The same, and tells once it has arrived. */
+/** The same, with a message after success. */
 export async function saveAndTell(change: MenuChange, told: Message, title: string, icon: string) {
   const isSaved = await saveMenuConfigToDB(change);
   if (isSaved) showPassingAlert(told, title, icon);

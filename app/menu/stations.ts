@@ -1,7 +1,7 @@
 import { boardOf, NO_STATION } from '../ordering/menu';
 import { STATIONS } from '../ordering/stations';
 
-/** What a category can be made by, and what more a list says of it. */
+/** The stations to choose from, with more detailed names. */
 const CHOICES: Record<string, string> = {
   cucina: '🍳 Cucina (Primi, Secondi)',
   pizzeria: '🍕 Pizzeria / Forno',

@@ -86,7 +86,7 @@ const placeOfCategory = (dish: PressedDish | undefined) =>
 const placeInCategory = (dish: PressedDish | undefined) =>
   dish ? placeOfDish(CONFIG_MENU.value, dish) : null;
 
-/** What a store sells: where its menu is put together. */
+/** The editor for a store's menu. */
 export const menu = {
   sheets,
   operations: { openConfiguraProdotti },

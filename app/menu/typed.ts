@@ -2,11 +2,11 @@ import { typedPrice, typedWhole } from '../ground/numbers';
 import { isUnknown } from '../ground/stored';
 import { exact } from '../ordering/account';
 
-/** An amount as typed, in whole cents: nobody can pay less. What is none, or below zero, counts as nothing. */
+/** Parses an amount and rounds it to cents. Invalid or negative ones become 0. */
 export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed) ?? 0));
 
-/** An amount as a field shows it: one that cannot be read is asked for, and not saved as it stands. */
+/** The text of an amount in a field. An unreadable one is shown as "?", which cannot be saved. */
 export const amountText = (amount: number) => (isUnknown(amount) ? '?' : String(amount));
 
-/** A whole number as typed, and not below the least that makes sense. */
+/** Parses a whole number that is at least `least`. */
 export const typedCount = (typed: string, least = 0) => Math.max(least, typedWhole(typed) ?? 0);

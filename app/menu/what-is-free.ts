@@ -3,14 +3,14 @@ import { type Category, isFormula } from '../ordering/menu';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
-/** Tells whoever has saved a category what nobody pays for from now on: a formula without a price, or the dishes of one that is over. */
-export function tellWhatIsFree(category: Category, before?: Category) {
+/** After saving a category, warns of what is free now: a formula without a price, or dishes of a former formula. */
+export function warnOfFreeDishes(category: Category, before?: Category) {
   const wasFormula = before !== undefined && isFormula(before);
   const isFree = (one: Category) => isFormula(one) && one.prezzo_formula === 0;
   if (isFree(category) && !(before && isFree(before))) return warn(withoutPrice(category));
   if (!wasFormula || isFormula(category)) return;
   const free = category.prodotti.filter(({ prezzo }) => prezzo === 0).map(({ nome }) => nome);
-  // Switched on still, it has gone to a station that sells no formulas.
+  // It is still marked as a formula, but its new station sells none.
   const isMoved = category.is_ayce === true;
   if (isMoved || free.length)
     warn(
