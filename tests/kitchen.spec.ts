@@ -37,7 +37,7 @@ async function workAt(page: Page, station: string) {
   await page.locator(`[data-station="${station}"]`).click();
 }
 
-test('A busy hour: two stations cook for the tables, and a waiter brings what is ready', async ({
+test('two stations cook for one table, and the waiter picks up what is ready', async ({
   workIn,
   backstage,
 }) => {
@@ -50,7 +50,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await workAt(baker, 'pizzeria');
   await waiter.locator('#tab-comande').click();
 
-  // A dish is ready. The waiter takes it, with another one entered and not sent yet.
+  // The waiter picks up a ready dish while another one is still unsent.
   await expect(ticket(cook, 1)).toContainText('PREPARARE ORA');
   await expect(ticket(cook, 2)).toContainText('IN ATTESA');
   await ticket(cook, 1).getByRole('button', { name: 'Pasta' }).click();
@@ -63,7 +63,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
   await answer(waiter, 'Resta');
 
-  // It runs out in the kitchen while he is about to send it.
+  // The kitchen marks it as sold out before it is sent.
   await press(cook, 'ESAURITI');
   await cook
     .locator('.kds-stocked', { hasText: 'Lasagne' })
@@ -77,7 +77,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await press(waiter, 'Annulla Esci');
   await answer(waiter, 'Sì, esci');
 
-  // The last dish finishes the course, a guest sends his back, and the other station goes on by itself.
+  // The last dish finishes the course, which is then reopened. The other station is not affected.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
   await expect(ticket(cook, 1)).toBeHidden();
   await expect(table('Uno')).toContainText('RITIRARE!');
@@ -96,7 +96,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
     timestamp_pronto: expect.any(Number),
   });
 
-  // Both stations and a guest change the order at once: nothing of it is lost.
+  // Both stations change the order at once, and both changes are kept.
   await Promise.all([
     ticket(cook, 2).getByRole('button', { name: 'SMARCA TUTTO' }).click(),
     press(baker, 'PREPARATI').then(() => press(baker, 'RIMETTI IN LISTA')),
@@ -109,7 +109,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   );
 });
 
-test('A finger that is on its way finishes no ticket that comes below it', async ({ workIn, backstage }) => {
+test('a tap does not finish a ticket that has just moved under the finger', async ({ workIn, backstage }) => {
   const second = {
     ...RECORDS['comande_attive/uno'],
     tavolo: 'Due',
@@ -144,13 +144,13 @@ test('A finger that is on its way finishes no ticket that comes below it', async
     .toMatchObject({ uscite_smarcate: { cucina: [1] } });
 });
 
-test('The keyboard goes on where the work is: at the stove, at the till and after printing', async ({
+test('the keyboard focus stays on the current task on the board, at the till and after printing', async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], RECORDS);
   await workAt(page, 'cucina');
   await expect(page.locator('#kds')).toBeFocused();
-  // The next ticket, and none of its dishes: a second press would tick it unread.
+  // The focus moves to the ticket, not a dish: a second press would tick that.
   await ticket(page, 1).getByRole('button', { name: 'Pasta' }).press('Enter');
   await expect(ticket(page, 1).getByRole('button', { name: 'Pasta' })).toBeFocused();
   await ticket(page, 1).getByRole('button', { name: 'Tagliata' }).press('Enter');
@@ -180,7 +180,7 @@ test('The keyboard goes on where the work is: at the stove, at the till and afte
   await expect(bill).toBeFocused();
 });
 
-test('On a slow network every dish stays ticked, and a cook hears of a mark that does not arrive', async ({
+test('on a slow network every dish stays ticked, and the cook is told if a mark fails', async ({
   workIn,
   backstage,
 }) => {
@@ -206,7 +206,7 @@ test('On a slow network every dish stays ticked, and a cook hears of a mark that
   const second = ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).locator('b');
   const place = await second.boundingBox();
   for (const name of dishes.slice(1)) await ticket(cook, 1).getByRole('button', { name }).click();
-  // Pushed aside by its tick, a long name would take one more line, and move the next dish away from the finger.
+  // The tick must not wrap a long name: that would move the next dish away from the finger.
   expect(await second.boundingBox()).toEqual(place);
   const marks = async () => {
     const order = await backstage.read(`${STORE}/comande_attive/uno`);
@@ -226,9 +226,7 @@ test('On a slow network every dish stays ticked, and a cook hears of a mark that
   await expect.poll(marks).toEqual([undefined, ...Array(5).fill(null)]);
 });
 
-test('A dish that stands in two categories has run out in both, and is sold again from both', async ({
-  workIn,
-}) => {
+test('a dish in two categories is sold out, and available again, in both', async ({ workIn }) => {
   const soldOut = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10, scorta_limite: 0, esaurito: true };
   const menu = [
     { nome: 'Primi', partita: 'cucina', prodotti: [soldOut] },
@@ -238,7 +236,7 @@ test('A dish that stands in two categories has run out in both, and is sold agai
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
-  // Typed and then pressed, the button would block what has just come.
+  // Typing a stock unblocks the dish. The button must not block it.
   const portions = cook.locator('.kds-stocked input');
   await portions.fill('9');
   await press(cook, 'SBLOCCA');
@@ -256,7 +254,7 @@ test('A dish that stands in two categories has run out in both, and is sold agai
   await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
 });
 
-test('A tablet that sounds only by what a press has made ready rings for a new order', async ({
+test('a tablet that plays only sounds loaded by a press rings for a new order', async ({
   backstage,
   workIn,
 }) => {
@@ -281,7 +279,7 @@ test('A tablet that sounds only by what a press has made ready rings for a new o
   await expect.poll(() => page.evaluate(() => (globalThis as unknown as { rung: number }).rung)).toBe(1);
 });
 
-test('The menu of a banquet that was entered hours ago is cooked, and brought, like any other', async ({
+test('an order entered hours ago, such as a banquet, is cooked and picked up as usual', async ({
   workIn,
 }) => {
   const entered = (tavolo: string, moment: string) => ({
@@ -312,7 +310,7 @@ test('The menu of a banquet that was entered hours ago is cooked, and brought, l
   await expect(table('Due')).toContainText('RITIRARE!');
   await made('Uno', 1).getByRole('button', { name: 'SMARCA TUTTO' }).click();
   await expect(table('Uno')).toContainText('RITIRARE!');
-  // Who has pressed the wrong one finds it again.
+  // Both are listed, in case of a mistake.
   await press(cook, 'PREPARATI');
   await expect(cook.locator('.kds-ticket')).toHaveCount(2);
 });

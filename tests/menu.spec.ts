@@ -51,7 +51,7 @@ async function importDish(page: Page, name: string, price: string) {
   await expect(page.locator('#modal-import-catalogo')).toBeHidden();
 }
 
-test('A menu from nothing, which two managers then edit at once while the kitchen blocks a dish', async ({
+test('two managers edit a new menu at once, while the kitchen marks a dish as sold out', async ({
   workIn,
   backstage,
 }) => {
@@ -80,7 +80,7 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await card(owner, 'Primi').click({ position: { x: 10, y: 10 } });
   await dish(owner, 'Funghi').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Zucca').getByRole('button', { name: 'Prezzo' }).click();
-  // With a keyboard, whoever clicks on the old price goes on with it.
+  // With a keyboard, clicking the old price keeps it, to be edited.
   for (const _ of 'ab') await owner.locator('#price-new').click();
   await owner.keyboard.type('5');
   await expect(owner.locator('#price-new')).toHaveValue('9.55');
@@ -94,7 +94,7 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await expect(told(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
-  // The category gets another name while the kitchen counts what is left of a dish, and who has it open stays there.
+  // The category is renamed while the kitchen sets a stock. It stays open on the other device.
   await card(colleague, 'Primi').getByTitle('Modifica Categoria').click();
   await colleague.locator('#edit-category-name').fill('Paste');
   await Promise.all([
@@ -106,7 +106,7 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await expect(owner.locator('#menu-chosen')).toHaveText('Paste');
   await expect.poll(async () => (await dishes())[1]).toMatchObject({ prezzo: 11, scorta_limite: 4 });
 
-  // What a colleague has removed meanwhile is not changed, and nobody else gets its price.
+  // Changing a removed dish fails, and no other dish gets its price.
   await dish(owner, 'Noci').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Noci').getByRole('button', { name: 'Rimuovi' }).click();
   await answer(colleague, 'Conferma');
@@ -120,7 +120,7 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   expect((await dishes()).filter(({ prezzo }) => prezzo === 99)).toEqual([]);
 });
 
-test('A dish that guests compose: set up by the manager, put together at the till, changed and sent', async ({
+test('the manager sets up a composed dish, and a waiter selects, changes and sends its choices', async ({
   workIn,
   backstage,
 }) => {
@@ -177,7 +177,7 @@ test('A dish that guests compose: set up by the manager, put together at the til
     ],
   });
 
-  // The dish is composed no longer. What has been chosen in it stays when a note is added.
+  // The menu no longer offers choices for it. Those of the order stay when a note is added.
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pronti', prodotti }] });
   await page.locator('.table-open', { hasText: 'Uno' }).click();
   await expect(page.getByRole('button', { name: 'Pronti' })).toBeVisible();
@@ -188,7 +188,7 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await expect(page.locator('.till-line')).toContainText('€ 11.50');
 });
 
-test('Whoever sets up a formula hears what would be free: one without a price, and its dishes at another station', async ({
+test('the editor warns if a formula has no price, or its dishes become free at another station', async ({
   workIn,
 }) => {
   const prodotti = [{ id_catalogo: 'Roll', nome: 'Roll', prezzo: 0 }];
@@ -211,7 +211,7 @@ test('Whoever sets up a formula hears what would be free: one without a price, a
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test('While a change is on its way, nobody loses the place or what is typed', async ({
+test('while a change is being saved, the selection and further input are kept', async ({
   workIn,
   backstage,
 }) => {
@@ -229,7 +229,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // A colleague's options arrive while others are being saved, and the word that guests can order again.
+  // While options are being saved, a colleague's options arrive, and guests can order again.
   const options = `${STORE}/config/comande_prefs`;
   await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });
@@ -252,7 +252,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await expect(told(boss)).toContainText('Opzioni Comande aggiornate!');
   expect(await backstage.read(options)).not.toHaveProperty('comande_spento');
 
-  // A group gets its name while the dish is being saved.
+  // A group is renamed while the dish is being saved.
   await openEditor(boss);
   await card(boss, 'Secondi').click({ position: { x: 10, y: 10 } });
   await dish(boss, 'Secondi').getByRole('button', { name: 'Componibile' }).click();
@@ -261,7 +261,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
   await expect(told(boss)).toContainText('Configurazione piatto componibile salvata!');
-  // No ingredient was added: nobody is to believe that guests can choose any.
+  // No ingredient was added, so the message warns that there are no choices.
   await expect(told(boss)).toContainText("Non c'è niente da scegliere");
   await answer(boss);
   await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();
@@ -274,7 +274,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await expect(categories).toHaveText([/Secondi/, /Dolci/]);
   await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
 
-  // The next store has its own menu, although the last one's is still being saved.
+  // The next store shows its own menu while the last one's is still being saved.
   letGo = await hold(boss);
   await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
   await boss.locator('#price-new').press('Enter');

@@ -53,7 +53,7 @@ async function openTable(page: Page, name: string) {
 
 const toTables = (page: Page) => page.locator('#tab-comande').click();
 
-test('An evening at one table: two waiters, a guest with a phone, and the kitchen', async ({
+test('two waiters, a guest and the kitchen change the order of one table at the same time', async ({
   workIn,
   backstage,
 }) => {
@@ -78,7 +78,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   const course = (dish: string, number: string) =>
     line(anna, dish).getByRole('button', { name: number, exact: true });
   await touch('Tagliata');
-  // With the second tap the next dish is under the finger.
+  // The second tap hits the next dish instead.
   await course('Tagliata', '2').dblclick();
   await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
   await touch('Tiramisù');
@@ -107,7 +107,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
     prezzo: 2.7,
     qty: 1,
     note: 'Senza ghiaccio | allergico al limone',
-    // Another category has the same dish, with other extras.
+    // An extra that the category does not offer.
     extra_aggiunti: [{ id_catalogo: 'menta', nome: 'Menta', prezzo: 0.7 }],
   };
   await backstage.write(`${STORE}/comande_attive/${id}`, {
@@ -132,7 +132,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   });
   expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
 
-  // What the guest leaves out or adds stays so when a waiter adds something, and who only looks changes nothing.
+  // The guest's changes stay when a waiter adds an extra, or opens and confirms them unchanged.
   await openTable(anna, 'Uno');
   await touch('senza sale');
   await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
@@ -148,7 +148,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   expect(await portions()).toHaveProperty(['PastaSenza Aglio | senza sale'], 1);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
-  // The first course is ready and collected: what is ordered now comes after it, and may be called.
+  // The first course is ready and picked up: new dishes get the next one, which can be called.
   await backstage.write(`${STORE}/comande_attive/${id}`, {
     uscite_smarcate: { cucina: [1] },
     uscite_consegnate: { bar: [1] },
@@ -157,11 +157,11 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await pressAtTill(anna, 'RITIRA P. 1');
   await expect(till(anna)).toBeHidden();
   await openTable(anna, 'Uno');
-  // Two more of what was served make a new line, and "+" stays under the finger.
+  // More portions of a served dish make a new line, and "+" stays in its place.
   await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
   await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
-  // Pressed by mistake, they are taken back where they were added, and what was served stays.
+  // "-" removes the added portions, and the served one stays.
   await touch('Acqua');
   for (const _ of [1, 2])
     await line(anna, 'Acqua').first().getByRole('button', { name: 'Uno in meno' }).click();
@@ -184,7 +184,7 @@ interface Order {
   carrello: { nome: string; note: string; qty: number }[];
 }
 
-/** The open orders as a page follows them. */
+/** The open orders that a page knows. */
 const orders = (page: Page) =>
   page.evaluate(() =>
     Object.values(
@@ -192,7 +192,7 @@ const orders = (page: Page) =>
     ),
   ) as Promise<[Order]>;
 
-test('A new formula under the earlier name of another one has its own price', async ({ workIn }) => {
+test('a new formula with the former name of another one has its own price', async ({ workIn }) => {
   const [dishes, , dinner] = MENU;
   const lunch = { ...dinner, partita: 'speciale_2', prezzo_formula: 12, prodotti: [dish('Nigiri', 0)] };
   const menu = [dishes, { ...dinner, nome: 'Cena', nomi_precedenti: ['Sushi'] }, lunch];
@@ -204,7 +204,7 @@ test('A new formula under the earlier name of another one has its own price', as
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
   await sendOrder(page);
 
-  // To take away there are no seats that pay for it.
+  // As a takeaway, no seats pay for it.
   await page.locator('#tab-comande-asporto').click();
   await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
@@ -213,7 +213,7 @@ test('A new formula under the earlier name of another one has its own price', as
   await expect(told(page)).toContainText('da asporto sarebbe gratis');
 });
 
-test('Where tables stop calling by themselves, the next round of a formula waits for no waiter', async ({
+test('with automatic pick-up, the next round of a formula needs no confirmation', async ({
   workIn,
   backstage,
 }) => {
@@ -240,7 +240,7 @@ test('Where tables stop calling by themselves, the next round of a formula waits
   });
 });
 
-test('Where the kitchen works from paper, the waiter says that a round of a formula has come, and calls the next one alone', async ({
+test('without a kitchen display, the waiter confirms a served round and calls only the next one', async ({
   workIn,
   backstage,
 }) => {
@@ -275,7 +275,7 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
     ]);
   await openTable(page, 'Uno');
   await pressAtTill(page, 'CHIAMA');
-  // All screens say that the kitchen knows, so its paper has to come without an answer too.
+  // The ticket must be printed even if the answer is lost: all screens show the call.
   await loseAnswer(page, () => page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click());
   const called = async () => {
     const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
@@ -287,7 +287,7 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
   await expect.poll(called).toEqual(['1x Roll']);
 });
 
-test('Seats of a formula that one waiter takes off the bill do not come back with what another one sends', async ({
+test('formula seats removed by one waiter stay removed when another one sends the order', async ({
   workIn,
 }) => {
   const anna = await workIn(['comande'], RECORDS);
@@ -308,9 +308,7 @@ test('Seats of a formula that one waiter takes off the bill do not come back wit
   expect(await orders(luca)).toMatchObject([{ totale: 20, formula_ayce: { Sushi: { posti: 0 } } }]);
 });
 
-test('What is ordered can be read on a phone, upright and on its side, and on a tablet', async ({
-  workIn,
-}) => {
+test('the order stays readable on a phone in portrait and landscape, and on a tablet', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });
   await toTables(page);
@@ -331,7 +329,7 @@ test('What is ordered can be read on a phone, upright and on its side, and on a 
   await openTable(page, 'Uno');
   await expect(line(page, 'Aragosta')).toBeInViewport({ ratio: 1 });
   const more = (dish: string) => line(page, dish).getByRole('button', { name: 'Uno in più' });
-  // What the first tap brings into sight leaves the button under the finger.
+  // What appears after the first tap does not move the button.
   await more('Pasta').dblclick();
   await expect(line(page, 'Pasta')).toContainText('2 da inviare');
 
@@ -339,7 +337,7 @@ test('What is ordered can be read on a phone, upright and on its side, and on a 
   for (const touched of [line(page, 'Pasta'), water]) await touched.locator('header b').click();
   for (const part of [water.locator('header b'), more('Acqua')])
     await expect(part).toBeInViewport({ ratio: 1 });
-  // A portion with a note of its own has its buttons, and nothing moves away under the finger.
+  // A portion with its own note shows its buttons, and nothing moves under the finger.
   await line(page, 'Pasta').locator('header b').tap();
   await line(page, 'Pasta').getByTitle('Aggiungi Note').tap();
   await page.getByLabel('Note libere').pressSequentially('senza pepe');
@@ -348,7 +346,7 @@ test('What is ordered can be read on a phone, upright and on its side, and on a 
   await expect(line(page, 'senza pepe')).toContainText('2 da inviare');
 });
 
-test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({
+test('the last portion is sold once, and every order arrives once despite a bad network', async ({
   workIn,
   backstage,
 }) => {
@@ -360,7 +358,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
     localStorage.setItem('zelu_print_mode', 'web');
     Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' });
   });
-  /** The dishes of each ticket that anna's orders have brought into the queue. */
+  /** The dishes of each ticket in the print queue. */
   const printed = async () =>
     (await backstage.list(`${STORE}/spooler_stampe`))
       .map(({ printerIp, payload_base64 }) => {
@@ -393,14 +391,14 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await anna.context().setOffline(false);
   expect(await served()).toEqual({ Due: '1 Aragosta' });
 
-  // The order arrives, its answer does not; meanwhile another dish is wanted.
+  // The order arrives, but its answer is lost. Then another dish is added.
   await loseAnswer(anna);
   await tap(anna, 'Tagliata');
   await sendOrder(anna);
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
   expect(await printed()).toEqual(['10.0.0.cucina: 1x Pasta', '10.0.0.cucina: 1x Tagliata']);
 
-  // Another order arrives in the same way, but nobody sends it again: the kitchen makes it, and the waiter has to know.
+  // Another answer is lost, and nobody sends the order again: the waiter has to learn that it has arrived.
   await openTable(anna, 'Uno');
   await tap(anna, 'Tiramisù');
   await loseAnswer(anna);
@@ -424,7 +422,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await sendOrder(luca);
   expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
 
-  // A colleague closes the table while more is ordered: it opens a new one, with the covers that were entered for it.
+  // A colleague closes the order while dishes are added: they make a new one, with the covers entered for it.
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
   await pressAtTill(anna, 'Coperti');
@@ -439,7 +437,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);
   await expect(anna.locator('#comanda-coperti-numero')).toHaveText('3');
-  // Its ticket comes after it where nobody can say which printers there are.
+  // If the printers cannot be read, the ticket is queued after the order.
   await anna.route(/documents:batchGet/, (request) =>
     request.request().postData()?.includes('config/stampanti') ? request.abort() : request.continue(),
   );
@@ -449,7 +447,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await expect.poll(printed).toEqual(before);
   await anna.unroute(/documents:batchGet/);
 
-  // A table of printers that the access rules cannot make out costs the ticket, and never the order.
+  // If the access rules cannot read the list of printers, only the ticket is lost, not the order.
   await backstage.write(`${STORE}/config/stampanti`, { lista: null, printers });
   await openTable(anna, 'Tre');
   await tap(anna, 'Pasta');
@@ -459,7 +457,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù, 1 Pasta' });
   await backstage.write(`${STORE}/config/stampanti`, { lista: printers });
 
-  // The phone goes back into the pocket as soon as the order has arrived: every station has its ticket.
+  // The page closes as soon as the order has arrived: every station still gets its ticket.
   await openTable(anna, 'Tre');
   await pressAtTill(anna, 'Bevande');
   await tap(anna, 'Acqua');
@@ -473,7 +471,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   expect(await printed()).toEqual(['10.0.0.bar: 1x Acqua', '10.0.0.cucina: 1x Roll', ...before].sort());
 });
 
-test('The till marks what a phone has ordered for less than the menu asks, also where it costs nothing', async ({
+test("the till marks a guest's dishes that cost less than on the menu, even free ones", async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], {
@@ -501,9 +499,7 @@ test('The till marks what a phone has ordered for less than the menu asks, also 
   await expect(mark('Tagliata')).toHaveCount(0);
 });
 
-test('Who only looks at what a guest has added changes nothing, in whatever order it was chosen', async ({
-  workIn,
-}) => {
+test("confirming a guest's extras unchanged changes nothing, whatever their order", async ({ workIn }) => {
   const [ham, mushrooms] = [
     { id_catalogo: 'speck', nome: 'Speck', prezzo: 0.1 },
     { id_catalogo: 'funghi', nome: 'Funghi', prezzo: 0.7 },
@@ -536,7 +532,7 @@ test('Who only looks at what a guest has added changes nothing, in whatever orde
   await expect(till(page)).toBeHidden();
 });
 
-test('A dish that stands in several categories has the extras of the one that it was ordered from, at their price', async ({
+test('a dish in several categories has the extras and prices of the one it was ordered from', async ({
   backstage,
   workIn,
 }) => {
@@ -560,7 +556,7 @@ test('A dish that stands in several categories has the extras of the one that it
     await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
     await expect(line(page, 'Pizza').last()).toContainText(cost);
   }
-  // Of two new prices neither is taken for that of the other category.
+  // It is unclear which new price applies, so the old one stays.
   const dearer = [category('Bambini', 5, 0), category('Pizze', 9, 2), category('Gourmet', 14, 3)];
   await backstage.write(`${STORE}/config/comande_menu`, { menu: dearer });
   await page.waitForFunction(() => JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('14'));
@@ -569,9 +565,7 @@ test('A dish that stands in several categories has the extras of the one that it
   await expect(line(page, 'Pizza').last()).toContainText('€ 30.00');
 });
 
-test('A portion that was meant for a child costs what the children pay, once it is ordered there in place of the other', async ({
-  workIn,
-}) => {
+test('a dish replaced by the same one from a cheaper category gets the lower price', async ({ workIn }) => {
   const menu = [MENU[0], { nome: 'Bambini', prodotti: [dish('Pasta', 7)] }];
   const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
   await toTables(page);
@@ -589,7 +583,7 @@ test('A portion that was meant for a child costs what the children pay, once it 
   await expect(line(page, 'Pasta')).toContainText('€ 7.00');
 });
 
-test('To take away, a dish of a formula has its own price: one more costs the same, and none is free', async ({
+test('as a takeaway, a dish of a formula has its own price, and is refused without one', async ({
   workIn,
 }) => {
   const opzioni = [{ id_catalogo: 'Riso', nome: 'Riso', supplemento: 0 }];
@@ -617,7 +611,7 @@ test('To take away, a dish of a formula has its own price: one more costs the sa
   await expect(line(page, 'Poke')).toHaveCount(0);
 });
 
-test('A formula that is over, and that guests go on with at a table, keeps nobody there from taking an order', async ({
+test('a waiter can order at a table whose guests still have a formula that was switched off', async ({
   backstage,
   workIn,
 }) => {
@@ -638,7 +632,7 @@ test('A formula that is over, and that guests go on with at a table, keeps nobod
   await expect(line(page, 'Roll')).toContainText('€ 5.00');
 });
 
-test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({
+test('unsent dishes survive updates from the kitchen, and its tickets show what has changed', async ({
   workIn,
   backstage,
 }) => {
@@ -669,7 +663,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(unsent).toHaveCount(1);
   await expect(unsent).toContainText('1 da inviare');
 
-  // The cook finishes the first course: its button comes beside the other, and takes nothing with it.
+  // The cook finishes the first course. Picking it up leaves the unsent dish in place.
   await backstage.write(place, { uscite_smarcate: { cucina: [1] } });
   await expect(till(page).getByRole('button', { name: 'RITIRA' })).toBeVisible();
   await pressAtTill(page, 'RITIRA P. 1');
@@ -683,7 +677,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(told(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
   await answer(page, "Torna all'ordine");
 
-  // What was sent is changed and dropped; the new dish comes too late for its course.
+  // Sent dishes are changed and removed. The new dish is too late for its course.
   await line(page, 'Tiramisù').getByRole('button', { name: 'Uno in meno' }).click();
   await line(page, 'Tiramisù').getByRole('button', { name: '4', exact: true }).click();
   await tap(page, 'Tagliata');
@@ -698,7 +692,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(told(page)).toContainText('Hai chiamato la Portata 3');
   await answer(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
-  // The call is said before its ticket has arrived.
+  // The message comes before the ticket.
   await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
   const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
@@ -714,7 +708,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   ]);
 });
 
-test('Whoever clears a table hears of all that was not sent and of what was ordered meanwhile, and serves nothing twice', async ({
+test('clearing a table warns of unsent and newly ordered dishes, and none is served twice', async ({
   workIn,
   backstage,
 }) => {
@@ -745,7 +739,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
-  // Covers alone are not dropped without a word either.
+  // Changed covers also need a question.
   await openTable(page, 'Uno');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -754,14 +748,14 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await answer(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // Those of a free table belong to nobody yet.
+  // At a free table, they need none.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
   await pressAtTill(page, 'Annulla Esci');
   await expect(till(page)).toBeHidden();
 
-  // A guest orders while the question stands there.
+  // A guest orders while the question is open.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await backstage.write(place, { carrello: [carrello[1], { ...sent('Tiramisù', 6), uscita: 2 }] });
@@ -770,7 +764,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(told(page)).toContainText('Non ancora pronti: 1x Tiramisù');
   await answer(page, 'Annulla');
 
-  // A colleague closes the table: what was only to be made otherwise is not sold once more.
+  // A colleague closes the order: a dish with only a new course is not ordered again.
   await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await tap(page, 'Pasta');
   await backstage.remove(place);
@@ -780,7 +774,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // It joins guests who have paid their covers by phone, at the charge of before.
+  // It joins an order whose covers were paid by phone at the old charge.
   const now = Date.now();
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {
@@ -803,7 +797,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
     incassato: { coperti: { online: 2 } },
   });
 
-  // The kitchen still has its display when none of the open orders has a mark.
+  // The warning still appears when no open order has a mark from the kitchen.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(told(page)).toContainText('Non ancora pronti:');

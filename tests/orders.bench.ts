@@ -7,7 +7,7 @@ import { follow, signIn } from './load/client';
 import { timeFixedWork, timeText } from './load/phone';
 import { enterStore } from './steps';
 
-// A full house: how soon the till follows a tap on a slow tablet, and an order is on everybody's device.
+// In a full restaurant: how fast the till reacts on a slow tablet, and an order reaches all devices.
 
 const numbers = (many: number) => Array.from({ length: many }, (_, number) => number);
 
@@ -57,13 +57,13 @@ const FULL_HOUSE: Record<string, Fields> = {
   ),
 };
 
-/** Presses a button, and says how long it takes until what follows is in sight. */
+/** Presses a button, and returns the time until the page is redrawn, in ms. */
 async function press(page: Page, button: string) {
   await page.locator(button).waitFor();
   return page.evaluate(async (button) => {
     const pressed = document.querySelector<HTMLElement>(button)!;
     const began = performance.now();
-    // Asked for before the press, it comes before what the page draws in a second step.
+    // Requested first, so that the page's second drawing step does not count.
     const inSight = new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     pressed.click();
     await inSight;
@@ -82,7 +82,7 @@ function print(title: string, figures: [what: string, times: number[], aim: numb
   console.log(`\n${title} (load of the machine: ${loadavg()[0]!.toFixed(1)})\n${lines.join('\n')}`);
 }
 
-test('a slow tablet in a full house', async ({ workIn }) => {
+test('reaction times of a slow tablet in a full restaurant', async ({ workIn }) => {
   const page = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });
   await page.locator('#tab-comande').click();
   await expect(page.locator('.table-tile')).toHaveCount(TABLES);
@@ -119,8 +119,8 @@ test('a slow tablet in a full house', async ({ workIn }) => {
   ]);
 });
 
-test('an order on the devices of everybody', async ({ address, workIn, visit }) => {
-  // Twenty browsers on one machine would wait for each other: most devices are only the connection that they keep.
+test('time until an order is on all devices', async ({ address, workIn, visit }) => {
+  // Twenty browsers on one machine would slow each other down: most devices are simulated by a connection only.
   const [SCREENS, CONNECTIONS] = [3, 17];
   const waiter = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });
   await timeFixedWork(waiter);

@@ -43,7 +43,7 @@ const sums = (page: Page) => page.locator('#comanda-totali');
 const tap = (page: Page, name: string) =>
   page.locator('#comanda-piatti').getByRole('button', { name }).click();
 
-/** The till takes no second tap for one on the line that has moved up. */
+/** Retries, since the till ignores taps right after removing a line. */
 const takeOut = (page: Page, name: string) =>
   expect(async () => {
     const line = page.locator('.till-line', { hasText: name });
@@ -51,7 +51,7 @@ const takeOut = (page: Page, name: string) =>
     await expect(line).toHaveCount(0, { timeout: 200 });
   }).toPass();
 
-test('A tablet that has just opened the store knows what the covers cost, paid or not', async ({
+test('a tablet that has just opened the store shows totals with the cover charge at once', async ({
   workIn,
 }) => {
   const paid = { online: 0, cassa: 0 };
@@ -80,7 +80,7 @@ test('A tablet that has just opened the store knows what the covers cost, paid o
     const look = () => {
       for (const shown of document.querySelectorAll('.table-payment, .till-sums > p'))
         texts.add(shown.textContent!.replace(/\s+/g, ' ').trim());
-      // Somebody is quick, and has the table open as soon as it is there.
+      // The user opens the table as soon as it appears.
       const table = document.querySelector<HTMLElement>('.table-open');
       if (isOpened || !table) return;
       isOpened = true;
@@ -102,7 +102,7 @@ test('A tablet that has just opened the store knows what the covers cost, paid o
   ]);
 });
 
-test('Phone, till, map and paper agree on what is paid, whoever changes what', async ({
+test('phone, till, map and printed bill agree on what is paid after every change', async ({
   address,
   backstage,
   browser,
@@ -112,7 +112,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await waiter.locator('#tab-comande').click();
   const order = async () => ((await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[])[0]!;
 
-  // A guest pays online just what the cart has shown. The payment service marks it.
+  // A guest pays online the amount in the cart. The payment service marks it.
   const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
   const guest = await context.newPage();
   const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
@@ -140,7 +140,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect.poll(() => asked).toEqual([14]);
   await expect(badge(waiter)).toContainText('PAGATO');
 
-  // Who only looks changes nothing. Another cover is owed, and no mark of the service could tell of it.
+  // An unchanged order stays paid. Another cover is due, although all dishes are marked as paid.
   await openTable(waiter);
   await expect(sums(waiter)).toContainText('CONTO TOTALMENTE SALDATO');
   await sendOrder(waiter);
@@ -155,7 +155,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(bill).toContainText('DA SALDARE: €2.00');
   await expect(bill).not.toContainText('PAGA ORA ONLINE');
 
-  // Settled at the till, it is paid for everybody, and what comes afterwards is owed alone. A slip is taken back.
+  // A payment at the till shows on every device, and can be undone. Only later dishes are due.
   for (const [says, amount] of [
     ['✅ PAGATO', 'Pagato ora: € 2.00'],
     ['💶 DA PAGARE', 'Da pagare: € 2.00'],
@@ -168,7 +168,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(bill).toContainText('DA SALDARE: €2.00');
   await badge(waiter).click();
   await expect(badge(waiter)).toContainText('✅ PAGATO');
-  // The second tap of a double tap finds a button that would take it back.
+  // The second tap of a double tap must not undo the payment.
   await waiter.mouse.down({ clickCount: 2 });
   await waiter.mouse.up({ clickCount: 2 });
   await waiter.waitForTimeout(500);
@@ -188,7 +188,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   );
   await waiter.keyboard.press('Escape');
 
-  // More of a dish costs what it costs now.
+  // New portions have the current price.
   await backstage.write(`${STORE}/config/comande_menu`, menu(12));
   await waiter.waitForFunction(() => JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('12'));
   const pasta = waiter.locator('.till-line', { hasText: 'Pasta' });
@@ -197,14 +197,14 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(pasta.last()).toContainText('€ 12.00');
   await pasta.last().getByRole('button', { name: 'Uno in meno' }).click();
 
-  // A seat comes and goes with its dish, unless somebody has chosen it.
+  // A formula's seat is added and removed with its dish.
   await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
   await tap(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 42.50');
   await takeOut(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 17.50');
 
-  // All dishes go back: what was paid for them is given back, and the covers stay paid.
+  // All dishes are removed: their price is given back, and the covers stay paid.
   for (const name of ['Pasta', 'Caffè']) await takeOut(waiter, name);
   await sendOrder(waiter);
   await openTable(waiter);
@@ -217,7 +217,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(told(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
 
-  // What was handed over at the till is given back once, also where two are asked: the next dish is owed.
+  // The surplus is given back once, even if two devices confirm it: the next dish is due.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   for (const page of [waiter, boss]) {
@@ -237,7 +237,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await openTable(waiter);
   await expect(sums(waiter)).toContainText(/DA SALDARE:\s*€ 12\.00/);
 
-  // Two guests pay for all of it, each not knowing of the other. Whoever frees the table is told of a payment on its way.
+  // Two guests pay the whole bill at the same time. Clearing the table warns of payments in progress.
   const { pagamenti } = await order();
   const paying = { righe: [0], formule: {}, coperti: 0, credito: 0, importo: 12 };
   const asked12 = [1, 2].map((later) => ({ ...paying, quando: Date.now() + later / 4 }));
@@ -254,7 +254,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await context.close();
 });
 
-test('Of two guests who pay online at once, one pays the covers, and each sees before what will be asked', async ({
+test('if two guests pay online at once, one pays the covers, and both see the amount before', async ({
   address,
   backstage,
   browser,
@@ -288,7 +288,7 @@ test('Of two guests who pay online at once, one pays the covers, and each sees b
   for (const page of [first, second]) await page.context().close();
 });
 
-test('A formula with another name is paid once, and a new cover charge by whoever has not paid', async ({
+test('a renamed formula is charged once, and a new cover charge applies only to unpaid orders', async ({
   workIn,
 }) => {
   const boss = await workIn(['comande'], RECORDS, { role: 'admin' });
@@ -336,7 +336,7 @@ test('A formula with another name is paid once, and a new cover charge by whoeve
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 28\.00/);
 });
 
-test('The till shows what a table will owe before it is sent, also where a guest has begun the same formula', async ({
+test('the till shows the new total before sending, even if a guest has the same formula', async ({
   backstage,
   workIn,
 }) => {
@@ -358,7 +358,7 @@ test('The till shows what a table will owe before it is sent, also where a guest
   await expect(sums(waiter)).toContainText('€ 54.00');
 });
 
-test('A formula that is switched off is paid by whoever is ordering it, and goes on where it was begun', async ({
+test('a formula switched off during an order is still charged, and continues at its tables', async ({
   address,
   backstage,
   browser,
@@ -381,7 +381,7 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await guest.locator('#btn-confirm-customize').click();
   await guest.locator('#btn-open-cart').click();
 
-  // The boss ends it for today, and hears what its dishes cost from now on.
+  // The manager switches it off, and is warned that its dishes are free.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   await boss.locator('#btn-comande-opzioni').click();
@@ -402,7 +402,7 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   const orders = (await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[];
   expect(orders.map(({ formula_ayce }) => formula_ayce.Sushi?.posti)).toEqual([1, 1]);
 
-  // The next round costs the table nothing more, and a new table has no formula.
+  // The next round costs the table nothing more.
   const tables = (await backstage.list(`${STORE}/tavoli_aperti`)) as { comanda: string }[];
   for (const { comanda } of tables)
     await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
@@ -419,7 +419,7 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await expect(sums(waiter)).toContainText('€ 27.00');
   await sendOrder(waiter);
 
-  // Nor does it where the formula has gone to a station that sells none.
+  // The same if the formula has moved to a station that sells none.
   const [dishes, sushi] = menu(10).menu;
   const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });
@@ -434,7 +434,7 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await context.close();
 });
 
-/** Somebody sits at a table with a plate of pasta. */
+/** An open table with one dish. */
 const WITH_PASTA = {
   ...RECORDS,
   'comande_attive/uno': {
@@ -443,7 +443,7 @@ const WITH_PASTA = {
   },
 };
 
-test('A guest who loads the page anew while the payment begins can still pay', async ({
+test('a guest who reloads the page while a payment starts can still pay', async ({
   address,
   backstage,
   browser,
@@ -455,7 +455,7 @@ test('A guest who loads the page anew while the payment begins can still pay', a
   await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
   const bill = guest.locator('#conto-live-modal-body');
   await guest.locator('#md-btn-conto-live').click();
-  // It is noted, and its answer does not come.
+  // It is noted, but the answer is lost.
   await guest.route(COMMITS, (request) => request.fetch().then(() => {}));
   await guest.locator('#btn-stripe-fine-pasto').click();
   await expect
@@ -467,7 +467,7 @@ test('A guest who loads the page anew while the payment begins can still pay', a
   await context.close();
 });
 
-test('Who has paid online is not asked for it again while the payment service has yet to note it', async ({
+test('the pay button disappears after an online payment, before the service has noted it', async ({
   address,
   browser,
   workIn,

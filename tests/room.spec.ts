@@ -2,21 +2,21 @@ import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { answer, told } from './steps';
 
-// What the waiters look at all evening: the tables, who has booked them, and which one calls.
+// The waiters' main screen: tables, reservations and calls.
 
 const tile = (page: Page, table: string) =>
   page.locator('.table-tile', { has: page.locator('.table-name', { hasText: new RegExp(`\\s${table}$`) }) });
 
 const chimes = (page: Page) => page.evaluate(() => (globalThis as unknown as { played: number }).played);
 
-/** Counts what is played from now on. */
+/** Counts sounds from now on. */
 const listen = (page: Page) =>
   page.evaluate(() => {
     const heard = Object.assign(globalThis, { played: 0 });
     HTMLMediaElement.prototype.play = async () => void heard.played++;
   });
 
-test('a room is laid out, booked and served, and each table says at a glance what it needs', async ({
+test('rooms, reservations and orders can be set up, and each tile shows what its table needs', async ({
   backstage,
   server,
   workIn,
@@ -40,7 +40,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await boss.locator('#sys-modal-input').fill("l'angolo");
   await answer(boss);
   await expect(rooms).toContainText("L'ANGOLO");
-  // Two steps, faster than the first is saved.
+  // Two steps before the first is saved.
   const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
   await toTheLeft.click();
   await expect(rooms.locator('li').nth(1)).toContainText('3');
@@ -69,7 +69,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   });
   await answer(boss);
 
-  // The way to the menu leads through the same dialog, and takes along what was typed before.
+  // The button to the menu first offers to save the options.
   await boss.locator('#btn-comande-opzioni').click();
   await boss.getByLabel('Costo Coperto').fill('2');
   await boss.getByRole('button', { name: '🍔 Menu' }).click();
@@ -101,7 +101,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
   await expect(book.getByLabel('Nome Prenotazione')).toBeEmpty();
   await expect(book).toContainText('1 Tavoli (6 Persone)');
-  // The server lets managers alone delete one.
+  // Only managers may delete a reservation.
   await expect(book.getByTitle('Elimina')).toBeHidden();
   waiter.evaluate("eliminaPrenotazioneTavolo('passata')").catch(() => {});
   await answer(waiter, 'Sì, Elimina');
@@ -115,7 +115,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
   await expect(tile(boss, "L'ANGOLO")).toContainText('21:15');
 
-  // Those guests come to their table under its new name, and are not forgotten when it is taken away.
+  // The reservation follows the renamed table, and stays visible after the table is deleted.
   await boss.locator('#btn-comande-opzioni').click();
   await boss.getByRole('button', { name: 'Sale' }).click();
   await rooms.getByRole('button', { name: "L'ANGOLO ✏️" }).click();
@@ -133,7 +133,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
 
-  // The next guest calls while a change is still on its way to the server, and gets nothing of the last one.
+  // While a change is being saved, the form ignores input. The next guest then gets an empty one.
   await book.getByTitle('Modifica Dati').click();
   await book.getByLabel('Tavolo (Opzionale)').selectOption('');
   const next = book.getByLabel('Nome Prenotazione');
@@ -154,7 +154,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await expect(book.locator('.reservations')).toContainText([/02\/01 - 20:00.*Cavour/s, /Oggi - 21:00/]);
   await waiter.keyboard.press('Escape');
 
-  // What is typed over a reservation that has just been deleted is the next guest.
+  // Data typed over a deleted reservation makes a new one.
   await boss.getByRole('button', { name: 'PRENOTAZIONI' }).click();
   const mazzini = boss.locator('#reservation-list li', { hasText: 'Mazzini' });
   await mazzini.getByTitle('Modifica Dati').click();
@@ -183,7 +183,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   const table = tile(waiter, '1');
   await expect(table).toContainText('CHIEDE CONTO!');
   await expect.poll(() => chimes(waiter)).toBe(1);
-  // The second tap falls on the button that comes next, and nobody has collected anything yet.
+  // The second tap hits the next button, but must not mark the dishes as picked up.
   await table.getByTitle('Spegni chiamata').dblclick();
   await expect(table).toContainText('RITIRARE!');
   await table.getByTitle('Segna come ritirato').click();
@@ -195,7 +195,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   });
   expect(await chimes(waiter)).toBe(1);
 
-  // Whoever writes a second order for the table does not hide what is to be paid for the first.
+  // A second order at the table does not hide the first, unpaid one.
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pizze', prodotti: [] }] });
   await backstage.write(`${STORE}/comande_attive/zzz`, {
     sala: 'Veranda',
@@ -209,7 +209,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await expect(waiter.locator('#comanda-righe')).toContainText('Margherita');
 });
 
-test('a guest who calls while somebody looks at a reservation does not take its place', async ({
+test('a new reservation does not overwrite the one that is open in the form', async ({
   backstage,
   workIn,
 }) => {
@@ -246,7 +246,7 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   };
   await add();
   await expect(name).toBeEmpty();
-  // Who has only looked how many come at that hour goes on with what was typed.
+  // Input typed into a reservation stays after the user has looked at the list.
   await look();
   await note.fill('Allergia alle noci');
   await add();
@@ -270,7 +270,7 @@ test('a guest who calls while somebody looks at a reservation does not take its 
   await expect.poll(() => backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
 });
 
-test('a phone names the rooms in which a table calls, wherever its waiter has scrolled to', async ({
+test('the names of rooms with a calling table stay visible on a phone while scrolling', async ({
   workIn,
 }) => {
   const tavoli = Array.from({ length: 30 }, (_, table) => String(table + 1));
@@ -293,7 +293,7 @@ test('a phone names the rooms in which a table calls, wherever its waiter has sc
   await inSight();
 });
 
-test('an open form undoes nothing that a colleague has changed meanwhile', async ({ backstage, workIn }) => {
+test('saving an open form keeps what a colleague has changed meanwhile', async ({ backstage, workIn }) => {
   const reservation = `${STORE}/prenotazioni_tavoli/rossi`;
   const options = `${STORE}/config/comande_prefs`;
   const boss = await workIn(
@@ -317,7 +317,7 @@ test('an open form undoes nothing that a colleague has changed meanwhile', async
   await backstage.write(reservation, { note: 'Celiaca', tavolo_assegnato: 'Sala|Due' });
   await expect(boss.locator('#reservation-list')).toContainText('Celiaca');
   await boss.locator('#reservation-phone').fill('06 1234');
-  // The return key leads on to what the kitchen has to know.
+  // Enter moves to the next field, instead of saving.
   await boss.locator('#reservation-phone').press('Enter');
   await expect(boss.locator('#reservation-table')).toBeFocused();
   await boss.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();

@@ -28,7 +28,7 @@ async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) =
   await sendOrder(page);
 }
 
-/** How many orders are on the board in the very moment in which the till closes. */
+/** How many orders the board shows at the moment when the till closes. */
 const shownOnClosing = (page: Page) =>
   page.evaluate(
     () =>
@@ -40,7 +40,10 @@ const shownOnClosing = (page: Page) =>
       }),
   );
 
-test('From the telephone call to the archive', async ({ workIn, backstage }) => {
+test('a takeaway goes from the phone call through the kitchen to the archive', async ({
+  workIn,
+  backstage,
+}) => {
   const counter = await workIn(['comande'], RECORDS, { device: devices['Pixel 7'] });
   const kitchen = await workIn(['comande'], {}, { role: 'admin' });
   const orders = () => backstage.list(`${STORE}/comande_attive`);
@@ -50,7 +53,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await press(kitchen, 'AVVIA KDS');
   await press(kitchen, 'Pizzeria');
 
-  // Two customers wait at the counter, without a name, in the same minute.
+  // Two customers without a name order at the counter in the same minute.
   const shown = shownOnClosing(counter);
   await takeOrder(counter, async () => {});
   expect(await shown).toBe(1);
@@ -60,11 +63,11 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(card(counter, 'Al Banco')).toHaveCount(2);
   await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(2);
 
-  // Somebody calls for the day after tomorrow, wants it delivered, and calls again to have it today.
+  // A customer orders a delivery for the day after tomorrow, then moves it to today.
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
     await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
-    // The form of a small phone is scrolled until the time stands where the payment was: a tap there means the time.
+    // On a small phone, the form scrolls until the time is where the payment was: a tap there must hit the time.
     const screen = counter.viewportSize()!;
     await counter.setViewportSize({ width: 390, height: 640 });
     const paid = await form.locator('label', { hasText: 'GIÀ PAGATO' }).boundingBox();
@@ -104,7 +107,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
     indirizzo_via: 'Via Po 1',
   });
 
-  // What Ada has paid, the next customer has not.
+  // Ada has paid, the next customer has not.
   await card(counter, 'Ada').getByRole('button', { name: 'Modifica Dati Cliente' }).click();
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('pagato');
   await counter.keyboard.press('Escape');
@@ -112,7 +115,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('da_pagare');
   await counter.keyboard.press('Escape');
 
-  // The kitchen is told that she is there, at the second try, and has it ready.
+  // On the second attempt, the kitchen learns that she is here.
   const bell = card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' });
   await counter.context().setOffline(true);
   await bell.click();
@@ -127,7 +130,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
     .click();
   await expect(card(counter, 'Ada')).toContainText('RITIRA');
 
-  // Removed by mistake, it comes back from the trash.
+  // Deleted by mistake, the order is restored.
   await loseAnswer(counter, async () => {
     await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
     await expect(told(counter)).toContainText('Ada');
@@ -148,7 +151,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(trash).toHaveText([/Zoe/]);
   await counter.keyboard.press('Escape');
   await expect(card(counter, 'Ada')).toBeVisible();
-  // What has come back takes nobody else along.
+  // Only Ada's order was restored.
   await press(counter, 'Apri Cestino');
   await expect(trash).toHaveText([/Zoe/]);
   await backstage.remove(`${STORE}/comande_attive/zzz`);
@@ -177,7 +180,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await press(counter, '🛵 Consegna');
   await expect(counter.locator('.takeaway-closed > li')).toContainText(['Ada']);
 
-  // Closed by a colleague while a dish is added to it, the order goes on as a new one of the same customer.
+  // A colleague closes an order while a dish is added: it becomes a new order of the same customer.
   await card(counter, 'Al Banco').getByRole('button', { name: 'Apri' }).click();
   const opened = await counter.evaluate(
     () => (globalThis as never as Record<string, string>).ID_COMANDA_ATTUALE,
@@ -209,7 +212,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(customer.getByRole('radio', { name: 'Ritiro al Banco' })).toBeChecked();
   await counter.keyboard.press('Escape');
 
-  // What comes to it at the counter is owed alone.
+  // Only dishes added later are due.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
   await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
   await sendOrder(counter);
@@ -223,7 +226,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   );
   await counter.keyboard.press('Escape');
 
-  // Of less than was paid the rest is given back, and nobody closes the order without hearing of it.
+  // The price of removed dishes is given back. Handing over the order warns of that.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
   for (const _ of [1, 2]) await counter.getByRole('button', { name: 'Uno in meno' }).first().click();
   await sendOrder(counter);
@@ -231,12 +234,12 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
   await expect(told(counter)).toContainText('Da restituire: € 9.00');
   await answer(counter, 'Annulla');
-  // Nor does anybody drop a paid one without hearing of the money.
+  // Deleting a paid order also warns of the money.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Elimina Ordine' }).click();
   await expect(told(counter)).toContainText('Il cliente ha già pagato: € 18.00');
 });
 
-test('A kitchen that works from paper reads what was moved to another hour or to the trash, and what has come back', async ({
+test('tickets tell a kitchen without a display about new times, deleted and restored orders', async ({
   workIn,
   backstage,
 }) => {
@@ -268,7 +271,7 @@ test('A kitchen that works from paper reads what was moved to another hour or to
     await press(page, 'Salva Modifiche');
     await expect(page.locator('#modal-dati-asporto')).toBeHidden();
   };
-  // A phone number is no news to a cook.
+  // A new phone number prints no ticket.
   await change('Telefono', '333 1234567');
   await change('Orario', '19:30');
   const tickets = ['MODIFICA Ore: 19:30 PRIMA: Rossi - 20:15 2x Diavola SENZA GLUTINE'];
@@ -288,7 +291,7 @@ test('A kitchen that works from paper reads what was moved to another hour or to
   tickets.push('Ore: 19:30 2x Diavola SENZA GLUTINE');
   await expect.poll(printed).toEqual(tickets);
 
-  // Whoever goes on to another store before the answer is there prints nothing in its kitchen.
+  // A late answer prints nothing in the kitchen of the store opened since.
   const spritz = [{ id: 'spritz', nome: 'Spritz', prezzo: 5, qty: 1 }];
   await backstage.write(BAR, { type: 'fisso', features: { comande: true } });
   await backstage.write(`${BAR}/config/stampanti`, RECORDS['config/stampanti']);
