@@ -63,7 +63,7 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
   await answer(waiter, 'Resta');
 
-  // The kitchen marks it as sold out before it is sent.
+  // The dish sells out before the waiter sends it.
   await press(cook, 'ESAURITI');
   await cook
     .locator('.kds-stocked', { hasText: 'Lasagne' })
@@ -310,7 +310,7 @@ test('an order entered hours ago, such as a banquet, is cooked and picked up as 
   await expect(table('Due')).toContainText('RITIRARE!');
   await made('Uno', 1).getByRole('button', { name: 'SMARCA TUTTO' }).click();
   await expect(table('Uno')).toContainText('RITIRARE!');
-  // Both are listed, in case of a mistake.
+  // Finished tickets stay listed for mistakes.
   await press(cook, 'PREPARATI');
   await expect(cook.locator('.kds-ticket')).toHaveCount(2);
 });

@@ -204,7 +204,7 @@ test('a new formula with the former name of another one has its own price', asyn
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
   await sendOrder(page);
 
-  // As a takeaway, no seats pay for it.
+  // Takeaways have no seats to pay for a formula.
   await page.locator('#tab-comande-asporto').click();
   await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
@@ -748,7 +748,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await answer(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // At a free table, they need none.
+  // A free table closes without a question.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -774,7 +774,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // It joins an order whose covers were paid by phone at the old charge.
+  // The dishes join an order whose covers were paid by phone at the old charge.
   const now = Date.now();
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {

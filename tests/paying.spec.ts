@@ -419,7 +419,7 @@ test('a formula switched off during an order is still charged, and continues at 
   await expect(sums(waiter)).toContainText('€ 27.00');
   await sendOrder(waiter);
 
-  // The same if the formula has moved to a station that sells none.
+  // A formula moved to a station that sells none also continues.
   const [dishes, sushi] = menu(10).menu;
   const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });
@@ -455,7 +455,7 @@ test('a guest who reloads the page while a payment starts can still pay', async 
   await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
   const bill = guest.locator('#conto-live-modal-body');
   await guest.locator('#md-btn-conto-live').click();
-  // It is noted, but the answer is lost.
+  // The payment is noted, its answer lost.
   await guest.route(COMMITS, (request) => request.fetch().then(() => {}));
   await guest.locator('#btn-stripe-fine-pasto').click();
   await expect

@@ -40,7 +40,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await boss.locator('#sys-modal-input').fill("l'angolo");
   await answer(boss);
   await expect(rooms).toContainText("L'ANGOLO");
-  // Two steps before the first is saved.
+  // Moves the table twice in quick succession.
   const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
   await toTheLeft.click();
   await expect(rooms.locator('li').nth(1)).toContainText('3');

@@ -8,7 +8,7 @@ export interface DisplayTicket {
   order: OpenOrder;
   course: number;
   call: Call;
-  /** With positions in the order. */
+  /** Each line with its position. */
   lines: [line: OrderLine, position: number][];
 }
 

@@ -167,7 +167,7 @@ test('the last ready dish finishes its course, at its own station only', () => {
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // The same if the cook was first.
+  // No waiter either if the cook was first.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {
@@ -184,17 +184,17 @@ test('the last ready dish finishes its course, at its own station only', () => {
 
 test('a dish added while the cook marks another one is still cooked', () => {
   const seen = tableOrder({ carrello: [{ id: 'pasta' }, { id: 'carne' }] });
-  const its = { station: 'cucina', course: 1 };
+  const stationCourse = { station: 'cucina', course: 1 };
   const added = tableOrder({
     carrello: [{ id: 'pizza' }, { id: 'pasta' }, { id: 'carne' }, { id: 'pasta', note: 'x' }],
   });
   expect(marksOf(markDish(added, seen, 1, true, 'cucina', MENU))).toEqual([null, null, 'pronto', null]);
-  expect(finishCourse(added, seen, its, MENU)).toBeUndefined();
+  expect(finishCourse(added, seen, stationCourse, MENU)).toBeUndefined();
   const more = tableOrder({ carrello: [{ id: 'pasta', qty: 2 }, { id: 'carne' }] });
   expect(markDish(more, seen, 0, true, 'cucina', MENU)).toBeUndefined();
-  expect(finishCourse(more, seen, its, MENU)).toBeUndefined();
+  expect(finishCourse(more, seen, stationCourse, MENU)).toBeUndefined();
   const less = tableOrder({ carrello: [{ id: 'carne' }, { id: 'pizza' }] });
-  expect(finishCourse(less, seen, its, MENU)?.uscite_smarcate).toEqual({ cucina: [1] });
+  expect(finishCourse(less, seen, stationCourse, MENU)?.uscite_smarcate).toEqual({ cucina: [1] });
 });
 
 test('dishes for a station without a board go to the main kitchen', () => {

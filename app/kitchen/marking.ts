@@ -29,10 +29,11 @@ async function mark(
   const seen = openOrder(id);
   const course = seen && courseIn(seen);
   if (!store || !station || !seen || !course) return;
-  const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
+  const isUnchanged = (order: Order) =>
+    isFinished(order, station, course) === isFinished(seen, station, course);
   const takeBack = showAtOnce(id, { ...seen, ...change(seen, seen, station, course) }, true);
   await saveInBatches(store, id, {
-    mark: (order) => (isAsSeen(order) ? change(order, seen, station, course) : undefined),
+    mark: (order) => (isUnchanged(order) ? change(order, seen, station, course) : undefined),
     takeBack,
   });
 }
@@ -47,7 +48,7 @@ interface Batch {
   stored: Promise<void>;
 }
 
-/** By order: the marks being saved, and the batch that waits for them. */
+/** For each order: the marks being saved, and the batch waiting for them. */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
 

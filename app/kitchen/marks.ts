@@ -39,8 +39,8 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
 
 /** The picked-up courses, including those whose dishes were all served one by one: they call no waiter any more. */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
-  const isBrought = (its: StationCourse) => {
-    const lines = order.carrello.filter(isMadeFor(its, menu));
+  const isBrought = (stationCourse: StationCourse) => {
+    const lines = order.carrello.filter(isMadeFor(stationCourse, menu));
     return lines.length > 0 && lines.every(({ stato_kds }) => stato_kds === 'consegnato');
   };
   return Object.entries(coursesToCollect(order))
@@ -50,16 +50,18 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
 }
 
 /** Finishes a course. Its dishes lose their own marks, except for served ones. */
-function finished(order: Order, its: StationCourse, menu: Category[]): Marks {
-  const isIts = isMadeFor(its, menu);
-  // A waiter may have marked all of it as served before the cook.
-  const isServed = order.carrello.filter(isIts).every(({ stato_kds }) => stato_kds === 'consegnato');
+function finished(order: Order, stationCourse: StationCourse, menu: Category[]): Marks {
+  const belongsToCourse = isMadeFor(stationCourse, menu);
+  // A waiter may have marked all dishes as served before the cook.
+  const isServed = order.carrello
+    .filter(belongsToCourse)
+    .every(({ stato_kds }) => stato_kds === 'consegnato');
   return {
     carrello: order.carrello.map((line) =>
-      line.stato_kds === 'pronto' && isIts(line) ? { ...line, stato_kds: null } : line,
+      line.stato_kds === 'pronto' && belongsToCourse(line) ? { ...line, stato_kds: null } : line,
     ),
-    uscite_smarcate: withCourse(order.uscite_smarcate, its),
-    ...(isServed && { uscite_consegnate: withCourse(order.uscite_consegnate, its) }),
+    uscite_smarcate: withCourse(order.uscite_smarcate, stationCourse),
+    ...(isServed && { uscite_consegnate: withCourse(order.uscite_consegnate, stationCourse) }),
   };
 }
 
@@ -80,29 +82,31 @@ export function markDish(
   const carrello = order.carrello.map((line) =>
     line === dish ? { ...line, stato_kds: isReady ? ('pronto' as const) : null } : line,
   );
-  const its = { station, course: courseOf(dish) };
-  const isComplete = carrello.filter(isMadeFor(its, menu)).every(({ stato_kds }) => stato_kds);
-  return isComplete ? finished({ ...order, carrello }, its, menu) : { carrello };
+  const stationCourse = { station, course: courseOf(dish) };
+  const isComplete = carrello.filter(isMadeFor(stationCourse, menu)).every(({ stato_kds }) => stato_kds);
+  return isComplete ? finished({ ...order, carrello }, stationCourse, menu) : { carrello };
 }
 
 /** Finishes a course, unless it has dishes that the cook has not `seen`: they would never be cooked. */
 export function finishCourse(
   order: Order,
   seen: Order,
-  its: StationCourse,
+  stationCourse: StationCourse,
   menu: Category[],
 ): Marks | undefined {
-  const lines = order.carrello.filter(isMadeFor(its, menu));
+  const lines = order.carrello.filter(isMadeFor(stationCourse, menu));
   const known = counterparts(lines, seen.carrello);
-  const isAsSeen = lines.every(({ qty }, position) => qty <= (known[position]?.qty ?? 0));
-  return isAsSeen ? finished(order, its, menu) : undefined;
+  const isUnchanged = lines.every(({ qty }, position) => qty <= (known[position]?.qty ?? 0));
+  return isUnchanged ? finished(order, stationCourse, menu) : undefined;
 }
 
 /** Puts a finished course back on the list of its station. */
-export const restoreCourse = (order: Order, its: StationCourse): Marks => ({
+export const restoreCourse = (order: Order, stationCourse: StationCourse): Marks => ({
   uscite_smarcate: {
     ...order.uscite_smarcate,
-    [its.station]: (order.uscite_smarcate[its.station] ?? []).filter((course) => course !== its.course),
+    [stationCourse.station]: (order.uscite_smarcate[stationCourse.station] ?? []).filter(
+      (course) => course !== stationCourse.course,
+    ),
   },
-  uscite_ripristinate: withCourse(order.uscite_ripristinate, its),
+  uscite_ripristinate: withCourse(order.uscite_ripristinate, stationCourse),
 });

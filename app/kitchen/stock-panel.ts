@@ -50,12 +50,12 @@ export const refreshStock = () => isDisplayed(PANEL) && drawStock();
 let editedDish: string | undefined;
 
 function drawStock() {
-  const own = CONFIG_MENU.value
+  const ownCategories = CONFIG_MENU.value
     .map((category, position): [Category, number] => [category, position])
     .filter(([{ partita, prodotti }]) => boardOf(partita) === display.KDS_PARTITA_ATTIVA && prodotti.length);
   render(
-    own.length
-      ? own.map(
+    ownCategories.length
+      ? ownCategories.map(
           ([{ nome, prodotti }, category]) => html`
             <section>
               <h3>📁 ${nome}</h3>

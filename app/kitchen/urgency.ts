@@ -17,14 +17,14 @@ const DONE_VISIBLE_TIME = 180 * MINUTE;
 /** Whether it is a takeaway or a delivery. */
 export const isForCustomer = (order: Order) => order.tipo_ordine === 'asporto' || isTakeaway(order);
 
-/** When the customer wants it, if a time was given. */
+/** When the customer wants the order, if known. */
 function pickUpMoment(order: Order, now: number): number | undefined {
   if (!isForCustomer(order) || !order.orario_ritiro) return;
   const moment = +companyMoment(order.data_ritiro || calendarDay(now), order.orario_ritiro);
   return Number.isNaN(moment) ? undefined : moment;
 }
 
-/** Whether it is too early to prepare this. Not if the customer is already here. */
+/** Whether it is too early to prepare the order. `false` once the customer is here. */
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= MAX_LEAD_TIME) return false;

@@ -35,13 +35,13 @@ export const filterByName = <T extends { nome?: string; id: string }>(listed: re
  */
 export function catalogueChoice(id: string, [caption, english]: [string, string], texts: () => ListOptions) {
   const search = `${id}-search`;
-  const only = (message: string) => refill(id, [['', message]]);
+  const showOnly = (message: string) => refill(id, [['', message]]);
 
   function draw() {
     const says = texts();
-    if (!sheets.isRead) return only(sheets.hasFailed ? readingFailed() : says.loading);
-    if (!sheets.records.length) return only(says.none);
-    if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
+    if (!sheets.isRead) return showOnly(sheets.hasFailed ? readingFailed() : says.loading);
+    if (!sheets.records.length) return showOnly(says.none);
+    if (says.noneOfThese && !sheets.records.some(says.offers)) return showOnly(says.noneOfThese);
     const wanted = field(search).value;
     const found = filterByName(offeredSheets().filter(says.offers), wanted);
     const single = wanted.trim() && found.length === 1 ? found[0]!.id : undefined;
@@ -73,7 +73,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
     /** Clears the search and reloads the catalogue. */
     open() {
       field(search).value = '';
-      only(texts().loading);
+      showOnly(texts().loading);
       draw();
       sheets.follow().catch(console.warn);
     },

@@ -56,19 +56,20 @@ const placesIn = (menu: Category[], isWanted: (category: Category) => boolean) =
  */
 export function placeOf(menu: Category[], { menu: seen, position }: PressedCategory): number {
   const pressed = seen[position]!;
-  const hasItsName = ({ nome }: Category) => nome === pressed.nome;
-  const [before, now] = [placesIn(seen, hasItsName), placesIn(menu, hasItsName)];
+  const hasSameName = ({ nome }: Category) => nome === pressed.nome;
+  const [before, now] = [placesIn(seen, hasSameName), placesIn(menu, hasSameName)];
   if (now.length >= before.length) return now[before.indexOf(position)]!;
 
   const dishes = idsOf(pressed);
-  const isLikeIt = (category: Category) => idsOf(category) === dishes;
+  const hasSameDishes = (category: Category) => idsOf(category) === dishes;
   const isRenamed = ({ nome, prodotti }: Category) =>
     prodotti.length > 0 && seen.every((category) => category.nome !== nome);
   const found = placesIn(
     menu,
-    (category) => isLikeIt(category) && (hasItsName(category) || isRenamed(category)),
+    (category) => hasSameDishes(category) && (hasSameName(category) || isRenamed(category)),
   );
-  const isOnlyOne = placesIn(seen, (category) => isLikeIt(category) && hasItsName(category)).length === 1;
+  const isOnlyOne =
+    placesIn(seen, (category) => hasSameDishes(category) && hasSameName(category)).length === 1;
   return isOnlyOne && found.length === 1 ? found[0]! : -1;
 }
 

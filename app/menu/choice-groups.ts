@@ -34,12 +34,12 @@ export async function caricaMateriePrimeCatalogo() {
   return rawMaterials().map((sheet) => ({ id: sheet.id, nome: nameOf(sheet) }));
 }
 
-let isAwaited = false;
+let isWaiting = false;
 
-sheets.whenChanged(() => isAwaited && isDisplayed('comp-groups') && renderGruppiComponibileAdmin());
+sheets.whenChanged(() => isWaiting && isDisplayed('comp-groups') && renderGruppiComponibileAdmin());
 
 export function renderGruppiComponibileAdmin() {
-  isAwaited = !sheets.isRead;
+  isWaiting = !sheets.isRead;
   const waiting = sheets.hasFailed
     ? readingFailed()
     : spoken('Caricamento Materie Prime dal Catalogo Allergeni...', 'Loading the raw ingredients...');
@@ -47,7 +47,7 @@ export function renderGruppiComponibileAdmin() {
     'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.',
     'There is no group yet. Press "➕ New group" to begin.',
   );
-  const message = isAwaited ? waiting : groups().length ? undefined : none;
+  const message = isWaiting ? waiting : groups().length ? undefined : none;
   render(
     message ? html`<p class="empty">${message}</p>` : repeat(groups(), (group) => group, groupCard),
     element('comp-groups')!,

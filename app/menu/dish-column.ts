@@ -84,8 +84,8 @@ function dishesOf(category: Category, position: number) {
 function row(category: Category, dish: Dish, position: number, place: number) {
   const { nome, id_catalogo, componibile, descrizione_menu } = dish;
   const groups = componibile?.gruppi.length;
-  const button = (sign: string, says: string, hint: string, press: () => unknown, isOn = false) => html`
-    <button type="button" class="btn btn-quiet ${isOn ? 'menu-on' : ''}" title=${hint} @click=${press}>${sign} <span class=${sign ? 'menu-word' : ''}>${says}</span></button>
+  const button = (sign: string, label: string, hint: string, press: () => unknown, isOn = false) => html`
+    <button type="button" class="btn btn-quiet ${isOn ? 'menu-on' : ''}" title=${hint} @click=${press}>${sign} <span class=${sign ? 'menu-word' : ''}>${label}</span></button>
   `;
   return html`
     <li>

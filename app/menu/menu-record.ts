@@ -62,17 +62,17 @@ let saving: Promise<unknown> = Promise.resolve();
 export async function editMenu(store: string, wanted: MenuChange) {
   const change: MenuChange = (menu) => rejectDuplicateFormulas(menu, wanted(menu));
   CONFIG_MENU.value = change(CONFIG_MENU.value);
-  const own = pendingChanges.value;
-  own.changes++;
-  const mine = saving.then(() => changeMenu(store, change));
-  saving = mine.catch(() => {});
+  const ownChanges = pendingChanges.value;
+  ownChanges.changes++;
+  const thisChange = saving.then(() => changeMenu(store, change));
+  saving = thisChange.catch(() => {});
   try {
-    const { before, after } = await mine;
+    const { before, after } = await thisChange;
     // A newer menu from the listener takes precedence.
-    if (own === pendingChanges.value && isSame(serverMenu.value, before)) serverMenu.value = after;
+    if (ownChanges === pendingChanges.value && isSame(serverMenu.value, before)) serverMenu.value = after;
   } finally {
-    own.changes--;
-    if (!own.changes && own === pendingChanges.value) CONFIG_MENU.value = serverMenu.value;
+    ownChanges.changes--;
+    if (!ownChanges.changes && ownChanges === pendingChanges.value) CONFIG_MENU.value = serverMenu.value;
   }
 }
 

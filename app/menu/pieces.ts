@@ -23,11 +23,11 @@ export const amountField = (
 `;
 
 /** The buttons of a dialog's form. */
-export const formButtons = (dialog: string, says: unknown) => html`
+export const formButtons = (dialog: string, label: unknown) => html`
   <div class="toolbar menu-end">
     <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>
       ${spokenLabel('Annulla', 'Cancel')}
     </button>
-    <button type="submit" class="btn">${says}</button>
+    <button type="submit" class="btn">${label}</button>
   </div>
 `;

@@ -34,7 +34,8 @@ export const recipe = {
 
 export let protectedDish: PressedDish | undefined;
 
-const say = (message: string) => render(html`<p class="empty">${message}</p>`, field('recipe-ingredients'));
+const showMessage = (message: string) =>
+  render(html`<p class="empty">${message}</p>`, field('recipe-ingredients'));
 
 export async function apriGestioneRicettaMenu(category: number, position: number) {
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
@@ -43,8 +44,8 @@ export async function apriGestioneRicettaMenu(category: number, position: number
   protectedDish = pressed;
   recipe.ingredientiRicettaTemp = [];
   write('recipe-dish', dish.nome);
-  say(spoken('Estrazione ricetta dal catalogo in corso...', 'Reading the recipe...'));
-  // Saving too early would clear the list.
+  showMessage(spoken('Estrazione ricetta dal catalogo in corso...', 'Reading the recipe...'));
+  // Saving before the recipe is read would clear it.
   field<HTMLButtonElement>('btn-save-recipe').disabled = true;
   openSheet(DIALOG);
   try {
@@ -58,14 +59,15 @@ export async function apriGestioneRicettaMenu(category: number, position: number
     disegnaListaRicettaEssenziali();
   } catch (error) {
     console.warn('Errore lettura ricetta:', error);
-    if (protectedDish === pressed) say(spoken('Errore di caricamento DB', 'The catalogue could not be read'));
+    if (protectedDish === pressed)
+      showMessage(spoken('Errore di caricamento DB', 'The catalogue could not be read'));
   }
 }
 
 export function disegnaListaRicettaEssenziali() {
   const ingredients = recipe.ingredientiRicettaTemp;
   if (!ingredients.length)
-    return say(
+    return showMessage(
       spoken(
         'Nessun ingrediente estraibile trovato nel catalogo per questo prodotto.',
         'The catalogue lists no ingredients for this dish.',

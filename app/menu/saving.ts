@@ -30,7 +30,7 @@ export async function saveMenuConfigToDB(change: MenuChange = currentMenu): Prom
   }
 }
 
-/** The same, with a message after success. */
+/** Saves a change, and confirms success. */
 export async function saveAndTell(change: MenuChange, told: Message, title: string, icon: string) {
   const isSaved = await saveMenuConfigToDB(change);
   if (isSaved) showPassingAlert(told, title, icon);

@@ -18,7 +18,7 @@ export const selection = {
     if (position !== null) this.category = categoryAt(CONFIG_MENU.value, position);
   },
 
-  /** Its position; `null` if none is selected, or a colleague has removed it. */
+  /** Current position; `null` if nothing is selected, or it was removed. */
   get position(): number | null {
     const place = this.category ? placeOf(CONFIG_MENU.value, this.category) : -1;
     return place < 0 ? null : place;

@@ -10,9 +10,9 @@ import { storeCollection } from '../stores/store-record';
 import { perCover } from './options/options-record';
 import { showWhenStored } from './order-record';
 
-/** A closed order with its last state. */
+/** An order as it was when it was closed. */
 export interface ArchivedOrder extends Order {
-  /** The ID of the open order. */
+  /** The ID that the order had while it was open. */
   id: string;
   stato: 'chiuso';
   timestamp_chiusura: number;
@@ -22,7 +22,7 @@ export interface ArchivedOrder extends Order {
 
 const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
 
-/** The order has other dishes than those that the user has seen before closing it. */
+/** The dishes have changed since the user was asked to close the order. */
 export class OrderHasChanged extends Error {
   constructor(readonly order: OpenOrder) {
     super('The order has changed.');

@@ -9,19 +9,19 @@ import { OrderHasChanged } from './archive-record';
  */
 export async function confirmAndClose(
   order: OpenOrder | undefined,
-  ask: (order: OpenOrder | undefined, news: unknown) => Promise<boolean>,
+  ask: (order: OpenOrder | undefined, notice: unknown) => Promise<boolean>,
   close: (seen: OpenOrder | undefined) => Promise<unknown>,
 ): Promise<boolean> {
   let seen = order;
-  let news: unknown = nothing;
-  while (await ask(seen, news)) {
+  let notice: unknown = nothing;
+  while (await ask(seen, notice)) {
     try {
       await close(seen);
       return true;
     } catch (error) {
       if (!(error instanceof OrderHasChanged)) throw error;
       seen = error.order;
-      news = html`<p class="notice warn">🔔 ${spoken('Nel frattempo è stato ordinato altro.', 'More has been ordered meanwhile.')}</p>`;
+      notice = html`<p class="notice warn">🔔 ${spoken('Nel frattempo è stato ordinato altro.', 'More has been ordered meanwhile.')}</p>`;
     }
   }
   return false;

@@ -28,8 +28,8 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * The day that a form may change together with the time: that of a booking for this evening, which may move past
- * midnight or back. The user has chosen any other day: `''`.
+ * Returns `day` if it belongs to this evening, and `''` otherwise. Only such a day may change together with the time,
+ * past midnight or back: any other was chosen by the user.
  */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

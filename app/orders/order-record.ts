@@ -31,7 +31,7 @@ import { sellingDay } from '../workflow/working-day';
 /** The open orders of the open store by table key, including those in the takeaway trash. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
 
-/** Until then, no table may be shown as free. */
+/** Until the orders are read, no table may look free. */
 export const areOrdersRead = perStore(() => false);
 
 /** Why orders may be missing: the server refuses them, or is silent while the cache is empty. */
@@ -49,7 +49,7 @@ const openOrdersIn = (store: string) =>
 /** In ms. If neither server nor cache has answered by then, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/** In ms after the cached orders. Changes until then are older ones, and make no sound. */
+/** In ms. Changes this soon after the cached orders were made earlier, and play no sound. */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */
@@ -66,7 +66,7 @@ interface LocalChange {
 /** This device's changes, until the listener has them. */
 const localChanges = new Map<string, LocalChange>();
 
-/** In ms. What the listener lacks by then never arrives: a colleague has closed the order. */
+/** In ms. A change that the listener lacks by then never arrives: a colleague has closed the order. */
 const LOCAL_CHANGE_TIMEOUT = 15_000;
 
 /** A new or changed order, and its previous state from the listener. */
@@ -147,7 +147,7 @@ export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
   };
 }
 
-/** Ends `isHeld` of a local change. If the listener already has this or a newer version, that one is shown. */
+/** Accepts the listener's updates again after `showAtOnce` with `isHeld`. It may already have a newer version. */
 export function releaseLocalChange(id: string) {
   const shown = localChanges.get(id);
   if (!shown?.order) return;
@@ -167,7 +167,7 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
   const stored = await change.catch((error) => {
-    // A late answer of an earlier attempt may have shown it.
+    // A late answer may have shown the closed order again.
     if (error instanceof OrderIsClosed && store === openStore() && localChanges.delete(error.order))
       publishOrders();
     throw error;
@@ -306,7 +306,7 @@ export interface TableRecord {
   invii?: string[];
 }
 
-/** Read and written in the transaction that creates the order. */
+/** Written in the same transaction as a new order. */
 export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>) =>
   doc(
     storeCollection<TableRecord>(store, 'tavoli_aperti'),

@@ -8,7 +8,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import './bill.css';
 
-/** What the preview's button prints. */
+/** What the print button prints. */
 interface PendingJob {
   carrello: OrderLine[];
   sala: string;

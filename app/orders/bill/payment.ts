@@ -23,7 +23,7 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
   const store = openStore();
   if (!store) return;
   const order = openOrder(id);
-  // The title names the order: the map has this button for many of them.
+  // The title names the order, since the map shows many payment buttons.
   const title = `${spoken('Pagamento', 'Payment')}: ${order ? nameOf(order) : ''}`;
   const seen = order && accountOf(order, perCover(order));
   const isGivenBack = seen !== undefined && seen.surplus > 0;

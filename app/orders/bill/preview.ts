@@ -81,14 +81,14 @@ const customer = (account: Account, order?: OpenOrder) => html`
   ${order?.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
 `;
 
-/** Payments at the till are not "ONLINE". */
+/** Adds "ONLINE" to online payments only. */
 function payment({ online, cassa, due, isPaid }: Account, isAsporto: boolean) {
   const where = isAsporto || cassa > 0 ? '' : ' ONLINE';
   const paid = online + cassa;
   if (paid > 0 && due > 0)
     return html`<p class="receipt-payment">GIÀ PAGATO${where}: ${euro(paid)}<b>DA SALDARE: ${euro(due)}</b></p>`;
-  const says = isPaid ? `✅ TUTTO SALDATO${where}` : `${isAsporto ? '' : '💶 '}DA PAGARE IN CASSA`;
-  return html`<p class="receipt-payment"><b>${says}</b></p>`;
+  const label = isPaid ? `✅ TUTTO SALDATO${where}` : `${isAsporto ? '' : '💶 '}DA PAGARE IN CASSA`;
+  return html`<p class="receipt-payment"><b>${label}</b></p>`;
 }
 
 export const totals = ({ total, online, cassa, due, surplus }: Account) => html`

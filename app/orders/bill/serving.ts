@@ -89,10 +89,10 @@ export async function chiudiELiberaTavolo() {
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const title = spoken('Libera Tavolo', 'Clear table');
-  const closing = (seen: OpenOrder | undefined) =>
+  const close = (seen: OpenOrder | undefined) =>
     whileBusy(archiveOrder(store, id, seen), spoken(html`Salvataggio...`, html`Saving...`), title);
   try {
-    if (!(await confirmAndClose(storedOrder(), confirmClosing, closing))) return;
+    if (!(await confirmAndClose(storedOrder(), confirmClosing, close))) return;
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'), '⚠️');
@@ -116,14 +116,14 @@ export async function chiudiELiberaTavolo() {
 }
 
 /** The question names unsent dishes, which would be lost, and those still being cooked. */
-function confirmClosing(order: OpenOrder | undefined, news: unknown) {
+function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
   const question = html`
     ${spoken(
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
       'Do you really want to close this table? Its order leaves the map and goes into the archive.',
     )}
-    <div class="stack">${news} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)} ${surplusNote(order)}</div>
+    <div class="stack">${notice} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)} ${surplusNote(order)}</div>
   `;
   const title = spoken('Libera Tavolo', 'Clear table');
   return unsent.added.length + unsent.dropped.length

@@ -86,10 +86,10 @@ export function renderCompositorePiattoPOS() {
     html`${summary(dish, selected.length)} ${dish.gruppi.map((group, place) => choiceGroup(dish, selected, group, place))}`,
     element('compose-choices')!,
   );
-  const says = line
+  const label = line
     ? `💾 ${spoken('Aggiorna Piatto', 'Update dish')}`
     : `➕ ${spoken('Aggiungi al Carrello', 'Add to the order')}`;
-  write('compose-confirm', `${says} (${tightEuro(priceOf(itemCfg, selected, line))})`);
+  write('compose-confirm', `${label} (${tightEuro(priceOf(itemCfg, selected, line))})`);
 }
 
 function summary({ max_inclusi: included, prezzo_extra_oltre: beyond }: ComposedDish, count: number) {

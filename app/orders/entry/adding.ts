@@ -121,7 +121,7 @@ interface Press {
   beside?: object;
 }
 
-/** Oldest first, since the order was opened or last sent. */
+/** Presses of "+", oldest first, since the order was opened or last sent. */
 let presses: Press[] = [];
 let pressesFor = opened;
 
@@ -149,7 +149,7 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
-  // If one of several portions got a note, two lines have the press: prefer the unsent one.
+  // After one portion got a note, two lines contain the press: prefer the unsent one.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
@@ -209,7 +209,7 @@ function mayHaveMore(name: string, isDrink: boolean): boolean {
   return true;
 }
 
-/** The same for "+" of a line, which raises no seats. */
+/** Whether "+" may add a portion. It raises no seats. */
 function mayAddToLine(line: OrderLine): boolean {
   const isDrink = line.is_ayce_drink_inclusa === true;
   if (isTakeawayEntry() || !line.ayce_formula || !(line.is_ayce_item || isDrink)) return true;

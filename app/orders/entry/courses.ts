@@ -65,7 +65,7 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
  */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // If a colleague has closed it, the call fails.
+  // If a colleague closed the order, the call fails.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {

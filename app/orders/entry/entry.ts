@@ -15,7 +15,7 @@ export const entry = {
   CATEGORIA_POS_ATTIVA: 0,
   /** `null` until the order is sent. */
   ID_COMANDA_ATTUALE: null as string | null,
-  /** Lines with which closing needs no question. */
+  /** Closing asks only if the lines differ from it. */
   CARRELLO_ORIGINALE_JSON: '',
   TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
   /** Seats chosen here for each formula, and the order that they were chosen for. */

@@ -26,7 +26,7 @@ interface TableFormulas {
 /** Seats that the waiter had chosen before added dishes raised them, by formula. */
 let chosenBefore: Record<string, number> = {};
 
-/** 0 if the seats equal the sent ones: when a colleague removes those, they must not return to the bill. */
+/** Seats chosen in this dialog. Sent ones count as 0: if a colleague removes them, they must not return. */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 

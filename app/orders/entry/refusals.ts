@@ -32,7 +32,7 @@ export const refuseUnpriced = (name: string) =>
     '⚠️',
   );
 
-/** At a table the seats pay for it; as a takeaway it would be free. */
+/** Without seats to pay for it, a formula dish would be free. */
 export const refuseFormulaDish = (name: string) =>
   refuse(
     spoken(

@@ -49,7 +49,7 @@ export async function sendOrder(store: string, sending: Sending, target: Target)
 }
 
 function storeOrder(store: string, sending: Sending, { id, seen, number, joins }: Target, isQueued: boolean) {
-  const fresh = doc(openOrdersOf(store));
+  const newRecord = doc(openOrdersOf(store));
   const now = +storeNow();
   const change = changeOnServer(
     async (transaction, mark): Promise<Sent> => {
@@ -63,26 +63,26 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       // Dishes of a closed order may join one whose guests have paid another cover charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = sent(charged, menu, now, stored?.data());
-      const left = sell(before, portionsByDish(news.added));
+      const menuAfter = sell(before, portionsByDish(news.added));
 
       if (stored)
         transaction.update(stored.ref, {
           ...order,
           ...(order.stato_pagamento === 'da_pagare' && { metodo_pagamento_qr: deleteField() }),
         });
-      else transaction.set(fresh, order as Order);
-      const record = stored?.ref ?? fresh;
+      else transaction.set(newRecord, order as Order);
+      const record = stored?.ref ?? newRecord;
       if (!id && !isTakeaway(sending))
         transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
-      if (left !== before) transaction.update(menuOf(store), { menu: left });
-      const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
+      if (menuAfter !== before) transaction.update(menuOf(store), { menu: menuAfter });
+      const storedOrder = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
-      if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
+      if (arePrinted) queueOrder(transaction, store, storedOrder, slips, printers, menu);
       // If no printer was found, `printSlips` searches again later, and warns if there is none.
       const unprinted = arePrinted ? [] : slips;
-      if (mark) keepUnconfirmedOrder(store, mark, { order: whole, unprinted, moved });
-      return { id: record.id, order: whole, unprinted, sending, moved };
+      if (mark) keepUnconfirmedOrder(store, mark, { order: storedOrder, unprinted, moved });
+      return { id: record.id, order: storedOrder, unprinted, sending, moved };
     },
     ['comanda', number],
     true,

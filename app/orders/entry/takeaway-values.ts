@@ -32,7 +32,7 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
     ASPORTO_IS_SUBITO: customer.forza_chiamata_asporto === true,
   } satisfies typeof takeaway);
 
-/** The stored order has its own customer data. */
+/** Clears them once the order is stored. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
 /**

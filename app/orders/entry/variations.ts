@@ -150,7 +150,7 @@ const remarksOf = ({ note }: OrderLine) =>
     .remarks.filter((part) => part !== INCLUDED_DRINK)
     .join(' | ');
 
-/** Skips the free text, which may begin like an omitted ingredient: "senza sale". */
+/** Omitted ingredients, without free text such as "senza sale" that begins in the same way. */
 const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
 

@@ -27,7 +27,7 @@ export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 /** The cover charge per guest. Without an order, the current setting. */
 export const perCover = (order: Order | undefined) => coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
-/** Until then the dialog shows the defaults: saving them would overwrite the store's own options. */
+/** Before the options are read, the dialog shows defaults: saving them would overwrite the store's own. */
 export const areOptionsRead = perStore(() => false);
 
 /** Unused fields of former payment methods. */

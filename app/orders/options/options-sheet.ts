@@ -245,7 +245,7 @@ function showOptions() {
   openedOptions = optionsToStore(enteredOptions());
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
-  // Input made before they arrive would be lost.
+  // Input before the options arrive would be lost.
   const controls = field(DIALOG).querySelectorAll<HTMLInputElement>('input, select, #btn-save-options');
   for (const control of controls) control.disabled = !areOptionsRead.value;
 }

@@ -31,7 +31,7 @@ const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
 export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
-  // Orders in a room with this name would count as takeaways: no cover charge, and no way to free a table.
+  // Orders in a room named like `TAKEAWAY` would have no cover charge, and their tables could not be freed.
   rejectDuplicate(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
   return [...rooms, { nome, tavoli: numbered(tables) }];
 }
@@ -39,7 +39,7 @@ export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
 export const withoutRoom = (rooms: Room[], room: Pressed) => rooms.toSpliced(roomAt(rooms, room), 1);
 
 export const withRoomMoved = (rooms: Room[], room: Pressed, by: number) =>
-  moved(rooms, roomAt(rooms, room), by);
+  swapped(rooms, roomAt(rooms, room), by);
 
 /** Changes the tables of one room. */
 export function withTables(rooms: Room[], room: Pressed, change: (tables: string[]) => string[]): Room[] {
@@ -47,14 +47,14 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-/** Uses the next free number. */
+/** Adds a table with a free number. */
 export function withTable(tables: string[]) {
   let next = tables.length + 1;
   while (tables.includes(String(next))) next++;
   return [...tables, String(next)];
 }
 
-/** An empty name deletes it. */
+/** An empty name deletes a table. */
 export function withTableNamed(tables: string[], table: Pressed, name: string) {
   const place = placeOf(tables, table);
   if (place < 0) throw new GoneMeanwhile(table.name);
@@ -65,7 +65,7 @@ export function withTableNamed(tables: string[], table: Pressed, name: string) {
 }
 
 export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
-  moved(tables, placeOf(tables, table), by);
+  swapped(tables, placeOf(tables, table), by);
 
 /** Tables with the same name would share orders and bill. The same goes for rooms. */
 function rejectDuplicate(name: string, names: string[]) {
@@ -75,7 +75,7 @@ function rejectDuplicate(name: string, names: string[]) {
   );
 }
 
-/** A colleague has removed it. */
+/** The room or table is gone. */
 class GoneMeanwhile extends Error {
   constructor(name: string) {
     super(spoken(`"${name}" non c'è più.`, `"${name}" is no longer there.`));
@@ -92,7 +92,7 @@ function roomAt(rooms: Room[], room: Pressed): number {
 }
 
 /** Swaps an entry with its neighbour, if there is one. */
-function moved<T>(things: T[], place: number, by: number): T[] {
+function swapped<T>(things: T[], place: number, by: number): T[] {
   const [thing, neighbour] = [things[place], things[place + by]];
   if (thing === undefined || neighbour === undefined) return things;
   return things.with(place, neighbour).with(place + by, thing);

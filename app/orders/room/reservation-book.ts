@@ -285,7 +285,7 @@ export function filtraPrenotazioni(filter: ReservationFilter) {
   readAllIfShown();
 }
 
-/** Past ones have no listener: they are read again. */
+/** Past reservations have no listener: read them again. */
 function readAllIfShown() {
   if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
 }
@@ -299,7 +299,7 @@ function showMorePast() {
   drawBook();
 }
 
-/** The count is always that of today. */
+/** Counts only today's reservations. */
 function drawBook() {
   const filter = FILTRO_PRENOTAZIONI;
   markTab(element(`reservations-${filter}`)!);

@@ -38,14 +38,14 @@ export const PRENOTAZIONI_MAP = perStore<Reservations>(() => ({}));
  * Only reservations from today on have a listener. Stores keep them for years: listening to all would block a tablet
  * for half a minute whenever it opens the tables.
  */
-const followed = perStore(() => ({ since: '', reservations: {} as Reservations }));
-const earlier = perStore<Reservations>(() => ({}));
+const upcoming = perStore(() => ({ since: '', reservations: {} as Reservations }));
+const past = perStore<Reservations>(() => ({}));
 
 function mergeReservations() {
-  PRENOTAZIONI_MAP.value = { ...earlier.value, ...followed.value.reservations };
+  PRENOTAZIONI_MAP.value = { ...past.value, ...upcoming.value.reservations };
 }
 
-const byIdentifier = (found: { id: string; data: Reservation }[]): Reservations =>
+const byId = (found: { id: string; data: Reservation }[]): Reservations =>
   Object.fromEntries(found.map(({ id, data }) => [id, { ...data, id }]));
 
 const reservationsOf = (store: string) =>
@@ -77,15 +77,15 @@ export function avviaAscoltoPrenotazioni() {
     'unsubscribePrenotazioni',
     coming,
     onceAnswered(({ docs }) => {
-      const reservations = byIdentifier(docs.map((found) => ({ id: found.id, data: found.data() })));
-      followed.value = { since, reservations };
+      const reservations = byId(docs.map((found) => ({ id: found.id, data: found.data() })));
+      upcoming.value = { since, reservations };
       mergeReservations();
     }),
   );
 }
 
-/** Until then, an empty list does not mean that nobody comes. */
-export const areReservationsRead = () => followed.value.since !== '';
+/** Before the first answer, an empty list does not mean that nobody comes. */
+export const areReservationsRead = () => upcoming.value.since !== '';
 
 /** Reads past reservations, and those without a day. */
 export async function readEarlierReservations() {
@@ -93,11 +93,11 @@ export async function readEarlierReservations() {
   if (!store) return;
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
-  const { since, reservations } = followed.value;
+  const { since, reservations } = upcoming.value;
   // A day stored in another format is missing from the listener's query, even if it lies ahead.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
-  earlier.value = byIdentifier(found.filter((one) => !isFollowed(one)));
+  past.value = byId(found.filter((one) => !isFollowed(one)));
   mergeReservations();
 }
 
@@ -125,13 +125,13 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
     stato: 'confermata',
   });
 
-/** Rejects if a colleague has deleted it meanwhile. */
+/** Rejects if a colleague has deleted the record. */
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
 /** Updates the reservations of a renamed table. */
 export function moveReservations(store: string, before: string, table: string) {
-  for (const { id, tavolo_assegnato } of Object.values(followed.value.reservations))
+  for (const { id, tavolo_assegnato } of Object.values(upcoming.value.reservations))
     if (tavolo_assegnato === before)
       changeReservation(store, id, { tavolo_assegnato: table }).catch(console.warn);
 }

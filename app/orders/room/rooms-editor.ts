@@ -105,7 +105,7 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
-/** Tables in the largest window. */
+/** Most tables visible at once. */
 const SCREENFUL = 60;
 
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
@@ -269,9 +269,9 @@ export function saveSaleConfigToDB(
       spoken('Errore', 'Error'),
     );
   // The screen waits for the listener. If it showed the change at once, an earlier one would briefly replace it.
-  const mine = saving.then(
+  const thisChange = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );
-  saving = mine;
-  return mine;
+  saving = thisChange;
+  return thisChange;
 }

@@ -62,12 +62,13 @@ function rooms() {
   const reserved = expectedAtTables(reservationsOfToday(), now);
   const shown = roomsInUse(CONFIG_SALE.value, [...orders, ...reservedTables(reserved.keys())]);
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
-  const served = new Map<string, OpenOrder[]>();
-  for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);
+  const ordersByTable = new Map<string, OpenOrder[]>();
+  for (const order of orders)
+    ordersByTable.set(tableKey(order), [...(ordersByTable.get(tableKey(order)) ?? []), order]);
   // A table can have several orders, each with its own tile: none may hide another that is unpaid.
   const tiles = (sala: string, tavolo: string) => {
     const key = tableKey({ sala, tavolo });
-    return (served.get(key) ?? [undefined]).map((order) =>
+    return (ordersByTable.get(key) ?? [undefined]).map((order) =>
       tableTile({ sala, tavolo }, order, reserved.get(key), now),
     );
   };

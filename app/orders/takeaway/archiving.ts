@@ -17,8 +17,8 @@ export async function archiviaAsportoVeloce(id: string) {
   try {
     const isClosed = await confirmAndClose(
       order,
-      (seen = order, news) =>
-        accountOf(seen, 0).isPaid ? confirmHandOver(seen, news) : confirmUnpaid(seen, news),
+      (seen = order, notice) =>
+        accountOf(seen, 0).isPaid ? confirmHandOver(seen, notice) : confirmUnpaid(seen, notice),
       (seen) => archiveOrder(store, id, seen),
     );
     if (!isClosed) return;
@@ -33,17 +33,17 @@ export async function archiviaAsportoVeloce(id: string) {
   );
 }
 
-const confirmHandOver = (order: OpenOrder, news: unknown) =>
+const confirmHandOver = (order: OpenOrder, notice: unknown) =>
   showCustomConfirm(
     html`
       <b>${order.tavolo}</b><br />
       ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
-      <div class="stack">${news} ${cookingNote(order)} ${surplusNote(order)}</div>
+      <div class="stack">${notice} ${cookingNote(order)} ${surplusNote(order)}</div>
     `,
     spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
   );
 
-const confirmUnpaid = (order: OpenOrder, news: unknown) =>
+const confirmUnpaid = (order: OpenOrder, notice: unknown) =>
   showCustomConfirm(
     html`
       <b>${order.tavolo}</b><br />
@@ -51,7 +51,7 @@ const confirmUnpaid = (order: OpenOrder, news: unknown) =>
         html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
         html`CAREFUL! The order is NOT paid.<br />Close it anyway?`,
       )}
-      <div class="stack">${news} ${cookingNote(order)} ${paidNote(order)}</div>
+      <div class="stack">${notice} ${cookingNote(order)} ${paidNote(order)}</div>
     `,
     spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
   );

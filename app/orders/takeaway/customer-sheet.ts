@@ -152,7 +152,7 @@ const EMPTY_CUSTOMER = {
   indirizzo_citofono: '',
   indirizzo_piano: '',
   indirizzo_note: '',
-  // Not kept from the last order, which an app may have paid.
+  // Always unpaid at first: an app may have paid the last order.
   stato_pagamento: 'da_pagare',
 } as const;
 

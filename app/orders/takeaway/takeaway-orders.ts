@@ -49,11 +49,11 @@ export const byDay = (orders: OpenOrder[], today = calendarDay(), businessDay = 
 
 function grouped(
   orders: OpenOrder[],
-  place: (order: Order) => string,
+  sortKey: (order: Order) => string,
   keyOf: (order: Order) => string,
 ): Group[] {
   const groups: Group[] = [];
-  for (const order of [...orders].sort((one, other) => inOrder(place(one), place(other)))) {
+  for (const order of [...orders].sort((one, other) => inOrder(sortKey(one), sortKey(other)))) {
     const key = keyOf(order);
     if (groups.at(-1)?.key !== key) groups.push({ key, orders: [] });
     groups.at(-1)!.orders.push(order);
@@ -88,7 +88,7 @@ export type Customer = Record<
 > &
   Required<Pick<Order, 'metodo_consegna' | 'stato_pagamento'>>;
 
-/** Fills in what the order lacks. */
+/** Customer data of an order, with defaults. */
 export const customerOf = (order: Order): Customer => ({
   cliente_nome: order.cliente_nome ?? '',
   data_ritiro: order.data_ritiro || calendarDay(),
