@@ -17,8 +17,8 @@ import { laundryScreen } from './laundry/laundry-screen';
 import {
   autoFillHubStock,
   initLaundryUI,
-  keepFormTrue,
   modQty,
+  refreshForm,
   saveLaundryMovement,
   updateLaundryTheme,
 } from './laundry/movement-form';
@@ -65,7 +65,7 @@ import {
 /** Rooms, laundry, lost property and the legionella register. */
 export const hotel = {
   screens: [laundryScreen, legionellaScreen],
-  // What is opened from a sheet lies above it.
+  // Later sheets lie above earlier ones.
   sheets: [reception, lostItemForm],
   managementViews: [linenCatalogueView, inChargeView],
   storeCards: { 'loc-config-laundry-card': storeLinenCard },
@@ -124,9 +124,9 @@ export const hotel = {
     loadLegionellaLogs,
   },
   ready() {
-    for (const show of [renderGlobalLaundryItems, renderLocalLaundryConfig, keepFormTrue])
+    for (const show of [renderGlobalLaundryItems, renderLocalLaundryConfig, refreshForm])
       whenCatalogueChanges(show);
-    for (const show of [renderLocalLaundryConfig, keepFormTrue]) LOCAL_LAUNDRY_CONFIG.whenSet(show);
+    for (const show of [renderLocalLaundryConfig, refreshForm]) LOCAL_LAUNDRY_CONFIG.whenSet(show);
     followEndOfMovements();
     keepDaily('laundry-registry-list', showChosenMovements);
   },

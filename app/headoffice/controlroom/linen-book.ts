@@ -2,7 +2,7 @@ import {
   countMovementsBefore,
   type LinenRecord,
   readAllMovements,
-  readMovementsAgain,
+  readMovementsRepeatedly,
   readMovementsSince,
 } from '../../hotel/laundry/linen-record';
 import { booked, type Circumstances, EMPTY_BOOK, kindsIn, type LinenBook } from './linen';
@@ -24,7 +24,7 @@ interface Latest {
 
 /** Reads what has been worked out and the movements since then, also before it is known what the company uses. */
 export async function readLatest(): Promise<Latest | undefined> {
-  const ofToday = upToToday && (await laterThan(upToToday, readMovementsAgain));
+  const ofToday = upToToday && (await laterThan(upToToday, readMovementsRepeatedly));
   if (ofToday) return ofToday;
   const kept = await readKeptBook().catch(console.warn);
   return kept ? laterThan(kept, readMovementsSince) : undefined;

@@ -6,17 +6,17 @@ import { asEntries, asLine, asMap, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { systemControl } from '../../shell/system-control-record';
 
-/** What all stores share about their linen. */
+/** Linen settings that all stores share. */
 export interface LinenCatalogue {
   /** The store that is the company's own laundry; empty when there is none. */
   main_hub: string;
-  /** The names of the items of linen. */
+  /** The names of the linen items. */
   items: string[];
   /** The names of the outside laundries. */
   destinations: string[];
 }
 
-/** What a company begins with, until it saves something of its own. */
+/** Used until the company saves its own catalogue. */
 const BUILT_IN: LinenCatalogue = {
   main_hub: '',
   items: ['Lenzuola Singole', 'Lenzuola Matrimoniali', 'Asciugamani', 'Torcioni Cucina'],
@@ -38,15 +38,15 @@ function catalogueFrom(stored: unknown): LinenCatalogue {
 export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
   followAlways(place(), (found) => show(catalogueFrom(found.data()?.lavanderia_globale)));
 
-/** The laundries that somebody has chosen. What a company begins with is none of them. */
+/** Reads the laundries that the company has saved, without the built-in one. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
-  // Where the quick answer is lost, this device as a rule remembers them: without them all linen would be somewhere else.
+  // If this read fails, this device usually has a copy: without the laundries, linen would count in the wrong place.
   const settings = await readWithoutCache(place()).catch(async () => (await readSoon(place())).data());
   const stored = settings?.lavanderia_globale;
   return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);
 }
 
-/** Changes the catalogue as the server has it now, so that what two people do at once is kept. */
+/** Changes the server's current catalogue, so that simultaneous changes of two users are kept. */
 export const changeCatalogue = (change: (catalogue: LinenCatalogue) => LinenCatalogue) =>
   changeOnServer(async (transaction) => {
     const stored = (await transaction.get(place())).data()?.lavanderia_globale;

@@ -16,7 +16,7 @@ import { changeCatalogue, type LinenCatalogue } from './catalogue-record';
 const VIEW = 'admin-view-laundry-global';
 const HUB = 'global-laundry-main-hub';
 
-/** Where the head office says which linen there is, and who washes it. */
+/** Here the head office sets the linen items and who washes them. */
 export const linenCatalogueView: ManagementView = {
   id: VIEW,
   heading: html`🧺 ${label('opt_laundry_cat_glob_testo')}`,
@@ -101,7 +101,7 @@ export async function openLaundryManagement() {
 
 let stores: string[] = [];
 
-/** A laundry whose store was deleted is still offered to everybody: it is shown here until somebody gives it up. */
+/** Also offers a central laundry whose store was deleted: all stores can still choose it until a user replaces it. */
 function offerHubs() {
   const { main_hub } = GLOBAL_LAUNDRY_CATALOG;
   const names = [...new Set([...stores, main_hub])].filter(Boolean);
@@ -161,7 +161,7 @@ export const removeGlobalLaundryItem = (position: number) =>
 export const removeGlobalLaundryDest = (position: number) =>
   remove('destinations', position, text('js_conferma_eliminazione_titolo'));
 
-/** Meanwhile the entry may have moved, or be gone. */
+/** The list may change while the question is open. */
 async function remove(list: List, position: number, question: string) {
   const name = GLOBAL_LAUNDRY_CATALOG[list][position];
   if (name === undefined) return;
@@ -178,7 +178,7 @@ async function hubChosen() {
     field(HUB).value = GLOBAL_LAUNDRY_CATALOG.main_hub;
 }
 
-/** Saves a change of the catalogue, and shows for a moment that it has reached the server. */
+/** Saves a change, and highlights the field briefly once the server has it. */
 export async function saveGlobalLaundryCatalog(
   change: (catalogue: LinenCatalogue) => LinenCatalogue = () => GLOBAL_LAUNDRY_CATALOG,
   button?: string,

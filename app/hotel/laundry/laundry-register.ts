@@ -10,7 +10,7 @@ import { text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { followMovements, type ListedMovement, readKnownMovements, readMovements } from './linen-record';
 
-/** The latest movements of the open store, whoever has recorded them. */
+/** The linen movements from and to the open store, with filters. */
 export const laundryRegister = html`
   <div class="filters">
     <select id="laundry-filter-outcome" data-i18n-label="js_tutti_movimenti" @change=${showChosenMovements}>
@@ -32,7 +32,7 @@ export const laundryRegister = html`
 
 type Period = '1' | '7' | '30' | 'ALL';
 
-/** The same filters mean other days tomorrow. */
+/** Also runs each new day: the periods move. */
 export function showChosenMovements() {
   const period = field('laundry-filter-period').value as Period;
   loadRegistroLaundry(field('laundry-filter-outcome').value, period);
@@ -43,8 +43,8 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 const nextLoad = latestOnly();
 
 /**
- * Shows the movements of a period, or those of one kind. Today's are followed; the thousands before them do not change any
- * more, and are read once.
+ * Shows the movements of a period and an outcome. Only today's can still change and get a listener. The earlier ones,
+ * often thousands, are read once.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();
@@ -57,38 +57,38 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const today = startOfDay();
   let latest: ListedMovement[] | undefined;
   let older: ListedMovement[] | undefined;
-  let isWhole = false;
-  [found, drawn] = [[], AT_ONCE];
-  // What one of them has found does not wait for the other: the server may be silent for long.
+  let isComplete = false;
+  [found, drawnCount] = [[], PAGE_SIZE];
+  // Show each result as it arrives: the server may be silent for a long time.
   const show = () => {
     if (!isLatest()) return;
     found = movementsOf(store, [...(latest ?? []), ...(older ?? [])], outcome);
-    isSearching = !latest || !isWhole;
+    isSearching = !latest || !isComplete;
     draw();
   };
   followMovements(today, (movements) => {
     latest = movements;
     show();
   });
-  // Without a network there are those that this device remembers. The server is asked for the rest until it answers.
+  // Without a network, show the movements in this device's cache, and retry until the server answers.
   const from = FIRST_DAY[period]();
   const findOlder = async (): Promise<void> => {
     try {
       older = await readMovements(from, today);
-      isWhole = true;
+      isComplete = true;
     } catch (error) {
       console.warn(error);
       older ??= await readKnownMovements(from, today);
     }
     show();
-    if (isWhole) return;
-    await pause(AGAIN);
+    if (isComplete) return;
+    await pause(RETRY_DELAY);
     if (isLatest() && isDisplayed('laundry-registry-list')) await findOlder();
   };
   findOlder().catch(console.warn);
 }
 
-const AGAIN = 3000;
+const RETRY_DELAY = 3000;
 
 const FIRST_DAY: Record<Period, () => Date> = {
   '1': () => startOfDay(),
@@ -97,26 +97,26 @@ const FIRST_DAY: Record<Period, () => Date> = {
   ALL: () => new Date(0),
 };
 
-/** So many are drawn at once, and as many more whenever somebody comes to their end. */
-const AT_ONCE = 100;
+/** Rows that are drawn at first, and added whenever the user reaches the end. */
+const PAGE_SIZE = 100;
 let found: ListedMovement[] = [];
-let drawn = AT_ONCE;
+let drawnCount = PAGE_SIZE;
 let isSearching = false;
 
 const draw = () =>
   put(html`
-    ${isSearching && !found.length ? nothing : listed(found.slice(0, drawn), row, text('js_nessun_mov_filtri'), 'records')}
+    ${isSearching && !found.length ? nothing : listed(found.slice(0, drawnCount), row, text('js_nessun_mov_filtri'), 'records')}
     ${isSearching ? html`<p class="empty">${text('js_ricerca_mov_corso')}</p>` : nothing}
   `);
 
 export const followEndOfMovements = () =>
   new IntersectionObserver(([end]) => {
-    if (!end!.isIntersecting || drawn >= found.length) return;
-    drawn += AT_ONCE;
+    if (!end!.isIntersecting || drawnCount >= found.length) return;
+    drawnCount += PAGE_SIZE;
     draw();
   }).observe(element('laundry-registry-end')!);
 
-/** What a store has sent or received, the latest first. */
+/** The movements from and to a store, latest first. */
 const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
   store: string,
   movements: Movement[],
@@ -130,7 +130,7 @@ const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
     )
     .sort((one, other) => other.timestamp - one.timestamp);
 
-/** How an outcome looks. The texts of the dictionary bring their signs along. */
+/** Colour and name of an outcome. Some dictionary texts include their icon. */
 const LOOKS: Record<string, [tone: string, name: () => string]> = {
   'SPORCO INVIATO': ['bad', () => text('js_sporco_inviato')],
   'PULITO RICEVUTO': ['ok', () => text('js_pulito_ricevuto')],

@@ -22,7 +22,7 @@ export interface LinenItem {
   quantita: number;
 }
 
-/** What happens to linen, with the outcome that the register has for it. */
+/** The kinds of movements, with their outcomes in the register. */
 const OUTCOMES = {
   RIENTRO_PULITO: 'PULITO RICEVUTO',
   USCITA_SPORCO: 'SPORCO INVIATO',
@@ -31,7 +31,7 @@ const OUTCOMES = {
 
 export type MovementKind = keyof typeof OUTCOMES;
 
-/** From what linen is thrown away: from the clean, or from the dirty. */
+/** The stock from which linen is discarded: clean or dirty. */
 export type Pile = 'PULITO' | 'SPORCO';
 
 /** The store's copy of a movement. */
@@ -40,7 +40,7 @@ interface StoredMovement {
   email: string;
   operatore: string;
   tipo_movimento: MovementKind;
-  /** The other place, whichever way the linen went. */
+  /** The other place: sender or receiver. */
   fornitore: string;
   totale_capi: number;
   dettaglio_capi: LinenItem[];
@@ -50,12 +50,12 @@ interface StoredMovement {
   origine_scarto: Pile | null;
 }
 
-/** A movement in the group register. Old records lack some of it. */
+/** A movement in the group register. Old ones lack some fields. */
 export interface LinenRecord extends RegisterRecord {
   type: 'lavanderia';
   mittente?: string;
   destinatario?: string;
-  /** All pieces. */
+  /** Total pieces. */
   valore?: number;
   totale_capi?: number;
   dettaglio_capi?: LinenItem[];
@@ -64,22 +64,21 @@ export interface LinenRecord extends RegisterRecord {
 
 export type ListedMovement = LinenRecord & { id: string };
 
-const counted = (stored: unknown) => asPieces(stored) ?? 0;
+const asCount = (stored: unknown) => asPieces(stored) ?? 0;
 
 const linenRecords = () =>
   registerRecords<LinenRecord>({
     mittente: asLine,
     destinatario: asLine,
-    valore: counted,
-    totale_capi: counted,
+    valore: asCount,
+    totale_capi: asCount,
     dettaglio_capi: (stored) =>
       [stored]
         .flat()
         .flatMap((item) => asMap<Partial<LinenItem>>(item) ?? [])
-        .map((item) => ({ nome: asName(item.nome), quantita: counted(item.quantita) })),
+        .map((item) => ({ nome: asName(item.nome), quantita: asCount(item.quantita) })),
   });
 
-/** What somebody has entered. */
 interface EnteredMovement {
   store: string;
   kind: MovementKind;
@@ -87,7 +86,7 @@ interface EnteredMovement {
   place: string;
   items: LinenItem[];
   notes: string;
-  /** Where linen is thrown away. */
+  /** Only for discarded linen. */
   pile: Pile;
 }
 
@@ -129,7 +128,7 @@ export function addMovement({ store, kind, place, items, notes, pile }: EnteredM
   return batch.commit();
 }
 
-/** Follows the movements of the whole group from a moment on. */
+/** Listens to the movements of all stores since a moment. */
 export const followMovements = (since: Date, show: (found: ListedMovement[]) => void) =>
   follow(
     'unsubLaundryRegistry',
@@ -143,47 +142,45 @@ export const followMovements = (since: Date, show: (found: ListedMovement[]) => 
     (found) => isAnswer(found) && show(found.docs.map(withId)),
   );
 
-const EVER: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
+const LINEN_ONLY: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
 
 const between = (from: Date, to: Date): Selection<LinenRecord> => ({
   from: linenRecords(),
-  where: [...EVER, ['timestamp', '>=', from.getTime()], ['timestamp', '<', to.getTime()]],
+  where: [...LINEN_ONLY, ['timestamp', '>=', from.getTime()], ['timestamp', '<', to.getTime()]],
 });
 
-/** The movements of the whole group from one moment to another: there may be thousands. Fails without a network. */
+/** Reads the movements of all stores in a period, often thousands. Fails without a network. */
 export async function readMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const rows = await readManyOnServer(between(from, to));
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
-/** Those of them that this device remembers. */
+/** The same from this device's cache. */
 export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const found = await readKnown(select(between(from, to)));
   return found.docs.map(withId);
 }
 
-/** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
+/** Reads all movements ever made, the oldest first. The stock is their sum, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {
-  const rows = await readManyOnServer({ from: linenRecords(), where: EVER });
+  const rows = await readManyOnServer({ from: linenRecords(), where: LINEN_ONLY });
   return oldestFirst(rows);
 }
 
 const since = (moment: number): Selection<LinenRecord> => ({
   from: linenRecords(),
-  where: [...EVER, ['timestamp', '>=', moment]],
+  where: [...LINEN_ONLY, ['timestamp', '>=', moment]],
 });
 
-/** Those since a moment. */
 export const readMovementsSince = async (moment: number) =>
   oldestFirst(await readManyOnServer(since(moment)));
 
-/** The same for who asks again and again: each comes once. */
-export const readMovementsAgain = async (moment: number) =>
+/** For repeated calls: later ones read only the changes. */
+export const readMovementsRepeatedly = async (moment: number) =>
   oldestFirst(await readWatched('linen', since(moment)));
 
-/** How many there are from before. */
 export const countMovementsBefore = (moment: number) =>
-  countOnServer({ from: linenRecords(), where: [...EVER, ['timestamp', '<', moment]] });
+  countOnServer({ from: linenRecords(), where: [...LINEN_ONLY, ['timestamp', '<', moment]] });
 
 const oldestFirst = (rows: Row<LinenRecord>[]) =>
   rows.map(({ data }) => data).sort((one, other) => one.timestamp - other.timestamp);

@@ -29,7 +29,7 @@ const received = (from: string, to: string, pieces: number, more = {}) =>
 const discarded = (from: string, pieces: number, origine_scarto?: 'PULITO' | 'SPORCO') =>
   record('SCARTO/DANNI', from, 'Hub', pieces, { origine_scarto });
 
-/** What each place holds: clean, dirty, thrown away, given back today. */
+/** Stock per place: clean, dirty, discarded, returned today. */
 const stockAfter = (records: LinenRecord[]) =>
   Object.fromEntries(
     [
@@ -45,7 +45,7 @@ const stockAfter = (records: LinenRecord[]) =>
 
 it.each<[string, LinenRecord[], Record<string, string>]>([
   [
-    'a store sends more than it had received, and the laundry counts what comes',
+    'a store sends more than it had received',
     [received('Hub', 'Hotel', 4), sent('Hotel', 'Hub', 10)],
     { Hotel: '0 0 0 0', Hub: '0 10 0 0' },
   ],
@@ -55,7 +55,7 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     { Hotel: '0 0 0 0', HUB: '0 20 0 0', hub: '0 0 0 0', Sole: '0 5 0 25', Hub: '25 0 0 0' },
   ],
   [
-    'the own linen of a hub goes out dirty and comes back clean, and is none the more for it',
+    "the washing of the hub's own linen does not change its stock",
     [
       received('Sole', 'Hub', 40),
       sent('Hotel', 'Hub', 10),
@@ -65,17 +65,17 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     { Hotel: '0 0 0 0', Hub: '50 0 0 0', Sole: '0 0 0 120' },
   ],
   [
-    'what came back yesterday is in stock, and not among what came today',
+    "yesterday's linen is in stock, but not in today's count",
     [received('Sole', 'Hub', 5, { timestamp: today.getTime() - 1 }), received('Hub', 'Hotel', 2)],
     { Sole: '0 0 0 0', Hub: '3 0 0 0', Hotel: '2 0 0 0' },
   ],
   [
-    'discards leave the pile that they come from, if it has any',
+    'discarded linen reduces its own stock, but not below zero',
     [received('Hub', 'Hotel', 9), discarded('Hotel', 2), discarded('Hotel', 3, 'SPORCO')],
     { Hub: '0 0 0 0', Hotel: '7 0 5 0' },
   ],
   [
-    'old records tell the way in one text, or not at all',
+    'old records name both places in one text, or neither',
     [
       record('SPORCO INVIATO', '', '', 6, { macchinario: 'Da: Hotel ➡️ A: Hub' }),
       record('SPORCO INVIATO', '', 'Hub', 1, { macchinario: 'Lavatrice' }),
@@ -87,12 +87,12 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
   expect(stockAfter(records)).toEqual(expected);
 });
 
-it('takes nobody for the hub where there is none', () => {
+it('treats no place as the hub if the company has none', () => {
   const { isHub } = placesOf('', ['Hotel']);
   expect(['', ' ', 'Hotel'].some(isHub)).toBe(false);
 });
 
-it('counts each item for itself', () => {
+it('counts each item separately, and never below zero', () => {
   const items = (...quantities: number[]) => ({
     dettaglio_capi: quantities.map((quantita, place) => ({ nome: ['Telo', 'Federa'][place]!, quantita })),
   });
@@ -110,7 +110,7 @@ it('counts each item for itself', () => {
   ]);
 });
 
-it('knows what the hub has to send on', () => {
+it('computes the dirty linen that the hub still has to send on', () => {
   const records = [
     sent('Hotel', 'HUB', 7),
     sent('Hub', 'Sole', 10),

@@ -1,19 +1,19 @@
 import type { LinenItem, LinenRecord } from './linen-record';
 
-/** One movement of linen, as its record tells it. */
+/** A linen movement, normalised from its record. */
 export interface Movement {
   kind: string;
-  /** Places, trimmed; empty where the record names none. */
+  /** Trimmed names; empty if the record has none. */
   from: string;
   to: string;
   pieces: number;
   items: LinenItem[];
-  /** What is thrown away was dirty. */
+  /** Discarded linen was dirty. */
   isDirty: boolean;
   timestamp: number;
 }
 
-/** Old records tell the way in one text: "Da: Camera 101 ➡️ A: Lavanderia". */
+/** Old records have both places in a text: "Da: Camera 101 ➡️ A: Lavanderia". */
 const ARROWS = /➡\uFE0F?|->/g;
 
 export function movementOf(record: LinenRecord): Movement {
@@ -34,16 +34,16 @@ export function movementOf(record: LinenRecord): Movement {
   };
 }
 
-/** Pieces by the names of the items. */
+/** Number of pieces by item name. */
 export type ItemCounts = Map<string, number>;
 
-/** The linen of one place. No count falls below zero, so the items need not add up to the pieces. */
+/** The linen of one place. Counts never go below zero, so the items may not add up to the total. */
 export interface PlaceStock {
   pulito: number;
   sporco: number;
-  /** What it has declared thrown away or damaged. */
+  /** Pieces reported as discarded or damaged. */
   scarti: number;
-  /** Clean pieces that this outside laundry has given back today. */
+  /** Clean pieces that this outside laundry has returned today. */
   entratoEsterno: number;
   dettaglioPulito: ItemCounts;
   dettaglioSporco: ItemCounts;
@@ -74,7 +74,7 @@ function add(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: 
   for (const { nome, quantita } of items) counts.set(nome, (counts.get(nome) ?? 0) + quantita);
 }
 
-/** Takes a load off a pile, and gives what the pile lacked. */
+/** Removes linen from a stock, and returns what it lacked. */
 function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Load): Load {
   const counts = stock[ITEMS_OF[pile]];
   const lacking = {
@@ -89,7 +89,7 @@ function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }:
   return lacking;
 }
 
-/** What the places of the records are. Names are compared without regard to case. */
+/** Tells what kind of place a name means. Upper and lower case count as the same. */
 export interface Places {
   isHub(name: string): boolean;
   isOutside(name: string): boolean;
@@ -98,19 +98,19 @@ export interface Places {
 export const isSamePlace = (one: string, other: string) =>
   one.trim().toLowerCase() === other.trim().toLowerCase();
 
-/** Whoever washes linen and is neither the company's own laundry nor a store is an outside laundry. */
+/** A place that is neither the company's own laundry nor a store is an outside laundry. */
 export function placesOf(hub: string, stores: string[]): Places {
   const known = new Set([hub, ...stores].map((name) => name.trim().toLowerCase()));
   return {
-    // Where there is none, a record without a place is not its.
+    // Without a hub, an empty name must not match it.
     isHub: (name) => hub.trim() !== '' && isSamePlace(name, hub),
     isOutside: (name) => !known.has(name.trim().toLowerCase()),
   };
 }
 
 /**
- * The linen of every place. All movements ever made, the oldest first, tell it, or the later ones with what the earlier ones
- * had come to. A store sends its used linen out of what it had received clean.
+ * Computes the linen of every place from all movements ever made, the oldest first, or from later ones and the
+ * `earlier` stocks. Linen that a store sends as dirty is taken from its clean stock.
  */
 export function linenStock(
   movements: Movement[],
@@ -130,7 +130,7 @@ export function linenStock(
       take(stockOf(from), isDirty ? 'sporco' : 'pulito', movement);
       add(stockOf(from), 'scarti', movement);
     } else if (kind === 'SPORCO INVIATO') {
-      // A hotel that is the company's laundry, too, has linen of its own, and sends more than had come to it.
+      // If the hub is also a hotel, it has its own linen: what exceeds its dirty stock is taken from the clean.
       const own = isHub(from) ? take(stockOf(from), 'sporco', movement) : movement;
       take(stockOf(from), 'pulito', own);
       add(stockOf(to), 'sporco', movement);
@@ -143,7 +143,7 @@ export function linenStock(
   return stocks;
 }
 
-/** What the company's laundry has to send on: the dirty linen that has come, less what has gone. */
+/** The dirty linen that the hub still has to send on: what it has received minus what it has sent. */
 export function dirtyAtHub(movements: Movement[], hub: string): ItemCounts {
   const counts: ItemCounts = new Map();
   const add = (items: LinenItem[], sign: 1 | -1) => {

@@ -26,23 +26,22 @@ const KINDS: [kind: MovementKind, name: () => string][] = [
 
 const isHub = (store: string) => store === GLOBAL_LAUNDRY_CATALOG.main_hub;
 
-let builds = 0;
+let formVersion = 0;
 
-/** Builds the form anew, from the linen and the laundries that there are now, with nothing counted yet. */
+/** Draws an empty form with the current linen items and laundries. */
 export function initLaundryUI() {
   const store = openStore();
   const place = element(MOVEMENT_FORM);
   if (!store || !place) return;
-  render(keyed(++builds, form(store)), place);
+  render(keyed(++formVersion, form(store)), place);
   updateLaundryTheme();
 }
 
 /**
- * While somebody is at the form, it follows what it is made of. Head office may change the linen while a store counts its
- * own: what was chosen and counted so far stays, unless it is being saved already. Where the chosen laundry is gone, no
- * other takes its place: somebody has to say where the linen goes.
+ * Updates the open form when the linen items or the laundries change, even while a store is counting. The user's
+ * entries are kept, unless they are already being saved. If the chosen laundry is gone, the user has to choose another.
  */
-export function keepFormTrue() {
+export function refreshForm() {
   if (!isDisplayed(MOVEMENT_FORM)) return;
   const before = element('laundry-card');
   const filled = new Map(
@@ -56,14 +55,14 @@ export function keepFormTrue() {
     else changeField(control, value);
   }
   updateLaundryTheme();
-  if (isCounting) autoFillHubStock();
+  if (isReadingStock) autoFillHubStock();
 }
 
 const controlsOf = (form: HTMLElement) => [
   ...form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select'),
 ];
 
-/** Counters move when the linen changes, and are known by what they count. */
+/** Counters are found by their item, since their ids change with the list. */
 const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`
@@ -156,14 +155,14 @@ const quantity = (name: string, position: number) => {
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
 const countOf = ({ value }: HTMLInputElement) => Math.max(0, typedCount(value) ?? 0);
 
-/** Changes a count by one, which is as good as typed. */
+/** Changes a count with the same events as typing. */
 export function modQty(id: string, step: number) {
   changeField(field(id), String(Math.max(0, countOf(field(id)) + step)));
 }
 
 const chosenKind = () => field('laundry-type').value as MovementKind;
 
-/** Shows what belongs to the chosen kind of movement. */
+/** Shows the fields for the chosen kind of movement. */
 export function updateLaundryTheme() {
   const kind = chosenKind();
   element('laundry-card')!.dataset.kind = kind;
@@ -171,10 +170,10 @@ export function updateLaundryTheme() {
   show('btn-autofill-laundry', kind === 'USCITA_SPORCO' && isHub(openStore() ?? ''));
 }
 
-/** Set while the stock of the laundry is looked up: a form that is built anew meanwhile wants it too. */
-let isCounting = false;
+/** Set while the hub's stock is being read: a form that is redrawn meanwhile has to read it again. */
+let isReadingStock = false;
 
-/** Fills in what the company's own laundry has to send on. Whoever counts differently corrects it. */
+/** Fills in the dirty linen that the hub has to send on. The user can correct it. */
 export async function autoFillHubStock() {
   const store = openStore();
   if (!store || !isHub(store) || chosenKind() !== 'USCITA_SPORCO') return;
@@ -182,13 +181,13 @@ export async function autoFillHubStock() {
   const label = [...button.childNodes];
   button.disabled = true;
   button.replaceChildren(`⏳ ${text('js_calcolo')}`);
-  isCounting = true;
+  isReadingStock = true;
   try {
     const movements = await readAllMovements().finally(() => {
-      isCounting = false;
+      isReadingStock = false;
     });
     const dirty = dirtyAtHub(movements.map(movementOf), store);
-    // Built anew meanwhile, it is another form.
+    // The form has been redrawn meanwhile.
     if (!button.isConnected) return;
     if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);
     for (const counter of counters())
@@ -231,7 +230,7 @@ export async function saveLaundryMovement() {
       button: 'btn-save-laundry',
       says: text('js_salvataggio'),
       write: () => addMovement(movement),
-      // Built anew meanwhile, it is another form.
+      // Keep a form that was redrawn meanwhile.
       empty: () => here === stay && card.isConnected && initLaundryUI(),
       failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
     }),

@@ -12,7 +12,7 @@ import { changeStoreLinen } from './store-items-record';
 
 const SELECT = 'loc-laundry-item-select';
 
-/** The card of a store's configuration that says which linen it uses. */
+/** The card in a store's settings that lists the linen it uses. */
 export const storeLinenCard = html`
   <p class="muted small">
     ${spokenLabel(
@@ -36,7 +36,7 @@ export const storeLinenCard = html`
   <div id="loc-laundry-items"></div>
 `;
 
-/** Shows the store's items, and offers those of the catalogue that it does not have yet, once that is known. */
+/** Shows the store's items, and offers the other items of the catalogue once the store's have been read. */
 export function renderLocalLaundryConfig() {
   const { items } = LOCAL_LAUNDRY_CONFIG.value;
   const others = linenLoaded.value

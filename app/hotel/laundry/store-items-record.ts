@@ -4,7 +4,7 @@ import { asEntries, asLine, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
-/** Which linen of the company's catalogue a store uses. The names are copies: they outlive the catalogue's. */
+/** The linen items that a store uses. These copies stay when an item is deleted from the catalogue. */
 export interface StoreLinen {
   items: string[];
 }
@@ -18,7 +18,7 @@ const linenFrom = (stored: StoreLinen | undefined): StoreLinen => ({
 export const followStoreLinen = (slot: string, store: string, show: (linen: StoreLinen) => void) =>
   follow(slot, linenOf(store), (found) => show(linenFrom(found.data())));
 
-/** Changes the list as the server has it now, so that what two people do at once is kept. */
+/** Changes the server's current list, so that simultaneous changes of two users are kept. */
 export const changeStoreLinen = (store: string, change: (items: string[]) => string[]) =>
   changeOnServer(async (transaction) => {
     const { entries, storedAs } = changeable((await transaction.get(linenOf(store))).data()?.items, asLine);

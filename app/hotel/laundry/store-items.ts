@@ -1,7 +1,7 @@
 import { openStore, perStore } from '../../ground/state';
 import { followStoreLinen, type StoreLinen } from './store-items-record';
 
-/** The linen of the open store, and whether it has been read: before that nobody may change it. */
+/** The linen items of the open store. They must not be changed before `linenLoaded`. */
 export const LOCAL_LAUNDRY_CONFIG = perStore<StoreLinen>(() => ({ items: [] }));
 export const linenLoaded = perStore(() => false);
 
@@ -9,7 +9,7 @@ function followIn(slot: string) {
   const store = openStore();
   if (!store) return;
   followStoreLinen(slot, store, (linen) => {
-    // Any change of the store's record loads it again. Whoever is counting linen must not notice that.
+    // This also runs after any change of the store, which must not disturb a user who is counting linen.
     const isNews =
       !linenLoaded.value || linen.items.join('\n') !== LOCAL_LAUNDRY_CONFIG.value.items.join('\n');
     linenLoaded.value = true;
@@ -17,8 +17,8 @@ function followIn(slot: string) {
   });
 }
 
-/** Follows it for the screen on which linen is sent and received. */
+/** Listens for the screen that sends and receives linen. */
 export const loadLaundryConfig = () => followIn('unsubLaundryConfig');
 
-/** Follows it for the configuration of the store. */
+/** Listens for the settings of the store. */
 export const loadLocalLaundryAdminConfig = () => followIn('unsubLocalLaundryAdmin');

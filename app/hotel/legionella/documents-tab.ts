@@ -11,7 +11,7 @@ import { goOnWithReturn } from '../../shell/typing';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry, newEntry } from './legionella-record';
 
-/** The kinds of documents, in the words that the records keep. */
+/** The kinds of documents, with the texts that are stored. */
 const KINDS: [stored: string, name: TextKey][] = [
   ['Referto Analisi ASL / Laboratorio', 'js_opt_referto'],
   ['Shock Termico Impianto (Ipertermia)', 'js_opt_ipertermia'],
@@ -53,7 +53,7 @@ const tab = () => html`
   </div>
 `;
 
-/** Files a laboratory's report or a treatment, with its paper as it came. */
+/** Saves a laboratory report or a treatment with its document. */
 export async function saveLegionellaDoc() {
   const store = openStore();
   if (!store || !auth.currentUser) return;
@@ -82,7 +82,7 @@ export async function saveLegionellaDoc() {
         },
         record,
       ),
-    // The next paper is often of the same kind.
+    // The next one is often of the same kind.
     empty: (form) => emptyFields(form, ['leg-doc-type']),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error),
   });

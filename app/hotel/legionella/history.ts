@@ -18,7 +18,7 @@ const PLACES: Record<EntryKind, string> = {
 
 const FIRST_YEAR = 2024;
 
-/** The periods to choose from, and the entries of one kind below them. */
+/** The period filters, with the entries of one kind below them. */
 export const history = (kind: EntryKind) => {
   const button = (period: 'ALL' | 15 | 30, name: string) => html`
     <button
@@ -53,7 +53,7 @@ export const history = (kind: EntryKind) => {
 
 const yearChosen = (kind: EntryKind, year: string) => year && loadLegionellaLogs(kind, year as Period);
 
-/** Follows the entries of one kind in a period, and marks the period. */
+/** Shows the entries of one kind in a period, and marks its button. */
 export function loadLegionellaLogs(kind: EntryKind, period: Period = 30) {
   const store = openStore();
   const place = element(PLACES[kind]);

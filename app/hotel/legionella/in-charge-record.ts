@@ -11,7 +11,7 @@ interface StoreInCharge {
   /** Empty when there is none. */
   target_locale: string;
   ultimo_agg: Timestamp;
-  /** The whole e-mail of whoever has chosen it. */
+  /** Full e-mail of the user who chose it. */
   operatore: string;
 }
 
@@ -22,7 +22,7 @@ export const readStoreInCharge = async () => asLine((await readSoon(place())).da
 /** The store has been deleted meanwhile. */
 export class StoreGone extends Error {}
 
-/** Puts a store in charge, which then has the legionella screen; the one before keeps its own. */
+/** Puts a store in charge, and adds its legionella screen. The previous store keeps its own. */
 export const putInCharge = (store: string) =>
   changeOnServer(async (transaction) => {
     const record = store ? (await transaction.get(storeRecord(store))).data() : undefined;
@@ -37,7 +37,7 @@ export const putInCharge = (store: string) =>
       { merge: true },
     );
     if (!record) return;
-    // A map that says nothing of the other modules would switch them off.
+    // A new map without the other modules would switch them off.
     if (record.features) transaction.update(storeRecord(store), { 'features.legionella_control': true });
     else
       transaction.update(storeRecord(store), {

@@ -13,7 +13,7 @@ import { putInCharge, readStoreInCharge, StoreGone } from './in-charge-record';
 const VIEW = 'admin-view-legionella-global';
 const PANEL = 'sa-legionella-dynamic-content';
 
-/** Where the head office says which store keeps the legionella register. */
+/** The head office's choice of the store with the legionella register. */
 export const inChargeView: ManagementView = {
   id: VIEW,
   heading: html`💧 ${label('opt_gest_leg_titolo_testo')}`,
@@ -36,7 +36,7 @@ export function openLegionellaManagement() {
   return initLegionellaAdminConfig(PANEL);
 }
 
-/** Shows all stores to choose from, and the one that was chosen before. */
+/** Offers all stores, with the current one selected. */
 export async function initLegionellaAdminConfig(id: string) {
   const place = element(id);
   if (!place) return;

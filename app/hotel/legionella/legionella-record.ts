@@ -12,7 +12,7 @@ import type { WaterTemperatures } from './water';
 
 export type EntryKind = 'temperature' | 'checklist' | 'documento';
 
-/** A check of the water, what was done against standing water, or a laboratory's report: the fields of one of them. */
+/** A water check, a treatment of standing water, or a document. Each kind uses only some of the fields. */
 interface LegionellaEntry extends Partial<WaterTemperatures> {
   tipo: EntryKind;
   esito: string;
@@ -23,7 +23,7 @@ interface LegionellaEntry extends Partial<WaterTemperatures> {
   file_url?: string | null;
   file_path?: string | null;
   operatore: string;
-  /** Epoch milliseconds. */
+  /** In epoch ms. */
   timestamp: number;
   data_stringa: string;
 }
@@ -55,7 +55,7 @@ export const newEntry = (store: string) => doc(entriesOf(store));
 type Entered = Omit<LegionellaEntry, 'operatore' | 'timestamp' | 'data_stringa'>;
 type InRegister = Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
 
-/** Enters it in the store and, in the register's own words, in the group register: both, or neither. */
+/** Adds an entry to the store and, with the texts `inRegister`, to the group register: both or neither. */
 export function addEntry(
   store: string,
   entered: Entered,
@@ -74,9 +74,9 @@ export function addEntry(
   return batch.commit();
 }
 
-const MOST_SHOWN = 50;
+const MAX_ENTRIES = 50;
 
-/** Follows the latest entries of one kind. */
+/** Listens to the latest entries of one kind. */
 export const followEntries = (
   store: string,
   kind: EntryKind,
@@ -89,7 +89,7 @@ export const followEntries = (
       from: entriesOf(store),
       where: [['tipo', '==', kind], ...during(from, to)],
       orderBy: [['timestamp', 'desc']],
-      limit: MOST_SHOWN,
+      limit: MAX_ENTRIES,
     }),
     (found) => isAnswer(found) && show(found.docs.map(withId)),
   );

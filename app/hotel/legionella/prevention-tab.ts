@@ -13,7 +13,7 @@ import { storeRecords } from '../../stores/store-record';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 
-/** What can be done against standing water. Its title, up to a sign, is what the records call it. */
+/** Treatments against standing water. Records store the title up to the character `upTo`. */
 const OPERATIONS: [id: string, title: TextKey, about: TextKey, upTo: string][] = [
   ['leg-chk-flussaggio', 'js_flussaggio', 'js_flussaggio_desc', '('],
   ['leg-chk-decalc', 'js_decalc', 'js_decalc_desc', '/'],
@@ -57,7 +57,7 @@ const tab = () => html`
   </div>
 `;
 
-/** Offers the rooms of the company, so that nobody has to type which ones were flushed. */
+/** Offers the company's rooms as buttons, so that users need not type their names. */
 async function offerRooms() {
   const place = element('leg-rooms-chips')!;
   render(html`<p class="muted">${text('js_ricerca_camere')}</p>`, place);

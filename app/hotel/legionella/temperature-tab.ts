@@ -10,7 +10,7 @@ import { isMistypedTemperature } from '../../shell/mistyped';
 import { saveForm } from '../../shell/saving';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
-import { deviationsOf, type Point, sentenceOf, type WaterTemperatures } from './water';
+import { deviationsOf, type Point, registerTextOf, type WaterTemperatures } from './water';
 
 const FIELDS: [point: Point, name: TextKey, example: () => string][] = [
   ['boiler', 'js_boiler', () => text('js_ph_gradi')],
@@ -20,7 +20,7 @@ const FIELDS: [point: Point, name: TextKey, example: () => string][] = [
 
 const fieldOf = (point: Point) => field(`leg-temp-${point}`);
 
-/** Where the water is measured: each visit begins with empty fields. */
+/** Shows the water check, with empty fields each time. */
 export function renderLegionellaTempUI(place: HTMLElement) {
   render(keyed(Symbol(), tab()), place);
   loadLegionellaLogs('temperature');
@@ -52,7 +52,7 @@ const tab = () => html`
   </div>
 `;
 
-/** Records a check of the water. Values out of their limits are recorded too, once somebody has seen what they mean. */
+/** Saves a water check. Values outside their limits are saved too, once the user has confirmed the warning. */
 export async function saveLegionellaTemp() {
   const store = openStore();
   if (!auth.currentUser) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
@@ -64,7 +64,7 @@ export async function saveLegionellaTemp() {
   for (const point of filled) water[point] = typedNumber(fieldOf(point).value);
 
   const deviations = deviationsOf(water).map(({ says, value }) => `${text(says)} (${value}°)`);
-  if (deviations.length && !(await isMeant(deviations))) return;
+  if (deviations.length && !(await confirmDeviations(deviations))) return;
   const esito = text(deviations.length ? 'js_non_conforme_leg' : 'js_conforme_leg');
   const note = deviations.join(' | ') || text('js_param_limiti');
   const saved = await saveForm('btn-save-leg-temp', {
@@ -73,13 +73,13 @@ export async function saveLegionellaTemp() {
       addEntry(
         store,
         { tipo: 'temperature', ...water, esito, note },
-        { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
+        { esito, macchinario: text('js_impianto_idrico'), azione: registerTextOf(water) },
       ),
   });
   if (saved) await showCustomAlert(text('js_ril_salvata_reg'), text('js_successo'));
 }
 
-const isMeant = (deviations: string[]) =>
+const confirmDeviations = (deviations: string[]) =>
   showCustomConfirm(
     html`
       ${richText('js_att_rischio_leg')}${deviations.map((deviation) => html`<b>${deviation}</b><br />`)}

@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest';
-import { boundsOf, deviationsOf, type Period, sentenceOf } from './water';
+import { boundsOf, deviationsOf, type Period, registerTextOf } from './water';
 
 const none = { boiler: null, ritorno: null, fredda: null };
 
 it.each([
-  ['all at their limits', { boiler: 60, ritorno: 50, fredda: 20 }, []],
-  ['nothing is measured', none, []],
-  ['a boiler that is too cold', { ...none, boiler: 59.5 }, ['js_boiler_sotto 59.5']],
+  ['a value exactly at its limit is fine', { boiler: 60, ritorno: 50, fredda: 20 }, []],
+  ['without a value there is no deviation', none, []],
+  ['a boiler below 60 °C is a deviation', { ...none, boiler: 59.5 }, ['js_boiler_sotto 59.5']],
   [
-    'all of them',
+    'all three can deviate',
     { boiler: 0, ritorno: 49.9, fredda: 20.1 },
     ['js_boiler_sotto 0', 'js_ritorno_sotto 49.9', 'js_fredda_sopra 20.1'],
   ],
@@ -16,8 +16,8 @@ it.each([
   expect(deviationsOf(water).map(({ says, value }) => `${says} ${value}`)).toEqual(expected);
 });
 
-it('writes what was not measured as a dash, and zero as zero', () => {
-  expect(sentenceOf({ boiler: 59.5, ritorno: null, fredda: 0 })).toBe(
+it('shows a missing value as a dash, and zero as zero', () => {
+  expect(registerTextOf({ boiler: 59.5, ritorno: null, fredda: 0 })).toBe(
     'Temp. Boiler: 59.5° | Ritorno: -° | Fredda: 0°',
   );
 });
@@ -29,7 +29,7 @@ it.each<[Period, Date, boolean]>([
   ['YEAR_2025', new Date(2025, 0, 1), true],
   ['YEAR_2025', new Date(2025, 11, 31, 23, 59, 59, 999), true],
   ['YEAR_2025', new Date(2026, 0, 1), false],
-])('%s and %s: %s', (period, moment, belongs) => {
+])('period %s includes %s: %s', (period, moment, belongs) => {
   const { from, to } = boundsOf(period, new Date(2026, 2, 24, 0, 10));
   expect(moment.getTime() >= from && moment.getTime() <= to).toBe(belongs);
 });

@@ -1,7 +1,7 @@
 import { companyDay, companyHour, companyPeriod, dayAfter, storeNow } from '../../ground/clock';
 import type { TextKey } from '../../shell/dictionary';
 
-/** °C at the three points where the water is measured; `null` where nobody has. */
+/** °C at the three measuring points; `null` if not measured. */
 export interface WaterTemperatures {
   boiler: number | null;
   ritorno: number | null;
@@ -10,28 +10,28 @@ export interface WaterTemperatures {
 
 export type Point = keyof WaterTemperatures;
 
-/** Warm water that stands is where the bacteria live. At the limit itself all is well. */
+/** Legionella grows in lukewarm water. The limits themselves are allowed. */
 const LIMITS: [point: Point, isOut: (value: number) => boolean, says: TextKey][] = [
   ['boiler', (value) => value < 60, 'js_boiler_sotto'],
   ['ritorno', (value) => value < 50, 'js_ritorno_sotto'],
   ['fredda', (value) => value > 20, 'js_fredda_sopra'],
 ];
 
-/** What is out of its limits, and by which value. */
+/** Values outside their limits, with their texts. */
 export const deviationsOf = (water: WaterTemperatures) =>
   LIMITS.flatMap(([point, isOut, says]) => {
     const value = water[point];
     return value !== null && isOut(value) ? [{ says, value }] : [];
   });
 
-/** What the group register says of a check. */
-export const sentenceOf = ({ boiler, ritorno, fredda }: WaterTemperatures) =>
+/** Text of a check in the group register. */
+export const registerTextOf = ({ boiler, ritorno, fredda }: WaterTemperatures) =>
   `Temp. Boiler: ${boiler ?? '-'}° | Ritorno: ${ritorno ?? '-'}° | Fredda: ${fredda ?? '-'}°`;
 
-/** All records, those of the last days, or those of a year. */
+/** All records, those of the last n days, or those of a year. */
 export type Period = 'ALL' | number | `YEAR_${string}`;
 
-/** The first and the last millisecond of a period, by the calendar of the company. */
+/** The first and the last millisecond of a period, in the company's time zone. */
 export function boundsOf(period: Period, now = storeNow()): { from: number; to: number } {
   const [start, end] = [0, Number.MAX_SAFE_INTEGER];
   if (period === 'ALL') return { from: start, to: end };

@@ -16,9 +16,9 @@ import { loadOggettiSmarriti } from './lost-items';
 
 const DIALOG = 'modal-oggetto-smarrito';
 const FIELDS = 'lf-fields';
-const WORDS = ['lf-camera', 'lf-descrizione', 'lf-posizione'] as const;
+const TEXT_FIELDS = ['lf-camera', 'lf-descrizione', 'lf-posizione'] as const;
 
-/** Where somebody enters what a guest has left behind. */
+/** Dialog for an item that a guest has left behind. */
 export const lostItemForm: Sheet = {
   id: DIALOG,
   needsServer: false,
@@ -58,12 +58,12 @@ export const lostItemForm: Sheet = {
   `,
 };
 
-/** Each time it is opened it is for another item, also while the last one is still on its way. */
+/** Each opening is for a new item, even while the previous one is still being saved. */
 const nextItem = latestOnly();
-let isOpen = nextItem();
+let isCurrentItem = nextItem();
 
 export function openAddOggettoModal() {
-  isOpen = nextItem();
+  isCurrentItem = nextItem();
   unlock(element(FIELDS)!);
   emptyFields(element(FIELDS)!);
   field('lf-data').value = calendarDay();
@@ -74,18 +74,18 @@ export function closeAddOggettoModal() {
   closeSheet(DIALOG);
 }
 
-/** Enters what was found, with its photo where there is one. */
+/** Saves the item with its photo, if there is one. */
 export async function saveOggettoSmarrito() {
   const store = openStore();
   if (!store) return;
   const data_ritrovamento = field('lf-data').value;
-  const [camera, descrizione, posizione_magazzino] = WORDS.map((id) => field(id).value.trim());
+  const [camera, descrizione, posizione_magazzino] = TEXT_FIELDS.map((id) => field(id).value.trim());
   const photo = field('lf-foto').files?.[0];
   if (!data_ritrovamento || !camera || !descrizione || !posizione_magazzino)
     return showCustomAlert(text('js_alert_compila_campi_lf'), text('js_dati_mancanti'));
 
   const record = newLostItem(store);
-  const isStillOpen = isOpen;
+  const isStillOpen = isCurrentItem;
   const saved = await locked(element(FIELDS)!, () =>
     save({
       button: 'btn-save-oggetto',
@@ -106,7 +106,7 @@ export async function saveOggettoSmarrito() {
   );
   if (!saved) return;
   loadOggettiSmarriti();
-  // A success told now would be taken for that of the item that somebody is entering.
+  // The user may be entering the next item, and take the message for that one's.
   if (!isStillOpen()) return;
   showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
   closeAddOggettoModal();

@@ -29,7 +29,7 @@ interface LostItem {
   /** The photo: its address, or `WAITING_FOR_NETWORK`. */
   file_url: string | null;
   file_path: string | null;
-  /** Epoch milliseconds, as `data_restituzione`. */
+  /** In epoch ms, like `data_restituzione`. */
   timestamp: number;
   operatore_ritrovamento: string;
   data_restituzione?: number;
@@ -61,8 +61,8 @@ const lostItemsOf = (store: string): CollectionReference<LostItem> =>
 export const newLostItem = (store: string) => doc(lostItemsOf(store));
 
 /**
- * What was found in a store, the latest first: all of it, or what is in one state. Sorted here: a query would leave out what
- * lacks its moment.
+ * A store's lost items, latest first, optionally of one state. Sorted here, because a query would omit items without a
+ * timestamp.
  */
 export async function readLostItems(store: string, state?: LostState): Promise<ListedLostItem[]> {
   const from = lostItemsOf(store);
@@ -72,8 +72,8 @@ export async function readLostItems(store: string, state?: LostState): Promise<L
 
 const staffName = () => operatorName() || 'Staff';
 
-/** The register tells of what was found and what was given back; only the store knows the item itself. */
-const tell = (
+/** The register only records that an item was found or returned. The item itself stays in the store. */
+const addToGroupRegister = (
   writes: Writes,
   store: string,
   { timestamp, macchinario, azione }: Pick<RegisterRecord, 'timestamp' | 'macchinario' | 'azione'>,
@@ -88,14 +88,14 @@ const tell = (
     azione,
   });
 
-type Found = Omit<LostItem, 'stato' | 'timestamp' | 'operatore_ritrovamento'>;
+type NewItem = Omit<LostItem, 'stato' | 'timestamp' | 'operatore_ritrovamento'>;
 
-/** Enters what was found, in the store and in the register: both, or neither. */
-export function addLostItem(store: string, record: DocumentReference<LostItem>, found: Found) {
+/** Adds an item to the store, and a record to the register: both or neither. */
+export function addLostItem(store: string, record: DocumentReference<LostItem>, found: NewItem) {
   const timestamp = +storeNow();
   const batch = newBatch();
   batch.set(record, { ...found, stato: 'IN_GIACENZA', timestamp, operatore_ritrovamento: staffName() });
-  tell(batch, store, {
+  addToGroupRegister(batch, store, {
     timestamp,
     macchinario: `Camera: ${found.camera}`,
     azione: `Registrato Oggetto Smarrito: ${found.descrizione}. Posizionato in: ${found.posizione_magazzino}`,
@@ -103,10 +103,10 @@ export function addLostItem(store: string, record: DocumentReference<LostItem>, 
   return batch.commit();
 }
 
-/** Somebody else has given the item back already. */
+/** Another user has already returned the item. */
 export class GivenBackAlready extends Error {}
 
-/** Notes that an item was given back, unless it was before. Without a note the item keeps a text that says so. */
+/** Marks an item as returned, or throws if it already was. `withoutNote` is stored if the note is empty. */
 export const returnLostItem = (store: string, id: string, note: string, withoutNote: string) =>
   changeOnServer(async (transaction) => {
     const record = doc(lostItemsOf(store), id);
@@ -119,7 +119,7 @@ export const returnLostItem = (store: string, id: string, note: string, withoutN
       note_restituzione: note || withoutNote,
       operatore_restituzione: staffName(),
     });
-    tell(transaction, store, {
+    addToGroupRegister(transaction, store, {
       timestamp,
       macchinario: 'Reception',
       azione: `Restituito Oggetto Smarrito: ${item.descrizione}. Note: ${note || 'N/D'}`,

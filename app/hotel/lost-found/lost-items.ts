@@ -19,7 +19,7 @@ import { visualizzaFotoSmarrito } from './photo-viewer';
 
 export const LOST_ITEMS = 'reception-smarriti';
 
-/** What guests have left in the current room, and what became of it. */
+/** Items that guests have left in the current room, with their state. */
 export const lostItems = (register: () => void) => html`
   <header class="toolbar">
     <h3 class="push">${label('rooms_reg_lost_found')}</h3>
@@ -39,8 +39,8 @@ const put = (content: unknown) => render(content, element('lf-list')!);
 
 const nextDraw = latestOnly();
 
-/** Each room begins with what is in storage, and with nothing of the room before. */
-export function forgetLostItems() {
+/** Resets the filter and the list, so that nothing of the previous room is shown. */
+export function resetLostItems() {
   nextDraw();
   field('lf-filter-stato').value = 'IN_GIACENZA';
   put(nothing);
@@ -102,7 +102,7 @@ const returned = ({ data_restituzione, note_restituzione, operatore_restituzione
   <b>${text('rooms_da_operatore')}</b> ${operatore_restituzione || 'Staff'}
 `;
 
-/** Asks how an item was given back, and notes it. */
+/** Asks how an item was returned, and saves it. */
 export async function restituisciOggetto(id: string, descrizione: string) {
   const store = openStore();
   if (!store) return;

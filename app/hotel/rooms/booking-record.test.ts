@@ -19,7 +19,7 @@ import { assemble, type OpenPhase } from '../../workflow/signing/open-phase';
 import { signRoom } from '../../workflow/signing/signing-record';
 import { cancelBooking, checkOut, type RoomBooking, saveBooking } from './booking-record';
 
-// The real operations, on records that are held here: with a server, hundreds of stays would take a minute.
+// Runs the real code on records in memory: with a server, hundreds of stays would take a minute.
 const { records } = vi.hoisted(() => ({ records: new Map<string, object>() }));
 vi.mock('firebase/firestore', async () => ({
   ...(await import('firebase/firestore/lite')),
@@ -39,7 +39,7 @@ vi.mock('../../ground/writing', async (original) => ({
       set: ({ path }: DocumentReference, fields: object) => records.set(path, fields),
       update({ path }: DocumentReference, fields: object) {
         const changed = Object.entries({ ...records.get(path), ...fields });
-        // The one such value that is written to a room deletes its field.
+        // The only `FieldValue` written to a room deletes its field.
         const left = changed.filter(([, value]) => !(value instanceof FieldValue));
         records.set(path, Object.fromEntries(left));
       },
@@ -60,28 +60,28 @@ const MINUTE = 60_000;
 
 const at = (day: number, hour: number) => +new Date(2026, 2, day, 0, hour * 60);
 
-/** Numbers between 0 and 1 that are the same in every run. */
-const dice = (seed: number) => () => {
+/** Random numbers from 0 to 1, the same in every run. */
+const createRandom = (seed: number) => () => {
   seed = (seed * 48271) % 2147483647;
   return seed / 2147483647;
 };
 
-/** Some weeks of a room: who really sleeps and drinks there, beside what its records say. */
+/** Simulates some weeks of a room: who really sleeps and drinks there, besides its records. */
 class Room {
   readonly random;
   readonly story: string[] = [];
   readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
-  /** When somebody is typed over a guest whom nobody has checked out. */
+  /** When a new guest is entered over one who was not checked out. */
   readonly typedOver: number[] = [];
   inside = '';
-  /** Who has slept in the beds as they are. */
+  /** Who has slept in the current bed linen. */
   bedsOf = '';
-  /** Who has taken the pieces that are missing in the fridge. */
+  /** For each missing piece, the guest who took it. */
   missing: string[] = [];
   isMaidAtWork = false;
-  /** The room as the maid's phone knew it last: on her floor there is no network. */
+  /** The outdated room in the maid's phone: her floor has no network. */
   remembered: RoomRecord | undefined;
-  /** Whose missing pieces the maid has entered. */
+  /** Guests whose pieces the maid has recorded. */
   readonly found: string[] = [];
   readonly paid: Departed[] = [];
 
@@ -89,7 +89,7 @@ class Room {
     readonly name: string,
     seed: number,
   ) {
-    this.random = dice(seed);
+    this.random = createRandom(seed);
     records.clear();
     records.set(roomRecord(this.name).path, {});
     let day = 2;
@@ -134,7 +134,7 @@ class Room {
     const end = this.chance(0.15) ? left + 1 : left;
     const comes = at(from, this.chance(0.4) ? this.between(9.5, 12) : this.between(14, 22));
     const leaves = at(end, this.between(7, 9.4));
-    // Who moves in from another room keeps the day on which he came to the hotel.
+    // A guest from another room keeps the day of arrival at the hotel.
     const isMoved = !before.isForgotten && this.chance(0.1);
     const checkIn = companyDay(at(isMoved ? from - 2 : from, 12));
     const entered = { guest, checkIn, checkOut: companyDay(at(planned, 12)) };
@@ -151,7 +151,7 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'his name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Too rare to matter: who was typed over somebody the evening before would count as the last guest.
+    // Skipped as too rare: a guest entered the evening before, over another, would count as the last one.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -178,7 +178,7 @@ class Room {
     this.plan(leaves, `${guest} leaves`, () => {
       this.inside = '';
     });
-    // Where the next one comes before he was to leave, the desk checks him out: typed over, it would be a correction.
+    // If the next guest comes before the planned departure, the desk checks out: a new name alone is a correction.
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
@@ -192,7 +192,7 @@ class Room {
   drawVisits(from: number, to: number) {
     const visit = (day: number, first: number, last: number) =>
       this.plan(at(day, this.between(first, last)), 'the maid looks', () => this.maidLooks());
-    // Somebody is expected.
+    // A guest arrives today.
     visit(from, 12.1, 13.9);
     for (let day = from; day < to; day++) {
       if (this.chance(0.25)) visit(day, 7.5, 9.4);
@@ -200,7 +200,7 @@ class Room {
     }
   }
 
-  /** What the room's page asks for. */
+  /** The phase that the page asks for. */
   get asked() {
     const { record } = this;
     const today = companyDay();
@@ -238,7 +238,7 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // She is ready before anybody is typed over a guest: else his bill may lack a piece, which is too rare to matter.
+    // She finishes before the next guest is entered over this one: else a bill may lack a piece, which is rare.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));
@@ -251,13 +251,13 @@ class Room {
       lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
     await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
     this.isMaidAtWork = false;
-    // A colleague's phone tells hers nothing.
+    // A colleague's phone does not update hers.
     if (this.chance(0.5)) this.remembered = this.record;
     this.found.push(...this.missing.splice(0, taken));
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
   }
 
-  /** What is still to be paid, and by whom. */
+  /** The unpaid bills with their guests. */
   get bills(): Departed[] {
     const { record } = this;
     return [{ ospite: record.guest ?? '', consumo: billOf(record) }, ...departedFrom(record)];
@@ -286,8 +286,8 @@ class Room {
   }
 }
 
-test('Whoever comes gets fresh beds, and pays what he has taken from the minibar himself', async () => {
-  // Neighbouring seeds would begin alike.
+test('each guest gets fresh beds, and pays only for their own minibar items', async () => {
+  // Close seeds begin with similar numbers.
   for (let seed = 1; seed <= 100; seed++) {
     const room = new Room(`Camera ${seed}`, seed * 7919);
     await room.play().catch((error: Error) => {
@@ -297,11 +297,11 @@ test('Whoever comes gets fresh beds, and pays what he has taken from the minibar
 });
 
 test.each<[string, string, string, string, number?]>([
-  ['his name and his arrival are corrected at once', 'Rossi Anna', '2026-03-03', 'Rossi Anna'],
-  ['they are corrected to the day on which he came', 'Rossi Anna', '2026-03-03', 'Rossi Anna', at(3, 1)],
-  ['the next one is typed over him, who comes when he was to leave', 'Bianchi', '2026-03-04', 'Rossi'],
-  ['the next one comes a day before he was to leave', 'Bianchi', '2026-03-03', 'Rossi', at(2, 15)],
-])('a guest keeps his minibar bill where %s', async (_, guest, checkIn, debtor, arrivato_il) => {
+  ['name and arrival are corrected together', 'Rossi Anna', '2026-03-03', 'Rossi Anna'],
+  ['the arrival is corrected to the real day', 'Rossi Anna', '2026-03-03', 'Rossi Anna', at(3, 1)],
+  ['the next guest is entered on the departure day', 'Bianchi', '2026-03-04', 'Rossi'],
+  ['the next guest is entered a day early', 'Bianchi', '2026-03-03', 'Rossi', at(2, 15)],
+])('the minibar bill stays with its guest if %s', async (_, guest, checkIn, debtor, arrivato_il) => {
   vi.setSystemTime(at(4, 12));
   const stay = { guest: 'Rossi', checkIn: '2026-03-02', checkOut: '2026-03-04', isCheckedIn: true };
   const consumo = { [WATER.name]: { code: WATER.code, qty: 2 } };

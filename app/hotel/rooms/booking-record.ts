@@ -16,7 +16,7 @@ import {
 } from '../../workflow/minibar/minibar-record';
 import { makesReady } from '../../workflow/room-state';
 
-/** How a room is booked; texts are empty where nothing is. */
+/** A room's booking. Without one, the texts are empty. */
 export interface RoomBooking {
   guest: string;
   /** Local days, YYYY-MM-DD. */
@@ -25,9 +25,9 @@ export interface RoomBooking {
   isCheckedIn: boolean;
 }
 
-/** A room's record also says when its booking was changed last. */
+/** The room's record, with the time of its last booking change. */
 interface BookedRoom extends RoomRecord {
-  /** Epoch milliseconds. */
+  /** In epoch ms. */
   updatedAt?: number;
 }
 
@@ -38,36 +38,36 @@ const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
   isCheckedIn: room?.isCheckedIn === true,
 });
 
-/** The booking is no longer the one that somebody had before them when they changed it. */
+/** The booking has changed since the user opened it. */
 export class ChangedMeanwhile extends Error {
-  /** It is what this device has asked for itself, without hearing that it arrived. */
+  /** Whether it is this device's own earlier change, which got no answer. */
   constructor(readonly isOwnDoing: boolean) {
     super();
   }
 }
 
-/** The guest has taken more from the minibar than whoever lets him go has seen: nobody would ask him for it. */
+/** The minibar bill has grown since the user saw it: the guest would leave without paying the rest. */
 export class BillHasChanged extends Error {}
 
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
 
-/** What was asked for in a room and has got no answer yet. */
-const wanted = new Map<string, RoomBooking>();
+/** By room: the last booking sent, until its answer. */
+const unconfirmed = new Map<string, RoomBooking>();
 
-/** The booking that this device has made last in a room, and when those that it has replaced were made. */
-const changed = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
+/** By room: the last booking saved on this device, and the `updatedAt` of all versions that it replaced. */
+const lastSaved = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
 
-/** The booking of a room. The device may still remember the one that was just changed here: that one is over. */
+/** Reads a room's booking. The cache may still hold a version that this device has just replaced: skip it. */
 export async function readBooking(room: string): Promise<RoomBooking> {
   const record: BookedRoom | undefined = await readRoom(room);
-  const own = changed.get(room);
+  const own = lastSaved.get(room);
   if (own?.replaced.includes(record?.updatedAt)) return own.booking;
-  changed.delete(room);
+  lastSaved.delete(room);
   return bookingOf(record);
 }
 
-/** Tells whether a room was cleaned today, and once more when a slow server knows it otherwise. */
-export async function tellCleanedToday(room: string, tell: (isCleaned: boolean) => void) {
+/** Calls `tell` with whether the room was cleaned today, and again if the server answers late. */
+export async function reportCleanedToday(room: string, tell: (isCleaned: boolean) => void) {
   const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
   let record: RoomRecord | undefined;
   let phases: Parameters<typeof makesReady>[0][] | undefined;
@@ -86,7 +86,7 @@ export async function tellCleanedToday(room: string, tell: (isCleaned: boolean) 
   ]);
 }
 
-/** Changes what has been seen, and nothing that a colleague has entered since. */
+/** Changes the booking, unless it differs from the one that the user has seen. */
 async function change(
   room: string,
   seen: RoomBooking,
@@ -94,15 +94,15 @@ async function change(
   fields: (booking: RoomBooking, stored: RoomRecord) => UpdateData<BookedRoom>,
   billed?: RoomRecord,
 ) {
-  const earlier = wanted.get(room);
-  wanted.set(room, booking);
+  const earlier = unconfirmed.get(room);
+  unconfirmed.set(room, booking);
   const before = await changeOnServer(
     async (transaction) => {
       const record = roomRecord(room) as DocumentReference<BookedRoom>;
       const stored = (await transaction.get(record)).data();
       const now = bookingOf(stored);
       if (!isSame(now, seen)) {
-        for (const known of [wanted, changed]) known.delete(room);
+        for (const known of [unconfirmed, lastSaved]) known.delete(room);
         throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
       }
       if (billed && !areSameBills(billed, stored)) throw new BillHasChanged();
@@ -111,11 +111,11 @@ async function change(
     },
     [room, seen, booking],
   );
-  wanted.delete(room);
-  changed.set(room, { booking, replaced: [...(changed.get(room)?.replaced ?? []), before] });
+  unconfirmed.delete(room);
+  lastSaved.set(room, { booking, replaced: [...(lastSaved.get(room)?.replaced ?? []), before] });
 }
 
-/** Saves who has booked a room and for when, and with it whether they have arrived. */
+/** Saves a booking, and whether the guest has arrived. */
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
     const now = +storeNow();
@@ -124,18 +124,18 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
     return {
       ...entered,
       ...(isCheckedIn && { isCheckedIn }),
-      // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
+      // Earlier than `arrivato_il`: a departure after it would mean that the room is empty and has to be cleaned.
       ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
       ...(arrives && { arrivato_il: now }),
-      ...((isNext || !isBooked(seen)) && billLeftBehind(stored, entered.guest)),
+      ...((isNext || !isBooked(seen)) && keepPreviousBill(stored, entered.guest)),
     };
   });
 
 const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
 
 /**
- * Somebody else who arrives once the guest was to leave, or on another day after he came, is no correction: that one has left without
- * being checked out.
+ * A different name means a new guest, not a correction, if the arrival is on or after the planned departure day, or
+ * after the day the previous guest came.
  */
 const isNextGuest = (
   seen: RoomBooking,
@@ -148,8 +148,8 @@ const isNextGuest = (
   ((seen.checkOut !== '' && checkIn >= seen.checkOut) ||
     (arrivato_il !== undefined && checkIn !== seen.checkIn && checkIn > companyDay(arrivato_il)));
 
-/** A bill that is there before its guest is somebody else's, who was not checked out: it stays under that name. */
-function billLeftBehind(room: RoomRecord, next: string): object {
+/** An existing bill belongs to the previous guest, who was not checked out: keep it under that name. */
+function keepPreviousBill(room: RoomRecord, next: string): object {
   const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti } = room;
   const ospite = room.guest || room.ultimo_ospite || '';
   if (!consumo || !Object.keys(billOf(room)).length || (ospite && ospite === next)) return {};
@@ -159,9 +159,9 @@ function billLeftBehind(room: RoomRecord, next: string): object {
   };
 }
 
-const NOBODY: RoomBooking = { guest: '', checkIn: '', checkOut: '', isCheckedIn: false };
+const NO_BOOKING: RoomBooking = { guest: '', checkIn: '', checkOut: '', isCheckedIn: false };
 
-const nobody = () => ({
+const deletedFields = () => ({
   guest: deleteField(),
   checkIn: deleteField(),
   checkOut: deleteField(),
@@ -169,16 +169,16 @@ const nobody = () => ({
 });
 
 /**
- * Ends a stay, and with it the bills that somebody has seen in the room's record: the next guest begins with an empty one. What is
- * still found in the room is this one's.
+ * Ends a stay and deletes its bills, which the user has seen. Minibar items found in the room later are still charged
+ * to this guest.
  */
 export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
   change(
     room,
     seen,
-    NOBODY,
+    NO_BOOKING,
     () => ({
-      ...nobody(),
+      ...deletedFields(),
       minibar_consumo_attuale: deleteField(),
       minibar_ospiti_partiti: deleteField(),
       ultimo_ospite: seen.guest,
@@ -187,13 +187,13 @@ export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
     billed,
   );
 
-/** Who is cancelled so soon after he was checked in has not stayed: it was the wrong room, or the wrong day. */
-const A_MISTAKE = 15 * 60_000;
+/** A stay cancelled sooner after check-in was a mistake, such as a wrong room. In ms. */
+const MIN_STAY = 15 * 60_000;
 
-/** Cancels a booking. What has been taken from the minibar is still owed. */
+/** Cancels a booking. The minibar bill remains. */
 export const cancelBooking = (room: string, seen: RoomBooking) =>
-  change(room, seen, NOBODY, (_, { arrivato_il = 0 }) => {
+  change(room, seen, NO_BOOKING, (_, { arrivato_il = 0 }) => {
     const now = +storeNow();
-    const hasStayed = seen.isCheckedIn && now - arrivato_il > A_MISTAKE;
-    return { ...nobody(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
+    const hasStayed = seen.isCheckedIn && now - arrivato_il > MIN_STAY;
+    return { ...deletedFields(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
   });

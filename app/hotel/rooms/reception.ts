@@ -4,8 +4,8 @@ import { openStore, state } from '../../ground/state';
 import { label } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { openAddOggettoModal } from '../lost-found/lost-item-form';
-import { forgetLostItems, LOST_ITEMS, loadOggettiSmarriti, lostItems } from '../lost-found/lost-items';
-import { forgetRoom, loadRoomsGrid, ROOM_VIEW } from './room-view';
+import { LOST_ITEMS, loadOggettiSmarriti, lostItems, resetLostItems } from '../lost-found/lost-items';
+import { clearRoom, loadRoomsGrid, ROOM_VIEW } from './room-view';
 
 const DIALOG = 'modal-reception';
 
@@ -17,7 +17,7 @@ const tab = (id: Tab, icon: string, name: ReturnType<typeof label>) => html`
   <button id="tab-reception-${id}" type="button" class="tab" @click=${() => switchRoomsTab(id)}>${icon} ${name}</button>
 `;
 
-/** What the front desk does for one room: its booking, and what guests have left in it. */
+/** The front desk's dialog for a room: its booking, and its lost items. */
 export const reception: Sheet = {
   id: DIALOG,
   needsServer: true,
@@ -39,8 +39,8 @@ export function openRoomsManagement(room?: string) {
   const current = openStore();
   if (!current) return;
   write('reception-room', current);
-  forgetRoom();
-  forgetLostItems();
+  clearRoom();
+  resetLostItems();
   openSheet(DIALOG);
   switchRoomsTab('camere');
 }

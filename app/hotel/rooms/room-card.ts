@@ -9,7 +9,7 @@ import type { RoomBooking } from './booking-record';
 
 type Status = [words: TextKey, tone: Tone];
 
-/** How a room stands, and how once it has been cleaned where that makes a difference. */
+/** Text and colour of each state, and those after cleaning if they differ. */
 const STATUS: Record<RoomState, [status: Status, cleaned?: Status]> = {
   leaving: [['js_in_partenza', 'bad']],
   staying: [['js_occupata', 'warn']],
@@ -29,27 +29,26 @@ function statusOf(booking: RoomBooking, isCleaned: boolean, today: string): Stat
   return (isCleaned && cleaned) || status;
 }
 
-/** What the reception can do with a booking. */
-interface Steps {
+interface Actions {
   save: () => void;
   checkIn: () => void;
   checkOut: () => void;
   cancel: () => void;
 }
 
-/** A date field shows no day that is none. */
-const unreadable = (day: string) => (day && !isDay(day) ? html`<small>⚠️ ${day}</small>` : nothing);
+/** Date fields do not show invalid dates. */
+const invalidDay = (day: string) => (day && !isDay(day) ? html`<small>⚠️ ${day}</small>` : nothing);
 
-/** A room as the reception has it before it: how it stands, who has booked it, and what comes next. */
-export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps) {
+/** The reception's card of a room: its state, its booking, and the next step. */
+export function roomCard(booking: RoomBooking, isCleaned: boolean, actions: Actions) {
   const { guest, checkIn, checkOut, isCheckedIn } = booking;
   const [words, tone] = statusOf(booking, isCleaned, calendarDay());
   const isBooked = checkIn !== '' && checkOut !== '';
   return html`
     <div class="stack">
       <h3 class="room-now" data-tone=${tone}>${text(words)}</h3>
-      ${isBooked ? nextStep(isCheckedIn, steps) : nothing}
-      <form class="stack" novalidate @submit=${steps.save}>
+      ${isBooked ? nextStep(isCheckedIn, actions) : nothing}
+      <form class="stack" novalidate @submit=${actions.save}>
         <label class="field">
           <span>${text('js_ospite_ph')}</span>
           <input id="room-guest" type="text" autocomplete="off" value=${guest} placeholder=${text('js_ospite_es')} />
@@ -58,12 +57,12 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
           <label class="field">
             <span>${text('js_data_in')}</span>
             <input id="room-check-in" type="date" data-ahead="stay" max=${LAST_DAY} value=${checkIn} />
-            ${unreadable(checkIn)}
+            ${invalidDay(checkIn)}
           </label>
           <label class="field">
             <span>${text('js_data_out')}</span>
             <input id="room-check-out" type="date" data-ahead="stay" max=${LAST_DAY} value=${checkOut} />
-            ${unreadable(checkOut)}
+            ${invalidDay(checkOut)}
           </label>
         </div>
         <button id="btn-room-save" type="submit" class="btn ${isBooked ? 'btn-quiet' : ''}">
@@ -72,7 +71,7 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
       </form>
       ${
         checkIn || guest
-          ? html`<button id="btn-room-cancel" type="button" class="btn btn-quiet room-cancel" @click=${steps.cancel}>
+          ? html`<button id="btn-room-cancel" type="button" class="btn btn-quiet room-cancel" @click=${actions.cancel}>
               ${text('js_annulla_prenotazione_btn')}
             </button>`
           : nothing
@@ -81,7 +80,7 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
   `;
 }
 
-const nextStep = (isCheckedIn: boolean, { checkIn, checkOut }: Steps) => html`
+const nextStep = (isCheckedIn: boolean, { checkIn, checkOut }: Actions) => html`
   <button
     id="btn-room-next"
     type="button"

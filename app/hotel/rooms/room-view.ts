@@ -18,8 +18,8 @@ import {
   checkOut,
   type RoomBooking,
   readBooking,
+  reportCleanedToday,
   saveBooking,
-  tellCleanedToday,
 } from './booking-record';
 import { roomCard } from './room-card';
 
@@ -27,19 +27,19 @@ export const ROOM_VIEW = 'reception-camere';
 
 const put = (content: unknown) => render(content, element(ROOM_VIEW)!);
 
-/** The room whose card is drawn, with the booking that it shows. */
+/** The room and the booking that the card shows. */
 let shown: { room: string; booking: RoomBooking } | undefined;
 const nextDraw = latestOnly();
 
-/** The next room must not be taken for the last one while it is being read. */
-export function forgetRoom() {
+/** The previous room must not stay on the screen while the next is read. */
+export function clearRoom() {
   shown = undefined;
   nextDraw();
   put(html`<p class="empty">${text('js_caricamento_planimetria')}</p>`);
 }
 
-/** Draws the card of the current room as it stands now, unless somebody has begun to fill it in meanwhile. */
-export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
+/** Draws the current room's card, unless the user has started to fill it in meanwhile. */
+export async function loadRoomsGrid(isEdited = fromNowOn()) {
   const room = openStore();
   if (!room) return;
   const isLatest = nextDraw();
@@ -47,7 +47,7 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
   let booking: RoomBooking | undefined;
   let isCleaned: boolean | undefined;
   const draw = () => {
-    if (!booking || isCleaned === undefined || !isLatest() || isTypedOn(element(ROOM_VIEW)!)) return;
+    if (!booking || isCleaned === undefined || !isLatest() || isEdited(element(ROOM_VIEW)!)) return;
     shown = { room, booking };
     const card = roomCard(booking, isCleaned, {
       save: () => saveRoomBooking(room),
@@ -55,7 +55,7 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
       checkOut: () => forceCheckOut(room),
       cancel: () => clearRoomBooking(room),
     });
-    // Drawn anew, its fields hold what is stored and not what was typed before.
+    // New elements show the stored values, not what was typed before.
     put(keyed(card, card));
   };
   try {
@@ -64,7 +64,7 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
         booking = read;
         draw();
       }),
-      tellCleanedToday(room, (known) => {
+      reportCleanedToday(room, (known) => {
         if (known === isCleaned) return;
         isCleaned = known;
         draw();
@@ -79,14 +79,14 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
   }
 }
 
-/** Saves who has booked a room, and for when. */
+/** Saves the guest and the dates of a booking. */
 export const saveRoomBooking = (room: string) =>
-  saveTyped(room, 'btn-room-save', false, 'js_date_salvate_ok');
+  saveEntered(room, 'btn-room-save', false, 'js_date_salvate_ok');
 
-/** A guest arrives, with the name and the dates that stand there now: they are often corrected at the desk. */
-export const forceCheckIn = (room: string) => saveTyped(room, 'btn-room-next', true, 'js_check_in_ok', '🛎️');
+/** Checks a guest in, with the name and the dates in the form: the desk often corrects them. */
+export const forceCheckIn = (room: string) => saveEntered(room, 'btn-room-next', true, 'js_check_in_ok', '🛎️');
 
-async function saveTyped(room: string, button: string, arrives: boolean, done: TextKey, icon?: string) {
+async function saveEntered(room: string, button: string, arrives: boolean, done: TextKey, icon?: string) {
   if (shown?.room !== room) return;
   const booking = {
     guest: field('room-guest').value.trim(),
@@ -103,11 +103,10 @@ async function saveTyped(room: string, button: string, arrives: boolean, done: T
 }
 
 /**
- * Lets a guest go. What he owes for the minibar is shown once more, and what was found after the guests before him had left: with
- * the stay all of it is gone.
+ * Checks a guest out. The user first sees the minibar bill, and those of earlier guests: check-out deletes them all.
  */
 export async function forceCheckOut(room: string) {
-  const record = await readRoom(room).catch((error) => void tellFailure(room, error, () => {}));
+  const record = await readRoom(room).catch((error) => void reportFailure(room, error, () => {}));
   if (!record) return;
   const bill = billOf(record);
   const owed = Object.keys(bill).length
@@ -131,8 +130,8 @@ export async function clearRoomBooking(room: string) {
 }
 
 /**
- * Changes the booking that the card shows, and then shows what has become of it, here and in the list of rooms. By then
- * somebody may be at another room: what they type there stays, and only a failure is told, with the room that it is about.
+ * Changes the booking on the card, and then refreshes the card and the list of rooms. If the user has moved on to
+ * another room, its card stays as it is, and only a failure is reported, with the name of the room.
  */
 async function change(
   room: string,
@@ -144,25 +143,25 @@ async function change(
   if (shown?.room !== room) return;
   const { booking } = shown;
   const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
-  const isTypedOn = fromNowOn();
-  const news = () => showNews(room, card, isTypedOn);
-  const failed = (error: Error) => tellFailure(room, error, news);
+  const isEdited = fromNowOn();
+  const refresh = () => refreshRoom(room, card, isEdited);
+  const failed = (error: Error) => reportFailure(room, error, refresh);
   if (!(await locked(card, () => save({ button, write: () => write(booking), failed })))) return;
   if (openStore() === room) await showCustomAlert(richText(done), 'Reception', icon);
-  news();
+  refresh();
 }
 
 /**
- * One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. What is typed
- * for the next guest before that would stand in the booking of the last one.
+ * Refreshes the list only after the room has been read, so that it shows the change. Until then the card is locked: a
+ * user could type the next guest into the old booking.
  */
-async function showNews(room: string, card: HTMLElement, isTypedOn: ReturnType<typeof fromNowOn>) {
-  if (openStore() === room) await locked(card, () => loadRoomsGrid(isTypedOn));
+async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof fromNowOn>) {
+  if (openStore() === room) await locked(card, () => loadRoomsGrid(isEdited));
   else await readBooking(room).catch(console.warn);
   operations.loadLocalesForSelection(true);
 }
 
-async function tellFailure(room: string, error: Error, news: () => void) {
+async function reportFailure(room: string, error: Error, refresh: () => void) {
   const about = (title: string) => (openStore() === room ? title : `${title} - ${room}`);
   if (error instanceof BillHasChanged)
     return showCustomAlert(
@@ -175,7 +174,7 @@ async function tellFailure(room: string, error: Error, news: () => void) {
     );
   if (!(error instanceof ChangedMeanwhile))
     return showFailure(text('js_errore'), error, about(text('js_errore')), '❌');
-  news();
+  refresh();
   await showCustomAlert(
     error.isOwnDoing
       ? spoken(
