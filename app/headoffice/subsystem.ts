@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { countUnsaved } from '../shell/unsaved';
-import { controlRoom, keepNews, loadParkDashboard } from './controlroom/control-room';
+import { controlRoom, loadParkDashboard, startRetries } from './controlroom/control-room';
 import { loadDashboardScarti } from './controlroom/waste-figures';
 import { groupRegisterControls, setSARegPreset } from './register/controls';
 import {
@@ -9,11 +9,11 @@ import {
   SA_CURRENT_FILTER,
   setGlobalFilter,
 } from './register/group-register';
-import { isReasonBegun, salvaGiustificazioneSA } from './register/justification';
+import { isReasonUnsaved, salvaGiustificazioneSA } from './register/justification';
 import { GLOBAL_LOGS_CACHE } from './register/listed-records';
 import { openLogDetails } from './register/open-detail';
 
-/** What the head office sees of all stores: the control room and the reports. */
+/** The head office's view of all stores: control room and register. */
 export const headOffice = {
   screens: [
     {
@@ -40,7 +40,7 @@ export const headOffice = {
     },
   },
   ready() {
-    countUnsaved(isReasonBegun, 'page');
-    keepNews();
+    countUnsaved(isReasonUnsaved, 'page');
+    startRetries();
   },
 } satisfies Subsystem;

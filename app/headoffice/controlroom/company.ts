@@ -4,12 +4,12 @@ import type { GroupRecord } from '../register/group-record';
 
 /** What one refresh of the control room has read. */
 export interface Company {
-  /** In the order of their names. */
+  /** Sorted by name. */
   stores: (StoreRecord & { id: string })[];
-  /** By store and name, with what is switched off or in the trash. */
+  /** By store and name, also if switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** All that was recorded since midnight, newest first. */
   today: GroupRecord[];
-  /** The same, and at night also what was recorded on the working day that is not over yet. */
+  /** The same, plus records before midnight if a working day is not over yet. */
   recent: GroupRecord[];
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LinenRecord } from '../../hotel/laundry/linen-record';
 import type { Equipment, EquipmentMap } from '../../readings/equipment-record';
 import { groupRecordFrom } from '../register/group-record';
-import { booked, companyLinen, EMPTY_BOOK, sumOf } from './linen';
+import { addMovements, companyLinen, EMPTY_BOOK, sumOf } from './linen';
 import { alarmsOf, machinesOf } from './machines';
 import { drumLines, fullDrumLines, type StockLine, totalOf } from './stocks';
 import { unitsOf } from './units';
@@ -31,7 +31,7 @@ const equipment = new Map<string, EquipmentMap>([
   ],
 ]);
 
-test('a machine is one alarm when any reading of the day was bad', () => {
+test('a machine with any bad reading today counts as one alarm', () => {
   const reading = (locale: string, macchinario: string, esito: string) =>
     groupRecordFrom({ type: 'temperature', locale, macchinario, esito });
   const machines = machinesOf(
@@ -65,7 +65,7 @@ test('a machine is one alarm when any reading of the day was bad', () => {
   expect(alarmsOf(machines)).toEqual({ oil: 1, others: 2 });
 });
 
-test('a store works as soon as anything was recorded, a pool while it is switched on', () => {
+test('a store is working if it has any record today, a pool if it is switched on', () => {
   const stores = [{ id: 'Bar' }, { id: 'Terme' }, { id: 'Camera', type: 'rooms' as const }];
   const today = [groupRecordFrom({ type: 'checklist', is_lost: true, locale: 'Bar' })];
   expect(unitsOf({ stores, today, equipment })).toEqual({
@@ -87,11 +87,11 @@ test.each([
   ['settimana', new Date(2025, 11, 25)],
   ['mese', new Date(2026, 0, 1)],
   ['anno', new Date(2026, 0, 1)],
-] as const)('%s, on New Year’s Day, begins at midnight', (period, start) => {
+] as const)('on New Year’s Day, the period "%s" starts at midnight', (period, start) => {
   expect(startOfPeriod(period, new Date(2026, 0, 1, 23, 59))).toEqual(start);
 });
 
-test('a drum is an alarm from four fifths on, also when its size is unknown', () => {
+test('a drum is an alarm from 80% on, or if it holds oil and its size is unknown', () => {
   const drum = (litri_attuali: number, max_litri: number) => ({ litri_attuali, max_litri });
   const drums = { C: drum(160, 200), A: drum(190, 200), B: drum(155, 200), D: drum(5, 0), E: drum(0, 200) };
   const store = { store: 'Bar', isServed: false, stock: {}, connected: {}, drums };
@@ -105,7 +105,7 @@ test('a drum is an alarm from four fifths on, also when its size is unknown', ()
   expect(totalOf(drumLines(store))).toBe(510);
 });
 
-test('linen is counted where it is: with the company, or outside', () => {
+test('linen counts where it is now: in a store, in the hub, or in an outside laundry', () => {
   const today = new Date(2026, 2, 2);
   const move = (
     esito: string,
@@ -121,11 +121,15 @@ test('linen is counted where it is: with the company, or outside', () => {
     move('PULITO RICEVUTO', 'Bianchi', 'Hub', 3),
   ];
   const company = { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' };
-  const book = booked(EMPTY_BOOK, movements, company);
-  // Whoever has booked some of them goes on from there.
+  const book = addMovements(EMPTY_BOOK, movements, company);
+  // Booking them in two steps gives the same result.
   for (const place of movements.keys())
     expect(
-      booked(booked(EMPTY_BOOK, movements.slice(0, place), company), movements.slice(place), company),
+      addMovements(
+        addMovements(EMPTY_BOOK, movements.slice(0, place), company),
+        movements.slice(place),
+        company,
+      ),
     ).toEqual(book);
   const linen = companyLinen(book, company);
   expect(sumOf(linen.stores, 'pulito')).toBe(8);

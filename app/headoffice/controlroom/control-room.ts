@@ -51,35 +51,37 @@ export const controlRoom = html`
   ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${phaseSections} ${machineSections} ${sensorSection}
 `;
 
-/** A silent server holds the button no longer than this. */
-const PATIENCE = 10_000;
+/** Maximum time that the button stays busy, in ms. */
+const BUTTON_TIMEOUT = 10_000;
 
 function refreshPressed({ currentTarget }: Event) {
-  const work = () => Promise.race([loadParkDashboard(), pause(PATIENCE)]);
+  const work = () => Promise.race([loadParkDashboard(), pause(BUTTON_TIMEOUT)]);
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }
 
-/** Who enters the group view asks several times in a row, and who is in a hurry presses again: the last time counts. */
-const nextLook = latestOnly();
+/**
+ * Opening the group view refreshes several times in a row, and users press the button again: only the latest counts.
+ */
+const nextRefresh = latestOnly();
 
-/** Shows how the company stands now. Whoever saves a delivery inside a store sees none of it, and waits for nothing. */
+/** Refreshes the control room. Does nothing inside a store, where saving a delivery calls it too. */
 export async function loadParkDashboard() {
   if (openStore()) return;
-  const isLatest = nextLook();
+  const isLatest = nextRefresh();
   const here = stay;
   isUnanswered = false;
   await pause(0);
   try {
     await refresh(() => isLatest() && here === stay);
   } catch (error) {
-    tellLog(error);
+    logFailure(error);
   }
 }
 
-/** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
+/** Shows each part as it arrives: the headline figures do not wait for hundreds of equipment lists. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  /** Whoever has asked once more waits for newer figures than these. */
+  /** Skips results that a newer refresh will replace. */
   const show = async <T>(answer: Promise<T>, draw: (found: T) => void) => {
     const found = await answer;
     if (isWanted()) draw(found);
@@ -90,15 +92,15 @@ async function refresh(isWanted: () => boolean) {
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
-    // They come while thousands of records of today are still on their way.
+    // Start these now, while thousands of today's records are still loading.
     return {
       stores,
-      equipment: later(readAllEquipmentEver(names)),
-      schedules: later(readAllSchedules(names)),
+      equipment: awaitedLater(readAllEquipmentEver(names)),
+      schedules: awaitedLater(readAllSchedules(names)),
     };
   });
-  // On most days little is read for it, and thousands of other records keep the page busy later.
-  const linen = later(
+  // This usually reads little, so it starts before the records that keep the page busy.
+  const linen = awaitedLater(
     show(
       readLinen(
         known.then(({ stores }) => stores),
@@ -109,7 +111,7 @@ async function refresh(isWanted: () => boolean) {
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  // A pizzeria is still open after midnight.
+  // A pizzeria's day may end after midnight.
   const types = new Map(stores.map(({ id, type }) => [id, type]));
   const atWork = recent.filter(
     ({ timestamp, locale }) => timestamp >= +(keepsCalendarDay(types.get(locale)) ? midnight : morning),
@@ -118,7 +120,7 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
-  // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
+  // The parts are independent: one that fails keeps its old figures, and the others are updated.
   startTicketListener('GLOBAL');
   const parts = [
     show(equipment, (equipment) => {
@@ -133,36 +135,36 @@ async function refresh(isWanted: () => boolean) {
     show(readSensors(), showSensors),
   ];
   for (const { reason } of (await Promise.allSettled(parts)) as PromiseRejectedResult[])
-    if (reason) tellLog(reason);
+    if (reason) logFailure(reason);
 }
 
-/** An answer that is asked for before anybody waits for it: whoever does learns that it failed. */
-function later<T>(answer: Promise<T>) {
+/** For a promise that is awaited later: a rejection until then must not count as unhandled. */
+function awaitedLater<T>(answer: Promise<T>) {
   answer.catch(() => {});
   return answer;
 }
 
-/** Whether something that the last look has asked for got no answer. What fails for another reason would fail again. */
+/** Whether the last refresh got no answer to a request. Other errors would only occur again. */
 let isUnanswered = false;
 
-function tellLog(error: unknown) {
+function logFailure(error: unknown) {
   console.warn('Errore caricamento dashboard:', error);
   isUnanswered ||= error instanceof NoAnswer;
 }
 
-/** A server that refuses one question alone is not asked for the whole company each second. */
-const BETWEEN_REPEATS = 10_000;
-let repeatedAt = Number.NEGATIVE_INFINITY;
+/** Minimum interval of retries, in ms, in case a single query keeps getting no answer. */
+const RETRY_INTERVAL = 10_000;
+let retriedAt = Number.NEGATIVE_INFINITY;
 
-/** Who asked for the news and got no answer gets them once there can be one: what stands there would pass for them. */
-function lookAgain() {
-  const isDue = isUnanswered && performance.now() - repeatedAt > BETWEEN_REPEATS;
+/** Repeats an unanswered refresh once the server is back: old figures would pass for current ones. */
+function retryRefresh() {
+  const isDue = isUnanswered && performance.now() - retriedAt > RETRY_INTERVAL;
   if (!isDue || !isServerThere() || document.hidden) return;
-  repeatedAt = performance.now();
+  retriedAt = performance.now();
   loadParkDashboard();
 }
 
-export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 1000);
+export const startRetries = () => keepFresh('park-kpi-alarms', retryRefresh, 1000);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);

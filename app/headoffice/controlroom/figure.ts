@@ -2,15 +2,15 @@ import { html } from 'lit-html';
 import { label, type TextKey } from '../../shell/dictionary';
 
 interface Figure {
-  /** Given identifiers: of the whole box, where it has one, and of its value. */
+  /** Element IDs of the whole box, if it has one, and of its value. */
   box?: string;
   value: string;
   caption: TextKey;
-  /** Shows what is behind the figure. */
+  /** Shows the details. */
   open?: () => unknown;
 }
 
-/** A headline figure of the control room. Until the first refresh it says nothing. */
+/** A headline figure of the control room. It shows `empty` until the first refresh. */
 export const figure = ({ box, value, caption, open }: Figure, empty = '--') => {
   const content = html`<span class="figure"><b id=${value}>${empty}</b> ${label(caption)}</span>`;
   return open

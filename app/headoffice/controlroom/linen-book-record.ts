@@ -3,37 +3,37 @@ import { readWithoutCache } from '../../ground/bulk';
 import { db } from '../../ground/database';
 import type { LinenBook } from './linen';
 
-/** What all movements from before a moment have come to. */
+/** The totals of all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** How many there were: where the server counts others, some have come late or are gone. */
+  /** Number of movements. If the server's differs, some came late or were deleted. */
   count: number;
-  /** What their places were taken for. */
+  /** Result of `kindsIn` for this book. */
   kinds: string;
   book: LinenBook;
 }
 
-/** Goes up when movements are booked in another way: what was worked out before counts no longer. */
-const RULES = 2;
+/** Increase this when movements are booked differently: older totals are then ignored. */
+const RULES_VERSION = 2;
 
-/** What movements had come to by then. Whoever has worked it out leaves it to the others: it takes years of records. */
+/** Shared by all users, since computing these totals takes years of records. */
 const place = () =>
   doc(db, 'sys_config', 'giacenze_lavanderia') as DocumentReference<{ regole: number; libro: Bytes }>;
 
-export async function readKeptBook(): Promise<ClosedBook | undefined> {
+export async function readSavedBook(): Promise<ClosedBook | undefined> {
   const found = await readWithoutCache(place());
-  if (found?.regole !== RULES) return undefined;
-  const unzipped = zipped(found.libro.toUint8Array() as BlobPart, new DecompressionStream('gzip'));
+  if (found?.regole !== RULES_VERSION) return undefined;
+  const unzipped = piped(found.libro.toUint8Array() as BlobPart, new DecompressionStream('gzip'));
   return JSON.parse(await unzipped.text(), (_, value) => (value?.isMap ? new Map(value.entries) : value));
 }
 
-/** With the names of all places and items in them, hundreds of stocks would be too much for one record. */
-export async function keepBook(closed: ClosedBook) {
+/** Zipped: hundreds of stocks, with all names of places and items, would be too large for one record. */
+export async function saveBook(closed: ClosedBook) {
   const asEntries = (_: string, value: unknown) =>
     value instanceof Map ? { isMap: true, entries: [...value] } : value;
-  const libro = await zipped(JSON.stringify(closed, asEntries), new CompressionStream('gzip')).arrayBuffer();
-  await setDoc(place(), { regole: RULES, libro: Bytes.fromUint8Array(new Uint8Array(libro)) });
+  const libro = await piped(JSON.stringify(closed, asEntries), new CompressionStream('gzip')).arrayBuffer();
+  await setDoc(place(), { regole: RULES_VERSION, libro: Bytes.fromUint8Array(new Uint8Array(libro)) });
 }
 
-const zipped = (content: BlobPart, way: CompressionStream | DecompressionStream) =>
+const piped = (content: BlobPart, way: CompressionStream | DecompressionStream) =>
   new Response(new Blob([content]).stream().pipeThrough(way));

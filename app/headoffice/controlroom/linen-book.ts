@@ -5,35 +5,34 @@ import {
   readMovementsRepeatedly,
   readMovementsSince,
 } from '../../hotel/laundry/linen-record';
-import { booked, type Circumstances, EMPTY_BOOK, kindsIn, type LinenBook } from './linen';
-import { type ClosedBook, keepBook, readKeptBook } from './linen-book-record';
+import { addMovements, type Circumstances, EMPTY_BOOK, kindsIn, type LinenBook } from './linen';
+import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
-/** After so long, hardly a tablet still brings what it has recorded without a network. */
-const SETTLED = 7 * 86_400_000;
+/** Movements older than this hardly ever arrive late from an offline tablet, in ms. */
+const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
-/** What this page has worked out up to its day. */
-let upToToday: ClosedBook | undefined;
+/** The totals before today, as this page has them. */
+let beforeToday: ClosedBook | undefined;
 
-/** A book, and the movements since it was closed. */
+/** Totals, and the movements since then. */
 interface Latest {
   closed: ClosedBook;
   movements: LinenRecord[];
 }
 
-/** Reads what has been worked out and the movements since then, also before it is known what the company uses. */
+/** Reads the latest totals and the movements since then. The company's laundries need not be known yet. */
 export async function readLatest(): Promise<Latest | undefined> {
-  const ofToday = upToToday && (await laterThan(upToToday, readMovementsRepeatedly));
+  const ofToday = beforeToday && (await readLaterThan(beforeToday, readMovementsRepeatedly));
   if (ofToday) return ofToday;
-  const kept = await readKeptBook().catch(console.warn);
-  return kept ? laterThan(kept, readMovementsSince) : undefined;
+  const kept = await readSavedBook().catch(console.warn);
+  return kept ? readLaterThan(kept, readMovementsSince) : undefined;
 }
 
 /**
- * Where linen is, as all movements ever made tell it. After years these are hundreds of thousands: where somebody has looked
- * before, only the latest are read, and the others go on from what the earlier ones have come to. Who is the first lets the
- * headline come before.
+ * Computes where the linen is, from all movements ever made. After years these are hundreds of thousands, so saved
+ * totals are used, and only later movements are read. Without saved totals, this waits for the `headline` figures.
  */
 export async function readBook(
   company: Circumstances,
@@ -41,13 +40,13 @@ export async function readBook(
   headline: Promise<unknown>,
 ): Promise<LinenBook> {
   const known = latest && latest.closed.kinds === kindsIn(latest.closed.book, company) ? latest : undefined;
-  if (known && known.closed === upToToday) return booked(upToToday.book, known.movements, company);
+  if (known && known.closed === beforeToday) return addMovements(beforeToday.book, known.movements, company);
   if (!known) await headline;
   const movements = known?.movements ?? (await readAllMovements());
-  const settled = close(known?.closed ?? NOTHING, movements, +company.today - SETTLED, company);
-  if (settled.count !== known?.closed.count) keepBook(settled).catch(console.warn);
-  upToToday = close(settled, movements.filter(since(settled)), +company.today, company);
-  return booked(upToToday.book, movements.filter(since(upToToday)), company);
+  const settled = close(known?.closed ?? NOTHING, movements, +company.today - LATE_ARRIVAL_LIMIT, company);
+  if (settled.count !== known?.closed.count) saveBook(settled).catch(console.warn);
+  beforeToday = close(settled, movements.filter(since(settled)), +company.today, company);
+  return addMovements(beforeToday.book, movements.filter(since(beforeToday)), company);
 }
 
 const since =
@@ -55,8 +54,8 @@ const since =
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
-/** The later movements, where nothing has changed about the earlier ones. */
-async function laterThan(
+/** The later movements, unless the number of earlier ones has changed. */
+async function readLaterThan(
   closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,
 ): Promise<Latest | undefined> {
@@ -64,7 +63,7 @@ async function laterThan(
   return count === closed.count ? { closed, movements } : undefined;
 }
 
-/** Goes on to another moment, with the movements since the last one. */
+/** Extends the totals to a later moment. */
 function close(
   last: ClosedBook,
   movements: LinenRecord[],
@@ -74,8 +73,8 @@ function close(
   const before = Math.max(last.before, moment);
   const isLater = since({ before });
   const earlier = movements.filter((movement) => !isLater(movement));
-  const book = booked(last.book, earlier, company);
-  // The server counts no record without a moment.
+  const book = addMovements(last.book, earlier, company);
+  // The server skips records without a timestamp.
   const count = last.count + earlier.filter(({ timestamp }) => timestamp < before).length;
   return { before, count, kinds: kindsIn(book, company), book };
 }

@@ -141,7 +141,7 @@ const FIGURES: LinenFigure[] = [
   },
 ];
 
-/** As the last refresh has found it, and the stores that use the linen module. */
+/** From the last refresh. `withLinen` has the stores that use the linen module. */
 let linen: CompanyLinen | undefined;
 let withLinen = new Set<string>();
 
@@ -153,10 +153,7 @@ export const linenFigures = html`
   </section>
 `;
 
-/**
- * Works out where the linen is. Figures about laundries that the company has not chosen are off. What takes long waits for
- * the headline.
- */
+/** Computes where the linen is. A slow computation waits for the headline figures. */
 export async function readLinen(listed: Promise<Company['stores']>, headline: Promise<unknown>) {
   const [{ main_hub, destinations }, stores, latest] = await Promise.all([
     readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
@@ -195,7 +192,7 @@ const from = () => spoken('Da', 'From');
 
 const heading = (words: string) => html`<li><b>${words}</b></li>`;
 
-/** Some pieces, and which they are. */
+/** Number of pieces, with their items. */
 const line = (words: string, pieces: number, items?: ItemCounts) => html`
   <li>
     ${items ? html`<details><summary>${words}</summary>${itemList(items)}</details>` : html`<p>${words}</p>`}

@@ -10,12 +10,12 @@ import {
 
 type ListedPlace = PlaceStock & { name: string };
 
-/** What movements have come to, up to some moment: the later ones go on from there. */
+/** The totals of all movements up to a moment. Later ones are added to them. */
 export interface LinenBook {
   stocks: ReadonlyMap<string, PlaceStock>;
   /** How many dirty pieces each sender has sent to the company's laundry. */
   senders: ItemCounts;
-  /** The last loads that came there, and the last clean ones that came back from outside; the latest first. */
+  /** The last loads sent there, and the last clean ones back from outside laundries; latest first. */
   toHub: Movement[];
   fromOutside: Movement[];
 }
@@ -31,10 +31,10 @@ export interface Circumstances {
   unknown: string;
 }
 
-const MOST_LOADS = 4;
+const MAX_LOADS = 4;
 
-/** Books movements, the oldest first. */
-export function booked(
+/** Adds movements, oldest first. */
+export function addMovements(
   before: LinenBook,
   records: LinenRecord[],
   { hub, stores, ...circumstances }: Circumstances,
@@ -48,7 +48,7 @@ export function booked(
   const senders = new Map(before.senders);
   for (const { from, pieces } of toHub) senders.set(from, (senders.get(from) ?? 0) + pieces);
   const latest = (loads: Movement[], earlier: Movement[]) =>
-    [...loads.slice(-MOST_LOADS).reverse(), ...earlier].slice(0, MOST_LOADS);
+    [...loads.slice(-MAX_LOADS).reverse(), ...earlier].slice(0, MAX_LOADS);
   return {
     stocks: linenStock(movements, kinds, circumstances, before.stocks),
     senders,
@@ -57,11 +57,10 @@ export function booked(
   };
 }
 
-/** The linen of the company. */
 export interface CompanyLinen extends Pick<LinenBook, 'toHub' | 'fromOutside'> {
-  /** The company's own laundry: more than one where old records write its name in another way. */
+  /** The company's own laundry. Several entries if old records spell its name differently. */
   hub: ListedPlace[];
-  /** In the order of their names: who is neither the company's own laundry nor an outside one. */
+  /** The other stores, sorted by name. */
   stores: ListedPlace[];
   outside: ListedPlace[];
   /** All of them. */
@@ -89,7 +88,7 @@ export function companyLinen(
 const inOrder = <T>(named: ReadonlyMap<string, T>) =>
   [...named].sort(([one], [other]) => (one < other ? -1 : 1));
 
-/** What the places of a book are taken for. Booked as something else, the same movements come to another stock. */
+/** The kind of each place. If one changes, the same movements lead to other stocks, so totals are invalid. */
 export function kindsIn({ stocks }: LinenBook, { hub, stores }: Pick<Circumstances, 'hub' | 'stores'>) {
   const { isHub, isOutside } = placesOf(hub, stores);
   return JSON.stringify([...stocks.keys()].map((name) => [name, isHub(name), isOutside(name)]));

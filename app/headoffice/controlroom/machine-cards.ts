@@ -41,7 +41,7 @@ export const machineSections = GRIDS.map(
   `,
 );
 
-/** Leads from the number of alarms to the machines behind it. Where there are none, to all of them. */
+/** Opens the list of the machines with alarms, or the first list if there are none. */
 export const openAlarms = (...families: Family[]) => {
   const grids = GRIDS.filter(({ family }) => families.includes(family)).map(({ id }) => element(id)!);
   const alarms = grids.flatMap((grid) => grid.querySelector('.alarm') ?? []);
@@ -90,7 +90,7 @@ function machineCard({ latest, isBadNow, alarm, family, measured }: MachineState
 }
 
 function valuesOf({ valore = '', cloro, ph, umidita }: MachineState['latest'], family: Family) {
-  // Water without any chlorine is the worst there is, and no missing value.
+  // No chlorine at all ("0") is an alarm, not a missing value.
   if (family === 'pool') return html`<b>T: ${valore}°C | Cl: ${cloro || '--'} | pH: ${ph || '--'}</b>`;
   if (family === 'oil' && Number(valore) === 0 && valore) return html`<b>🆕 ${text('js_olio_nuovo')}</b>`;
   return html`

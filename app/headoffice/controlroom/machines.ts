@@ -5,20 +5,20 @@ import { measuredOf } from '../register/row-facts';
 
 export type Family = 'cold' | 'pool' | 'oil';
 
-/** How a machine has done today. */
+/** A machine's readings of today. */
 export interface MachineState {
   family: Family;
   measured: EquipmentType;
   latest: GroupRecord;
   isBadNow: boolean;
-  /** The last bad reading of today, also where the latest is good again. */
+  /** Today's last bad reading, even if a later one is good. */
   alarm: GroupRecord | undefined;
 }
 
 const familyOf = (measured: EquipmentType): Family =>
   measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
 
-/** Every machine that was read today, by store. What is switched off is left out; what is in the trash is not. */
+/** Every machine with a reading today, sorted by store. Includes deleted machines, but not those switched off. */
 export function machinesOf(
   newestFirst: GroupRecord[],
   equipment: ReadonlyMap<string, EquipmentMap>,
@@ -29,7 +29,7 @@ export function machinesOf(
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
     const machine = machineCalled(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
-    // One that was renamed since this morning is still the same.
+    // A machine renamed today is still the same one.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
     const alarm = tellsOfAlarm(reading.esito) ? reading : undefined;
     const state = states.get(key);

@@ -7,20 +7,20 @@ import { phasesOf, stateOn } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
 import { noActivity, type OpenPhase, openPhases } from './phases';
 
-/** A store as the company's list has it, and how it divides its day. */
+/** A store's record and its schedule. */
 export interface ListedStore {
   record: StoreRecord & { id: string };
   schedule: Schedule;
 }
 
-/** A phase of a store that is over by the clock, and that nobody is known to have recorded. */
+/** A phase that is over and has no known record. */
 type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
 
 /**
- * What a store has left undone on a day, as far as its register tells. One that opened only later has missed nothing, and in a
- * till nobody can see to it.
+ * The phases that a store has not done on a day, according to its register. Tills have none, and phases from before the
+ * store opened do not count.
  */
-export const undoneOn = (
+export const undonePhasesOn = (
   { record, schedule }: ListedStore,
   day: string,
   now: Date,
@@ -37,8 +37,8 @@ export const undoneOn = (
     }));
 
 /**
- * What is really undone of these phases: the stores' own records know it before the register does. What nobody can do any
- * more is written down, except by who may only read.
+ * Checks these phases in the stores' own records, which are newer than the register. If it is too late for a phase, it
+ * is recorded as missed, unless the user may only read.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await whatIsRecorded(undone);
@@ -47,12 +47,12 @@ export async function settleUndone(undone: UndonePhase[]) {
   const past = timeOnBothClocks();
   const certain = missed.filter(({ day, hours }) => stateOn(day, hours, past) === 'lost');
   return {
-    /** Those that can still be done, and those that cannot, with what was written down before. */
+    /** `late` phases can still be done. `lost` ones cannot, and include those recorded earlier. */
     late: unknown.filter(({ state }) => state === 'late'),
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
-    /** The control room does not wait for the writing. */
+    /** The control room does not wait for this. */
     written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
-    /** Whether there is more to write, once device and server agree about the hour. */
+    /** Whether more will be recorded once device and server agree on the time. */
     isUnsure: certain.length < missed.length,
   };
 }

@@ -14,10 +14,10 @@ import { keepsCalendarDay, workingDay } from '../../workflow/working-day';
 import type { GroupRecord } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
-import { settleUndone, undoneOn } from './missed';
+import { settleUndone, undonePhasesOn } from './missed';
 import { type Activity, activitiesOf, judge, noActivity, type Status, statusOfRecord } from './phases';
 
-/** How one store does today, and what it has missed on the working day before. */
+/** A store's state today, and the phases it missed on the previous working day. */
 interface StoreCard {
   store: string;
   isRoom: boolean;
@@ -29,7 +29,7 @@ interface StoreCard {
   missedBefore: string[];
 }
 
-/** The late phases of all stores, and the lost ones that nobody has justified, as the last refresh has found them. */
+/** From the last refresh: the late phases of all stores, and the missed ones without a justification. */
 let delays: string[] = [];
 let missed: string[] = [];
 let missedBefore: string[] = [];
@@ -56,8 +56,8 @@ export const phaseSections = html`
 `;
 
 /**
- * Judges the phases of all stores by the clock, and writes down what nobody has done in time: on the day at which each store
- * is, and on the one before, whose evening ends when nobody looks.
+ * Finds the late and the missed phases of all stores, and records the missed ones. Covers each store's current working
+ * day and the previous one, whose last phase may end when nobody has this page open.
  */
 export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
@@ -77,9 +77,9 @@ export async function judgePhases(
   const isPast = ({ store, day }: LostPhase) => day !== daysOf.get(store);
   const undone = stores.flatMap((store) => {
     const { record, today } = store;
-    const ofToday = undoneOn(store, today, now, activityOf(record.id, today).recorded);
-    const ofBefore = undoneOn(store, dayAfter(today, -1), now);
-    // The day of a room ends at midnight: only what could still be done then is left to be judged.
+    const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
+    const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
+    // A room's day ends at midnight: keep only phases that could still be done then.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;
@@ -106,7 +106,7 @@ export async function judgePhases(
 export function showPhases(judged: StoreCard[], recent: GroupRecord[]) {
   const cards = new Map(judged.map((card) => [card.store, card]));
   const activities = activitiesOf(recent);
-  // Stores whose records are the newest come first, also those that are no longer in the list.
+  // Stores with the newest records come first, including those no longer in the list.
   const inOrder = [...new Set([...activities.keys(), ...cards.keys()])].map(
     (store) => cards.get(store) ?? unlisted(store, activities.get(store)!),
   );
@@ -127,21 +127,21 @@ export function showPhases(judged: StoreCard[], recent: GroupRecord[]) {
   delays = judged.flatMap(({ store, delays }) => named(store, delays));
   missed = judged.flatMap(({ store, missed }) => named(store, missed));
   missedBefore = judged.flatMap(({ store, missedBefore }) => named(store, missedBefore));
-  write('park-kpi-phasestatus', howPhasesStand());
-  element('park-kpi-phasestatus')!.className = delays.length ? 'warn' : howManyMissed() ? 'bad' : 'ok';
+  write('park-kpi-phasestatus', phaseSummary());
+  element('park-kpi-phasestatus')!.className = delays.length ? 'warn' : missedCount() ? 'bad' : 'ok';
 }
 
-const howManyMissed = () => missed.length + missedBefore.length;
+const missedCount = () => missed.length + missedBefore.length;
 
 const recordsOfDay = (records: GroupRecord[], day: string) => {
   const [from, to] = companyPeriod(day);
   return records.filter(({ timestamp }) => timestamp >= from.getTime() && timestamp <= to.getTime());
 };
 
-/** What can still be done comes first; but where a phase was missed, not all is well. */
-function howPhasesStand() {
+/** Late phases come first, since they can still be done. */
+function phaseSummary() {
   if (delays.length) return `${delays.length} ${spoken('Rit.', 'Late')}`;
-  return howManyMissed() ? `${howManyMissed()} ${spoken('Perse', 'Missed')}` : 'OK';
+  return missedCount() ? `${missedCount()} ${spoken('Perse', 'Missed')}` : 'OK';
 }
 
 const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
@@ -177,7 +177,7 @@ function storeCard({ store, hasLost, last, status, missedBefore }: StoreCard) {
 }
 
 function openDelays() {
-  if (!delays.length && !howManyMissed())
+  if (!delays.length && !missedCount())
     return showCustomAlert(
       html`✅ ${text('js_nessun_ritardo')}`,
       text('js_tutto_ok'),

@@ -8,8 +8,8 @@ import { chargeOf, isOnline, signalOf } from './sensor-health';
 
 beforeAll(loadAllTables);
 
-/** What the head office says of a store at an hour, when all that is lost by the clock is really lost. */
-function said(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
+/** The control room's text for a store at an hour, if all phases that are missed by the clock are missed. */
+function statusText(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
   const today = records.map((record) => groupRecordFrom({ type: 'checklist', locale: 'Bar', ...record }));
   const activity = activitiesOf(today).get('Bar') ?? noActivity();
   const open = openPhases(type, schedule, activity.recorded, new Date(2026, 2, 2, hour, 59));
@@ -31,16 +31,16 @@ const reopened: Schedule = {
 const daily = (more: Schedule = {}): Schedule => ({ daily_mode: true, ...more });
 
 test.each<[string, string, schedule: Schedule, hour: number, records?: object[], type?: StoreType]>([
-  ['before its end', '', DEFAULT_SCHEDULE, 10],
-  ['from its end on', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 11],
-  ['until two hours later', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 12],
-  ['after that', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 13],
-  ['a late phase after a lost one', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 23],
-  ['in a store that opened again in the afternoon', '', reopened, 15],
-  ['signed', '', DEFAULT_SCHEDULE, 13, [{ fase: 'apertura' }]],
-  ['signed under an older name', '', DEFAULT_SCHEDULE, 13, [{ fase: 'GIORNALIERO' }]],
+  ['before the end of a phase', '', DEFAULT_SCHEDULE, 10],
+  ['from the end of a phase on', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 11],
+  ['up to two hours later', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 12],
+  ['more than two hours later', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 13],
+  ['a late phase after a missed one', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 23],
+  ['a store that reopened in the afternoon', '', reopened, 15],
+  ['a signed phase', '', DEFAULT_SCHEDULE, 13, [{ fase: 'apertura' }]],
+  ['a phase signed under its old name', '', DEFAULT_SCHEDULE, 13, [{ fase: 'GIORNALIERO' }]],
   [
-    'two that are recorded as lost',
+    'two phases recorded as missed',
     'MULTIPLE FASI PERSE (2)',
     DEFAULT_SCHEDULE,
     20,
@@ -49,21 +49,21 @@ test.each<[string, string, schedule: Schedule, hour: number, records?: object[],
       { fase: 'TURNO', is_lost: true },
     ],
   ],
-  ['lost, and no longer asked for', '', daily(), 20, [{ fase: 'TURNO', is_lost: true }]],
-  ['one phase, all day', '', daily(), 23],
+  ['a missed phase that is no longer in the schedule', '', daily(), 20, [{ fase: 'TURNO', is_lost: true }]],
+  ['a single phase, all day', '', daily(), 23],
   [
-    'one phase until 15',
+    'a single phase, late',
     'ATTESA FASE UNICA (RITARDO) | APERTURA',
     daily({ daily_h24: false, daily_end: 15 }),
     16,
   ],
-  ['one phase, missed', 'FASE UNICA PERSA', daily({ daily_h24: false, daily_end: 15 }), 17],
-  ['a room', 'FASE HOUSEKEEPING PERSA', { HK_FERMATA: { end: 10 } }, 12, [], 'rooms'],
+  ['a single phase, missed', 'FASE UNICA PERSA', daily({ daily_h24: false, daily_end: 15 }), 17],
+  ['a missed phase of a room', 'FASE HOUSEKEEPING PERSA', { HK_FERMATA: { end: 10 } }, 12, [], 'rooms'],
   ['a vehicle', '', { SOSTA: { end: 10 } }, 23, [], 'mobile'],
   ['a vehicle that has no schedule', '', DEFAULT_SCHEDULE, 23, [], 'mobile'],
-  ['odd records', '', { APERTURA: { end: 23 } }, 12, [{ fase: {}, type: 3 }, { fase: null }]],
+  ['unreadable records', '', { APERTURA: { end: 23 } }, 12, [{ fase: {}, type: 3 }, { fase: null }]],
 ])('%s: %s', (_, expected, schedule, hour, records, type) => {
-  expect(said(schedule, hour, records, type)).toBe(expected);
+  expect(statusText(schedule, hour, records, type)).toBe(expected);
 });
 
 const hours = (opening: [number, number], closing: [number, number]): Schedule => ({
@@ -73,7 +73,7 @@ const hours = (opening: [number, number], closing: [number, number]): Schedule =
 const pizzeria = hours([17, 19], [23, 2]);
 const bakery = hours([3, 6], [13, 15]);
 
-// In March the night from the 28th to the 29th is an hour shorter, in October that from the 24th to the 25th an hour longer.
+// Clock changes: the night of 28 March is an hour shorter, that of 24 October an hour longer.
 test.each<[string, Schedule, StoreType | undefined, now: string, undone: string]>([
   ['a pizzeria in the evening', pizzeria, 'fisso', '2026-03-28T23:30', 'APERTURA lost'],
   ['a pizzeria after midnight', pizzeria, 'fisso', '2026-03-29T00:40', 'APERTURA lost'],
@@ -98,7 +98,7 @@ test.each<[string, Schedule, StoreType | undefined, now: string, undone: string]
   ['a store that never closes', daily(), 'fisso', '2026-03-25T00:20', ''],
   ['a van with hours', { SOSTA: { start: 0, end: 23 } }, 'mobile', '2026-03-24T23:30', ''],
   ['a room at half past midnight', { HK_FERMATA: { start: 8, end: 12 } }, 'rooms', '2026-03-25T00:30', ''],
-])('%s has left undone what its working day tells', (_, schedule, type, now, undone) => {
+])('%s: undone phases follow its working day', (_, schedule, type, now, undone) => {
   const open = openPhases(type, schedule, noActivity().recorded, new Date(now));
   expect(open.map(({ phase, state }) => `${phase} ${state}`).join(', ')).toBe(undone);
 });
@@ -107,11 +107,11 @@ test.each([
   [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }, 'Fase Apertura COMPLETATA', 'ok'],
   [{ type: 'checklist', fase: 'CHIUSURA', esito: 'RITARDO' }, 'Fase Chiusura (RITARDO / ANOMALIA)', 'warn'],
   [{ type: 'audit', esito: 'COMPLETED' }, 'ATTIVITÀ COMPLETATA (AUDIT)', 'ok'],
-])('%o is told as "%s"', (record, message, tone) => {
+])('%o is shown as "%s"', (record, message, tone) => {
   expect(statusOfRecord(groupRecordFrom(record))).toMatchObject({ message, tone });
 });
 
-test('a sensor is online for two hours, and its battery and signal are judged', () => {
+test('a sensor is online for two hours after its last contact; battery and signal have levels', () => {
   const now = Date.now();
   const heard = (ago: number) => isOnline({ ultimo_contatto_ts: now - ago }, now);
   expect([7_200_000, 7_200_001, -60_000, -7_200_001].map(heard)).toEqual([true, false, true, false]);

@@ -15,21 +15,21 @@ import {
 import type { PhaseKey, Schedule } from '../../workflow/schedule-record';
 import { workingDay } from '../../workflow/working-day';
 import type { GroupRecord } from '../register/group-record';
-import { phaseOf, says } from '../register/row-facts';
+import { phaseOf, saysAnyOf } from '../register/row-facts';
 
-/** What the records of a day tell of the phases of a store. */
+/** A store's phases, according to the records of a day. */
 export interface Activity {
-  /** The latest, and one that tells of work before any that tells of a lost phase. */
+  /** The latest record of work or, without one, of a missed phase. */
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;
-  /** Those among the lost ones of which the head office has accepted why. */
+  /** Missed phases whose reason the head office has accepted. */
   justified: Set<string>;
 }
 
 export const noActivity = (): Activity => ({ recorded: new Set(), lost: new Set(), justified: new Set() });
 
-/** By store, in the order in which the newest records name them. */
+/** By store. Stores with the newest records come first. */
 export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> {
   const activities = new Map<string, Activity>();
   for (const record of newestFirst) {
@@ -45,7 +45,7 @@ export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> 
   return activities;
 }
 
-/** A phase that is over, and that nobody has recorded. */
+/** A phase that is over and has no record. */
 export interface OpenPhase {
   phase: PhaseKey;
   hours: Hours;
@@ -54,14 +54,14 @@ export interface OpenPhase {
 
 const ROOM_PHASES: PhaseKey[] = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
-/** The phases that the head office looks at. The journeys of a vehicle have no hours, and it opens and closes nothing. */
-function lookedAt(type: StoreType | undefined, isDaily: boolean): PhaseKey[] {
+/** The phases that the control room checks. Vehicles have none: their journeys have no hours. */
+function checkedPhases(type: StoreType | undefined, isDaily: boolean): PhaseKey[] {
   if (type === 'mobile') return [];
   if (isDaily) return ['APERTURA'];
   return type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
 }
 
-/** The phases of a store's day that are late or lost by the clock. A phase without an end of its own never is. */
+/** A store's phases that are late or missed at `now`. A phase without its own end is never late. */
 export function openPhases(
   type: StoreType | undefined,
   schedule: Schedule,
@@ -70,7 +70,7 @@ export function openPhases(
   day = workingDay(now, { type, schedule }),
 ): OpenPhase[] {
   const isDaily = schedule.daily_mode === true;
-  return lookedAt(type, isDaily).flatMap((phase) => {
+  return checkedPhases(type, isDaily).flatMap((phase) => {
     const entry = schedule[phase];
     const hours = isDaily
       ? dailyHours(schedule)
@@ -93,9 +93,9 @@ export interface Status {
   tone: 'ok' | 'warn' | 'bad';
 }
 
-/** How a store stands that has missed something, and which of its phases are late: what is lost outranks them. */
+/** Returns a store's status and its late phases. Missed phases take precedence over late ones. */
 export function judge(type: StoreType | undefined, schedule: Schedule, lost: Set<string>, late: Set<string>) {
-  const phases = lookedAt(type, schedule.daily_mode === true);
+  const phases = checkedPhases(type, schedule.daily_mode === true);
   const firstLost = phases.findIndex((phase) => lost.has(phase));
   const delays = phases.filter(
     (phase, place) => late.has(phase) && !lost.has(phase) && (firstLost < 0 || place < firstLost),
@@ -129,9 +129,9 @@ function statusOf(
     };
 }
 
-/** What the latest record says of a store that has missed nothing. */
+/** Status from the latest record, for a store without missed phases. */
 export function statusOfRecord(record: GroupRecord): Status {
-  const isLate = record.is_late === true || says(record, 'RITARDO', 'ANOMALIE');
+  const isLate = record.is_late === true || saysAnyOf(record, 'RITARDO', 'ANOMALIE');
   const message = [
     record.fase ? `${text('js_fase')} ${phaseOf(record)}` : text('js_attivita_lbl'),
     ...(record.esito === 'COMPLETED' ? [text('js_completata')] : []),

@@ -7,7 +7,7 @@ import { safely } from '../../shell/listed';
 import { chargeOf, isOnline, signalOf } from './sensor-health';
 import type { Sensor } from './sensor-record';
 
-/** How the sensors are doing that measure in place of staff. */
+/** The state of the sensors that measure automatically. */
 export const sensorSection = html`
   <details class="fold">
     <summary>📡 ${label('cr_det_iot')}</summary>

@@ -2,14 +2,17 @@ import type { Sensor } from './sensor-record';
 
 const TWO_HOURS = 2 * 3_600_000;
 
-/** A sensor that has been silent for more than two hours is offline. One that says to have spoken later than now had a wrong clock. */
+/**
+ * A sensor is offline after two silent hours. `abs`, because a wrong clock may have dated its last contact in the
+ * future.
+ */
 export const isOnline = ({ ultimo_contatto_ts = 0 }: Sensor, now: number) =>
   Math.abs(now - ultimo_contatto_ts) <= TWO_HOURS;
 
-/** Volts of a battery that is empty, and of a new one. */
+/** Battery voltage: empty, and new. */
 const [EMPTY, FULL] = [2.4, 3];
 
-/** The charge of a battery in percent, and what that means. */
+/** Battery charge in percent, with its icon and colour. */
 export function chargeOf({ voltaggio_v = 0 }: Sensor) {
   const share = Math.round(((voltaggio_v - EMPTY) / (FULL - EMPTY)) * 100);
   const charge = Math.min(100, Math.max(0, share));

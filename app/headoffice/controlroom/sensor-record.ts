@@ -3,11 +3,11 @@ import { db } from '../../ground/database';
 import { asLine, asMoment, asNumber, settled } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 
-/** How a sensor is doing, as its feed writes it. All of it may be missing. */
+/** A sensor's state, written by its feed. All fields may be missing. */
 export interface Sensor {
   locale_id?: string;
   macchinario_nome?: string;
-  /** Epoch milliseconds. */
+  /** In epoch ms. */
   ultimo_contatto_ts?: number;
   ultimo_contatto_batt_ts?: number;
   usb_collegata?: boolean;

@@ -106,7 +106,7 @@ const OIL: StockFigure[] = [
   },
 ];
 
-/** As the last refresh has found them. */
+/** From the last refresh. */
 let stocks: StoreStock[] = [];
 
 const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
@@ -118,7 +118,7 @@ const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
   </section>
 `;
 
-/** What all stores have of gas and of used oil. */
+/** The gas and used oil of all stores. */
 export const stockFigures = html`${card('💨', 'cr_gas_titolo', GAS)} ${card('🛢️', 'cr_olio_titolo', OIL)}`;
 
 export async function readStocks(stores: Company['stores']): Promise<StoreStock[]> {

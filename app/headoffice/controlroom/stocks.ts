@@ -4,20 +4,20 @@ import type { ConnectedCylinder } from '../../gasoil/stock-record';
 import { isUnknown } from '../../ground/stored';
 import { spoken } from '../../shell/dictionary';
 
-/** What one store has of gas and used oil. */
+/** The gas and used oil of one store. */
 export interface StoreStock {
   store: string;
-  /** Its cylinders lie in another store. */
+  /** Another store keeps its cylinders. */
   isServed: boolean;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
   drums: Drums;
 }
 
-/** One line behind a figure. The figure is the sum of the amounts. */
+/** A detail line. The figure is the sum of all amounts. */
 export interface StockLine {
   store: string;
-  /** Whether a store keeps cylinders for others, where that matters. */
+  /** Only for gas: whether the store keeps cylinders for others. */
   role?: string;
   name: string;
   amount: number;
@@ -53,7 +53,7 @@ export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
     more: `Lot: ${lotto ?? ''}${matricola ? ` Mat: ${matricola}` : ''}`,
   }));
 
-/** In percent. A drum of unknown size holds a litre, and so draws attention. */
+/** In percent. An unknown size counts as one litre, which raises an alarm. */
 const fillOf = ({ litri_attuali, max_litri }: Drum) => (litri_attuali / (max_litri || 1)) * 100;
 
 const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone']): StockLine => ({
@@ -71,7 +71,7 @@ export const drumLines = ({ store, drums }: StoreStock): StockLine[] =>
     return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill <= 75 ? 'ok' : 'warn');
   });
 
-/** From this on a drum has to be collected soon. */
+/** In percent: such drums must be collected soon. */
 const NEARLY_FULL = 80;
 
 export const fullDrumLines = ({ store, drums }: StoreStock): StockLine[] =>

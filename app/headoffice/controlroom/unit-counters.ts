@@ -109,7 +109,7 @@ const COUNTERS: Counter[] = [
   },
 ];
 
-/** As the last refresh has found them. */
+/** From the last refresh. */
 let units: Partial<Record<UnitKind, Unit[]>> = {};
 
 const countedBy = ({ kind, working }: Counter) =>
@@ -122,7 +122,7 @@ export const unitCounters = html`
   </section>
 `;
 
-/** Shows the units that have been looked at. Of a kind that the company lacks the figures are off. */
+/** Updates the figures of these kinds. Kinds that the company lacks are switched off. */
 export function showUnits(found: Partial<Record<UnitKind, Unit[]>>) {
   units = { ...units, ...found };
   for (const counter of COUNTERS) {

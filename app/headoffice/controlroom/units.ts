@@ -1,6 +1,6 @@
 import type { Company } from './company';
 
-/** What the company consists of. */
+/** What the control room counts. */
 export type UnitKind = 'stores' | 'rooms' | 'pools' | 'vans';
 
 export interface Unit {
@@ -8,16 +8,13 @@ export interface Unit {
   isWorking: boolean;
 }
 
-/**
- * Which units work today. A store does as soon as anything was recorded in it, by whomever; a pool as long as it is
- * switched on.
- */
+/** Which units are working today: a store if it has any record, a pool if it is switched on. */
 export function unitsOf({ stores, today, equipment }: Omit<Company, 'recent'>): Record<UnitKind, Unit[]> {
-  const heardOf = new Set(today.map(({ locale }) => locale));
+  const storesWithRecords = new Set(today.map(({ locale }) => locale));
   const ofType = (belongs: (type: string | undefined) => boolean) =>
     stores
       .filter(({ type }) => belongs(type))
-      .map(({ id }): Unit => ({ name: id, isWorking: heardOf.has(id) }));
+      .map(({ id }): Unit => ({ name: id, isWorking: storesWithRecords.has(id) }));
   const pools = [...equipment].flatMap(([store, machines]) =>
     Object.values(machines)
       .filter(({ type, deleted }) => type === 'spa' && !deleted)

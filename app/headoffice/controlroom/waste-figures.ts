@@ -22,7 +22,7 @@ const PERIODS: [period: WastePeriod, name: TextKey][] = [
   ['anno', 'cr_filtro_anno'],
 ];
 
-/** What all stores have thrown away in a period, and what that has cost. */
+/** The waste of all stores in a period, and its cost. */
 export const wasteFigures = html`
   <section class="card stack">
     <header class="toolbar">
@@ -38,10 +38,10 @@ export const wasteFigures = html`
   </section>
 `;
 
-/** What the figures were worked out from, newest first. */
+/** The records behind the figures, newest first. */
 let waste: WasteRecord[] = [];
 
-/** The period may be changed while records are on their way: the last choice counts. */
+/** If the period changes while records are loading, only the latest choice counts. */
 const nextReading = latestOnly();
 
 function showFigures(items: string, euro = items) {

@@ -2,10 +2,10 @@ import type { EquipmentType } from '../../readings/equipment-record';
 import type { RegisterKind } from '../../register/register-record';
 import type { GroupRecord } from './group-record';
 
-/** What the group's register can be narrowed to. */
+/** The filters of the group register. */
 export type Category = 'ALL' | 'spa' | 'rooms' | Exclude<RegisterKind, 'ambiente' | 'gas_storno' | 'audit'>;
 
-/** What is known of where a record comes from: whether it is a hotel room, and which kind of machine it is about. */
+/** Where a record comes from: whether from a hotel room, and from which kind of machine. */
 export interface Origin {
   isRoom: boolean;
   machine?: EquipmentType;

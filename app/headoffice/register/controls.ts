@@ -34,7 +34,7 @@ export function setSARegPreset(preset: GroupPreset) {
   return showRegister();
 }
 
-/** What the register of all stores is narrowed to. */
+/** The filters of the register of all stores. */
 export const groupRegisterControls = html`
   <nav id="sa-reg-filters" class="tabs" aria-labelledby="heading-registro">
     ${FILTERS.map(

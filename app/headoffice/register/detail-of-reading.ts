@@ -8,7 +8,7 @@ import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
 import { measuredOf } from './row-facts';
 
-/** What was measured, by hand or by a sensor. Whatever else is about a thing is shown in the same way. */
+/** A reading, by hand or by a sensor. Other records about a machine are shown in the same way. */
 export function reading(record: GroupRecord, machine?: EquipmentType): Detail {
   const measured = measuredOf(record, machine);
   const action = record.azione_correttiva || record.azione;

@@ -9,7 +9,7 @@ import {
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
 import type { GroupRecord } from './group-record';
-import { says } from './row-facts';
+import { saysAnyOf } from './row-facts';
 
 export function receipt(record: GroupRecord): Detail {
   const delivery = receiptFrom(record);
@@ -42,7 +42,7 @@ export function receipt(record: GroupRecord): Detail {
         <ul class="detail-rows">${delivery.prodotti.map(product)}</ul>
       </section>
       ${handling ? returned(delivery, handling) : nothing}
-      <p class="notice ${toneOf(!says(record, 'NON'))}"><b>${text('js_esito_globale')}</b> ${record.esito}</p>
+      <p class="notice ${toneOf(!saysAnyOf(record, 'NON'))}"><b>${text('js_esito_globale')}</b> ${record.esito}</p>
     `,
   };
 }

@@ -8,7 +8,7 @@ export interface Detail {
   body?: TemplateResult;
 }
 
-/** A text under its caption; nothing where there is no text. */
+/** A text under its caption, or nothing without a text. */
 export const passage = (caption: string, words: string | null | undefined) =>
   words ? html`<p><b>${caption}</b><br />${words}</p>` : nothing;
 

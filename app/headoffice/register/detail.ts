@@ -8,9 +8,9 @@ import { receipt } from './detail-of-receipt';
 import { type Detail, outcomeBox, passage, toneOf } from './detail-parts';
 import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
-import { isWaterSafe, routeOf, says } from './row-facts';
+import { isWaterSafe, routeOf, saysAnyOf } from './row-facts';
 
-/** What there is to say of a record, and of the kind of machine that it is about. */
+/** The details of a record. `machine` is the kind of machine that it is about. */
 export function detailOf(record: GroupRecord, machine?: EquipmentType): Detail {
   const { type } = record;
   if (type === 'merci') return receipt(record);
@@ -34,7 +34,7 @@ const moreNotes = (words: string | null | undefined) =>
   passage(spoken('📝 Note Aggiuntive:', '📝 Further Notes:'), words);
 
 function gasMovement(record: GroupRecord): Detail {
-  const isFine = !says(record, 'ANNUL');
+  const isFine = !saysAnyOf(record, 'ANNUL');
   return {
     title: spoken('Dettaglio Movimento Gas', 'Gas Movement Detail'),
     icon: '💨',
@@ -53,7 +53,7 @@ function gasMovement(record: GroupRecord): Detail {
 function disposal(record: GroupRecord): Detail {
   const isWaste = record.type === 'scarti';
   const icon = isWaste ? '🗑️' : '🛢️';
-  const tone = isWaste || says(record, 'RITIRO') ? 'bad' : 'warn';
+  const tone = isWaste || saysAnyOf(record, 'RITIRO') ? 'bad' : 'warn';
   return {
     title: isWaste
       ? spoken('Dettaglio Scarto / Rottura', 'Waste / Breakage Detail')

@@ -56,15 +56,15 @@ type Flag =
 
 type Shown = (typeof LINES)[number] | Exclude<(typeof STORIES)[number], 'azione'> | (typeof FILES)[number];
 
-/** One piece of linen in a movement. */
+/** A linen item in a movement. */
 interface LinenItem {
   nome?: string;
   quantita?: number;
 }
 
 /**
- * A record of any kind, as the head office looks at it. Each kind fills some of the fields. What is only shown is a text
- * here, measured values too.
+ * A record of any kind. Each kind uses some of the fields. Fields that are only displayed are texts, even measured
+ * values.
  */
 export interface GroupRecord
   extends RegisterRecord,
@@ -105,19 +105,19 @@ export const groupRecordFrom = (stored: DocumentData) =>
 
 type Condition = NonNullable<Selection<GroupRecord>['where']>[number];
 
-const A_DAY = 86_400_000;
+const DAY = 86_400_000;
 
-/** Few enough for the page to go on answering between two portions. */
-const A_PORTION = 5000;
+/** Records per batch: few enough to keep the page responsive. */
+const BATCH_SIZE = 5000;
 
-/** The proofs of cleaning lie inside their records. So many characters of them a phone can hold at once. */
-const A_LOAD = 20_000_000;
-const loadOf = (rows: Row<GroupRecord>[]) =>
+/** Characters of photos per batch that a phone can hold: cleaning records contain their photos. */
+const MAX_PHOTO_CHARACTERS = 20_000_000;
+const photoSizeOf = (rows: Row<GroupRecord>[]) =>
   rows.reduce((sum, { data }) => sum + (data.foto?.length ?? 0), 0);
 
 /**
- * All that any store recorded in a period, or a given one, newest first and in portions: the newest can be read while
- * older ones are on their way. Without a network it fails, since a part would pass for the whole.
+ * Reads the records of all stores, or of one, in a period. They come in batches, newest first, so that the first can be
+ * shown early. Fails without a network, since a part would pass for the whole.
  */
 export async function* readGroupRegister(
   from: Date,
@@ -125,59 +125,61 @@ export async function* readGroupRegister(
   store?: string,
 ): AsyncGenerator<GroupRecord[]> {
   const ofStore = store === undefined ? [] : [['locale', '==', store] satisfies Condition];
-  // One store has less in ten days than all of them in one.
-  let length = store === undefined ? A_DAY : 10 * A_DAY;
-  /** Reads what comes before a moment, as much as makes a portion. */
+  // One store records less in ten days than all in one.
+  let length = store === undefined ? DAY : 10 * DAY;
+  /** Starts reading the batch before a moment. */
   const readBefore = (end: number) => {
     const start = Math.max(from.getTime(), end - Math.ceil(length));
     const rows = readManyOnServer({ from: groupRecords(), where: [...ofStore, ...during(start, end - 1)] });
-    // Whoever has seen enough does not ask how it ended.
+    // The caller may stop early and ignore a rejection.
     rows.catch(() => {});
     return { start, rows };
   };
   for (let next = readBefore(to.getTime() + 1); ; ) {
     const { start, rows } = next;
     const found = await rows;
-    length *= Math.min(4, A_PORTION / (found.length + 1), A_LOAD / (loadOf(found) + 1));
+    length *= Math.min(4, BATCH_SIZE / (found.length + 1), MAX_PHOTO_CHARACTERS / (photoSizeOf(found) + 1));
     const isLast = start <= from.getTime();
-    // The server works on the next portion while the page shows this one.
+    // The server prepares the next batch while the page shows this one.
     if (!isLast) next = readBefore(start);
     yield listed(found);
     if (isLast) return;
   }
 }
 
-/** Under this name the latest days of the company are read. */
-const LATEST = 'group register';
+/** Name of the query for the latest days. */
+const RECENT_QUERY = 'group register';
 
-/** The moment from which on they are known. */
-let knownSince = Number.POSITIVE_INFINITY;
-
-/** So long what the menu has read is good enough for who goes on to the control room. Who asks there again wants the news. */
-const A_MOMENT = 3000;
-let isAskedAgain = false;
+/** Start of that query, in epoch ms. */
+let queryStart = Number.POSITIVE_INFINITY;
 
 /**
- * All that any store has recorded since a moment of today or yesterday, newest first. What bears a day to come, from an hour
- * in which a clock was wrong, says nothing of today: it would be the latest word on its machine until that day. These are
- * thousands of records, and the head office looks at them all day: each comes once.
+ * How long the menu's records are recent enough for the first look at the control room, in ms. Later looks read again.
+ */
+const REUSE_TIME = 3000;
+let wasControlRoomRead = false;
+
+/**
+ * Reads the records of all stores since a moment of today or yesterday, newest first. Records dated later than today
+ * come from a wrong clock and are omitted: each would pass for the latest of its machine until that day. Repeated calls
+ * read only the changes.
  */
 export async function readGroupSince(moment: Date, by: 'menu' | 'control room'): Promise<GroupRecord[]> {
   const from = moment.getTime();
-  if (!(knownSince <= from && from < knownSince + 2 * A_DAY)) knownSince = from;
-  const goodFor = by === 'menu' ? Number.POSITIVE_INFINITY : isAskedAgain ? 0 : A_MOMENT;
-  isAskedAgain ||= by === 'control room';
+  if (!(queryStart <= from && from < queryStart + 2 * DAY)) queryStart = from;
+  const goodFor = by === 'menu' ? Number.POSITIVE_INFINITY : wasControlRoomRead ? 0 : REUSE_TIME;
+  wasControlRoomRead ||= by === 'control room';
   const found = await readWatched(
-    LATEST,
-    { from: groupRecords(), where: [['timestamp', '>=', knownSince]] },
+    RECENT_QUERY,
+    { from: groupRecords(), where: [['timestamp', '>=', queryStart]] },
     goodFor,
   );
   const to = companyPeriod(companyDay())[1].getTime();
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
 }
 
-/** Tells whenever a store has recorded something, or a record has changed, once they are read. */
-export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(LATEST, tell);
+/** Calls `tell` whenever one of these records is added or changed, once they have been read. */
+export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(RECENT_QUERY, tell);
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));
 

@@ -11,8 +11,8 @@ import { spoken, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { belongsTo, type Category } from './categories';
 import { type GroupRecord, readGroupRegister } from './group-record';
-import { knowOrigins, type Origins } from './origins';
-import { keepPeriodTrue, markChosenPeriod } from './periods';
+import { loadOrigins, type Origins } from './origins';
+import { markChosenPeriod, refreshPeriod } from './periods';
 import { list, say, startAtTop } from './record-list';
 
 /** Supplier ratings are shown in the same place. */
@@ -30,13 +30,13 @@ interface Register {
 }
 let register: Register | undefined;
 
-/** Days before yesterday hardly change: so long nobody waits for tens of thousands of records again. */
-const STILL_FRESH = 5 * 60_000;
+/** Older days hardly change: their tens of thousands of records are reused for this long, in ms. */
+const REUSE_TIME = 5 * 60_000;
 
-/** The stay in the group view in which the list was opened: in the next one its place belongs to somebody else. */
+/** The `stay` in which the list was opened. In another one, a different list may be in its place. */
 let openedIn = -1;
 
-/** Reads the register of the group anew, and shows it. */
+/** Reads the group register again, and shows it. */
 export function loadGlobalRegister() {
   register = undefined;
   showRegister();
@@ -49,7 +49,7 @@ export function setGlobalFilter(filter: Filter) {
 
 const OF_STORE = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map((view) => `view-reg-${view}`);
 
-/** Shows the chosen days, as the filters want them. What is known of them stands there until the news have come. */
+/** Shows the chosen days with the current filters: first the known records, and then the newly read ones. */
 export function showRegister() {
   clearAllListeners();
   openedIn = stay;
@@ -59,15 +59,15 @@ export function showRegister() {
   markTab(element('sa-reg-filters')!.querySelector(`[data-filter=${SA_CURRENT_FILTER}]`)!);
   populateLocaleFilter();
 
-  keepPeriodTrue();
+  refreshPeriod();
   markChosenPeriod();
   const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];
   if (SA_CURRENT_FILTER === 'fornitori') return void loadSAAlboFornitori(field('sa-filter-locale').value);
 
   const days = `${first.value} ${last.value}`;
   const [from, to] = [startOfDay(first.value), endOfDay(last.value)];
-  if (register?.days !== days || Date.now() - register.since > STILL_FRESH) {
-    register = { days, since: Date.now(), records: [], origins: knowOrigins(), isWhole: false };
+  if (register?.days !== days || Date.now() - register.since > REUSE_TIME) {
+    register = { days, since: Date.now(), records: [], origins: loadOrigins(), isWhole: false };
     read(register, from, to);
   } else if (register.isWhole) {
     register = { ...register };
@@ -88,7 +88,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // Who looks at everything need not wait until each record's origin is known.
+      // Without a filter, the records' origins are not needed yet.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);
@@ -100,7 +100,7 @@ async function read(mine: Register, from: Date, to: Date) {
     if (isWanted() && SA_CURRENT_FILTER !== 'fornitori')
       say(`${spoken('Errore caricamento dati: ', 'Could not load the data: ')}${reasonOf(error as Error)}`);
   }
-  // What was given up half way is read again the next time.
+  // An interrupted read starts again next time.
   if (!mine.isWhole && mine === register) register = undefined;
 }
 
@@ -112,14 +112,14 @@ function showFound(mine: Register) {
     (record) =>
       (store === 'ALL' || record.locale === store) && belongsTo(filter, record, mine.origins.of(record)),
   );
-  const onTheWay = mine.isWhole
+  const loadingText = mine.isWhole
     ? undefined
     : `📡 ${spoken('Sincronizzazione Globale...', 'Global Synchronisation...')}`;
-  if (found.length) list(found, mine.origins, onTheWay);
-  else say(onTheWay ?? spoken('Nessun dato trovato.', 'No data found.'));
+  if (found.length) list(found, mine.origins, loadingText);
+  else say(loadingText ?? spoken('Nessun dato trovato.', 'No data found.'));
 }
 
-/** Offers all stores, once. */
+/** Fills the store filter. */
 export async function populateLocaleFilter() {
   if (field<HTMLSelectElement>('sa-filter-locale').options.length > 1) return;
   try {

@@ -10,11 +10,11 @@ import { dayInGreenwich } from '../../workflow/checklist-record';
 import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
-/** A reason that has been typed and not saved: it stands there again when its record is opened the next time. */
+/** A reason that was typed but not saved: it is filled in again when the user reopens the record. */
 let unsaved = { id: '', reason: '' };
 
 /** Whether a missed phase has a reason that is not saved yet. */
-export const isReasonBegun = () => unsaved.reason.trim() !== '';
+export const isReasonUnsaved = () => unsaved.reason.trim() !== '';
 
 const fieldOf = (id: string) => `giustifica-sa-${id}`;
 
@@ -49,10 +49,10 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
   </section>
 `;
 
-/** Accepts why a phase was not done, with the reason that stands in the form of its record. */
+/** Justifies a missed phase with the reason in the record's form. */
 export async function salvaGiustificazioneSA(id: string, phase: string, date: string, store: string) {
   const reason = field<HTMLTextAreaElement>(fieldOf(id))?.value.trim();
-  // There is one dialog at a time: what is told takes the place of the record, unless that has been closed.
+  // Only one dialog can be open: close the record before a message, unless the user has closed it already.
   const closeRecord = () => field(fieldOf(id)) && _resetSysModal();
   if (!reason) {
     closeRecord();
@@ -87,5 +87,5 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
   reload();
 }
 
-/** Who has gone on to a store meanwhile has that store's register in its place. */
+/** Only if the user has not opened a store's register in its place meanwhile. */
 const reload = () => isDisplayed('sa-register-controls') && operations.loadGlobalRegister();

@@ -1,7 +1,7 @@
 import type { GroupRecord } from './group-record';
 import type { Origins } from './origins';
 
-/** What the register lists, newest first. An empty result leaves it as it is. */
+/** The listed records, newest first. An empty result does not change them. */
 export let GLOBAL_LOGS_CACHE: GroupRecord[] = [];
 
 let known: Origins | undefined;

@@ -31,6 +31,6 @@ export function openRecord(record: GroupRecord, machine?: EquipmentType) {
       ${body ?? nothing}
     </div>
   `;
-  // With a button of its own it stays until it has been read, also where all is well.
+  // A dialog with its own button does not close by itself.
   showCustomAlert(content, title, icon, text('js_chiudi'));
 }

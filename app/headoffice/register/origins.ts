@@ -5,8 +5,8 @@ import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** Knows where records come from, as far as that has been read. What cannot be read keeps no record from being shown. */
-export function knowOrigins() {
+/** Tells where records come from, once that has been read. If reading fails, they are still shown. */
+export function loadOrigins() {
   const rooms = new Set<string>();
   let equipment = new Map<string, EquipmentMap>();
   const machines = new Map<string, EquipmentType | undefined>();
@@ -29,4 +29,4 @@ export function knowOrigins() {
   };
 }
 
-export type Origins = ReturnType<typeof knowOrigins>;
+export type Origins = ReturnType<typeof loadOrigins>;

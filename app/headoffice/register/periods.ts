@@ -1,7 +1,7 @@
 import { element, field } from '../../ground/page';
 import { calendarDay } from '../../shell/dates';
 
-/** Periods that end today, by how their first day is found. */
+/** Periods that end today, with their first day. */
 const FIRST_DAYS = {
   oggi: (today: string) => today,
   mese: (today: string) => `${today.slice(0, 7)}-01`,
@@ -13,17 +13,17 @@ const daysOf = (preset: GroupPreset, today = calendarDay()) => [FIRST_DAYS[prese
 
 const shownDays = () => [field('sa-reg-start').value, field('sa-reg-end').value].join();
 
-/** A period that ends today, and the days that it had when it was last shown. */
-let goingOn: { preset: GroupPreset; days: string } = { preset: 'oggi', days: ',' };
+/** The last chosen period, and its dates when it was last shown. */
+let lastChosen: { preset: GroupPreset; days: string } = { preset: 'oggi', days: ',' };
 
 export function choosePeriod(preset: GroupPreset) {
   [field('sa-reg-start').value, field('sa-reg-end').value] = daysOf(preset);
-  goingOn = { preset, days: shownDays() };
+  lastChosen = { preset, days: shownDays() };
 }
 
-/** On a page that stays open, a chosen period goes on with the calendar. Other days stay as somebody has typed them. */
-export function keepPeriodTrue() {
-  if (shownDays() === goingOn.days) choosePeriod(goingOn.preset);
+/** If the page stays open overnight, a chosen period moves on to today. Dates that the user has typed stay. */
+export function refreshPeriod() {
+  if (shownDays() === lastChosen.days) choosePeriod(lastChosen.preset);
   for (const day of ['sa-reg-start', 'sa-reg-end']) field(day).value ||= calendarDay();
 }
 

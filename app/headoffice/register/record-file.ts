@@ -3,12 +3,12 @@ import { fileAddress } from '../../ground/files';
 import { fileOf } from '../../shell/pictures';
 import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 
-/** A file that stands in the record itself. Other kinds, drawings with a script among them, would run as this page. */
-const HELD_INSIDE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
+/** A file stored inside the record. Only these types: others, such as SVG, could run scripts on this page. */
+const EMBEDDED_FILE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
 
 /**
- * What opens a file that a record names, in a tab of its own. Anybody of the staff can write records, so only what is
- * harmless is opened; a photo that has not been sent yet has no address either.
+ * A link to a file that a record names. All staff can write records, so only harmless addresses are opened. A photo
+ * that has not been sent yet has no address.
  */
 export function fileLink(
   stored: string | undefined,
@@ -17,13 +17,13 @@ export function fileLink(
 ) {
   const address = fileAddress(stored);
   if (address) return html`<a class=${look} href=${address} target="_blank" rel="noopener">${caption}</a>`;
-  if (!stored || !HELD_INSIDE.test(stored)) return nothing;
-  return html`<button type="button" class=${look} @click=${() => openHeld(stored)}>${caption}</button>`;
+  if (!stored || !EMBEDDED_FILE.test(stored)) return nothing;
+  return html`<button type="button" class=${look} @click=${() => openEmbedded(stored)}>${caption}</button>`;
 }
 
 const A_MINUTE = 60_000;
 
-function openHeld(stored: string) {
+function openEmbedded(stored: string) {
   const file = fileOf(stored);
   if (isOnHomeScreen()) return saveFile(file, file.type.replace('/', '.'));
   const address = URL.createObjectURL(file);

@@ -8,43 +8,43 @@ import { registerRow } from './register-row';
 
 const place = () => element('list')!;
 
-/** Says something in the place of the records. */
+/** Shows a text in place of the records. */
 export const say = (words: string) => render(html`<p class="empty">${words}</p>`, place());
 
-/** There may be tens of thousands: so many are drawn at once, and more whenever the end of the list comes into sight. */
-const AT_ONCE = 60;
-let drawn = AT_ONCE;
+/** Rows drawn at first, and added whenever the user reaches the end: there may be tens of thousands. */
+const PAGE_SIZE = 60;
+let drawnCount = PAGE_SIZE;
 
 export const startAtTop = () => {
-  drawn = AT_ONCE;
+  drawnCount = PAGE_SIZE;
 };
 
-/** Lists records. What is still on its way is told below them. */
-export function list(records: GroupRecord[], origins: Origins, onTheWay: string | undefined) {
+/** Lists records, with `loadingText` below while others load. */
+export function list(records: GroupRecord[], origins: Origins, loadingText: string | undefined) {
   listRecords(records, origins);
-  draw(origins, onTheWay);
+  draw(origins, loadingText);
 }
 
 let end: IntersectionObserver | undefined;
 
-function draw(origins: Origins, onTheWay: string | undefined) {
+function draw(origins: Origins, loadingText: string | undefined) {
   const row = safely(([position, record]: [number, GroupRecord]) =>
     registerRow(record, origins.of(record), position),
   );
-  const rows = [...GLOBAL_LOGS_CACHE.slice(0, drawn).entries()].map(row);
+  const rows = [...GLOBAL_LOGS_CACHE.slice(0, drawnCount).entries()].map(row);
   render(
     html`
       <ol class="records group-records">${rows}</ol>
-      <p id="group-register-end" class="muted">${onTheWay ?? nothing}</p>
+      <p id="group-register-end" class="muted">${loadingText ?? nothing}</p>
     `,
     place(),
   );
   end?.disconnect();
-  if (drawn >= GLOBAL_LOGS_CACHE.length) return;
+  if (drawnCount >= GLOBAL_LOGS_CACHE.length) return;
   end = new IntersectionObserver(([seen]) => {
     if (!seen!.isIntersecting) return;
-    drawn += AT_ONCE;
-    draw(origins, onTheWay);
+    drawnCount += PAGE_SIZE;
+    draw(origins, loadingText);
   });
   end.observe(element('group-register-end')!);
 }

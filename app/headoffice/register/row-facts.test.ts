@@ -17,7 +17,7 @@ const factsOfStored = (stored: object, origin = STORE) => {
   return [`${kind} | ${subject}`, `${isFine ? 'ok' : 'bad'} ${outcome}`];
 };
 
-describe('a row of the register says of', () => {
+describe('a row of the register shows', () => {
   test.each<[string, stored: object, what: string, outcome: string, origin?: Origin]>([
     [
       'a lost phase',
@@ -26,19 +26,19 @@ describe('a row of the register says of', () => {
       'bad PERSA (NON GIUSTIF.)',
     ],
     [
-      'one that was justified',
+      'a justified phase',
       { is_lost: true, giustificata: true, fase: 'apertura', is_daily_mode: true },
       '❌ WORKFLOW PERSO: FASE UNICA | ',
       'bad GIUSTIFICATA',
     ],
     [
-      'one without a name',
+      'a missed phase without a name',
       { is_lost: true, fase: null },
       '❌ WORKFLOW PERSO: N/D | ',
       'bad PERSA (NON GIUSTIF.)',
     ],
     [
-      'a buffet, whatever its lines say',
+      'a buffet record, even if all its checks are fine',
       { type: 'buffet', prodotto: 'Yogurt', esito: 'SMALTITO (Food Waste)', dati: [done] },
       '🥐 EXPO BUFFET | Yogurt',
       'bad SMALTITO (FOOD WASTE)',
@@ -50,14 +50,14 @@ describe('a row of the register says of', () => {
       'ok REGISTRATO',
     ],
     [
-      'one with a no',
+      'a phase with a failed check',
       { type: 'checklist', fase: 'HK_FERMATA', dati: [done, failed] },
       '🛏️ ROOMS: RASSETTO FERMATA | ',
       'bad ANOMALIE RILEVATE',
       ROOM,
     ],
     [
-      'mere readings',
+      'a phase with only readings',
       { type: 'checklist', fase: 'TURNO', dati: [machines] },
       '🌡️ RILEVAZIONI | ',
       'ok REGISTRATO',
@@ -75,12 +75,17 @@ describe('a row of the register says of', () => {
       'ok SPORCO INVIATO',
     ],
     [
-      'water, in English',
+      'a water check saved in English',
       { type: 'legionella', esito: '🚨 NON-COMPLIANT (Legionella Risk)' },
       '💧 LEGIONELLA | Impianto Idrico',
       'bad 🚨 NON-COMPLIANT (LEGIONELLA RISK)',
     ],
-    ['water without an outcome', { type: 'legionella' }, '💧 LEGIONELLA | Impianto Idrico', 'bad REGISTRATO'],
+    [
+      'a water check without an outcome',
+      { type: 'legionella' },
+      '💧 LEGIONELLA | Impianto Idrico',
+      'bad REGISTRATO',
+    ],
     [
       'gas',
       { type: 'gas', macchinario: 'CO2', esito: 'CARICO MAGAZZINO' },
@@ -125,13 +130,13 @@ describe('a row of the register says of', () => {
       'ok ✅ CONFORME',
     ],
     [
-      'oil to be thrown away',
+      'fryer oil that must be replaced',
       { type: 'temperature', macchinario: 'Friggitrice', esito: '⛔ SCARTO (27%) - SPEGNERE E CAMBIARE' },
       '🍟 FRIGGITRICE | Friggitrice',
       'bad ⛔ SCARTO (27%) - SPEGNERE E CAMBIARE',
     ],
     [
-      'a fryer with another name',
+      'a fryer, known by its equipment',
       { type: 'temperature', macchinario: 'Fryer 1' },
       '🍟 FRIGGITRICE | Fryer 1',
       'ok REGISTRATO',
@@ -145,13 +150,13 @@ describe('a row of the register says of', () => {
       { isRoom: false, machine: 'freddo' },
     ],
     [
-      'a pool that is gone',
+      'a deleted pool, known by its values',
       { type: 'temperature', macchinario: 'Vasca', cloro: 0, esito: '⚠️ VALORI FUORI RANGE' },
       '🏊 PISCINA / SPA | Vasca',
       'bad ⚠️ VALORI FUORI RANGE',
     ],
     [
-      'a pool by its equipment',
+      'a pool, known by its equipment',
       { type: 'temperature', macchinario: 'Vasca', cloro: null, ph: '' },
       '🏊 PISCINA / SPA | Vasca',
       'ok REGISTRATO',
@@ -175,8 +180,14 @@ describe('a row of the register says of', () => {
       '❄️ FRIGORIFERI | Reception',
       'ok COMPLETATO',
     ],
-    ['an old phase', { type: 'checklist', esito: 'RITARDO' }, '🛏️ ROOMS | ', 'bad RITARDO', ROOM],
-    ['nothing at all', {}, '✅ WORKFLOW | ', 'ok REGISTRATO'],
+    [
+      'an old phase without checks',
+      { type: 'checklist', esito: 'RITARDO' },
+      '🛏️ ROOMS | ',
+      'bad RITARDO',
+      ROOM,
+    ],
+    ['an empty record', {}, '✅ WORKFLOW | ', 'ok REGISTRATO'],
     [
       'numbers and lists in place of texts',
       { type: 7, macchinario: 12, esito: [], dati: 'x', fase: {}, operatore: 3 },
@@ -184,7 +195,7 @@ describe('a row of the register says of', () => {
       'ok REGISTRATO',
     ],
     [
-      'odd lines',
+      'unreadable checks',
       { type: 'checklist', fase: 4, dati: [null, 3, { task: {} }] },
       '✅ WORKFLOW 4 | ',
       'bad ANOMALIE RILEVATE',
@@ -193,7 +204,7 @@ describe('a row of the register says of', () => {
     expect(factsOfStored(stored, origin)).toEqual([what, outcome]);
   });
 
-  test('a text of a million characters: its beginning', () => {
+  test('a text of a million characters: only its beginning', () => {
     const endless = 'x'.repeat(1_000_000);
     const facts = factsOfStored({ type: 'temperature', macchinario: endless, esito: endless });
     expect(facts.join('').length).toBeLessThan(1000);
@@ -213,6 +224,6 @@ test.each<[Category, object, Origin, boolean]>([
   ['gas', { type: 'gas_storno' }, STORE, true],
   ['merci', { tipo_registro: 'merci' }, STORE, true],
   ['scarti', { type: 'merci' }, STORE, false],
-])('%s has %o: %o %s', (category, stored, origin, belongs) => {
+])('category %s includes %o from %o: %s', (category, stored, origin, belongs) => {
   expect(belongsTo(category, groupRecordFrom(stored) as GroupRecord, origin)).toBe(belongs);
 });

@@ -6,7 +6,7 @@ import { phaseName } from '../../workflow/phase-texts';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** What a row of the register says of a record. */
+/** The texts of a record's row in the register. */
 interface RowFacts {
   isFine: boolean;
   outcome: string;
@@ -16,11 +16,11 @@ interface RowFacts {
   subject: string;
 }
 
-/** What differs from a record that is fine and says its own outcome. */
-type Said = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
+/** What differs from the default: fine, with the record's own outcome. */
+type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {
-  const { kind, subject, isFine = true, outcome = outcomeOf(record) } = saidOf(record, origin);
+  const { kind, subject, isFine = true, outcome = outcomeOf(record) } = partialFactsOf(record, origin);
   return { kind, subject: subject ?? '', isFine, outcome: inCapitals(outcome) };
 }
 
@@ -36,18 +36,18 @@ const inCapitals = (outcome: string) =>
     .replace(/(⚠️\s*)+/gu, '⚠️ ')
     .trim();
 
-/** Whether an outcome has one of these words in it, as outcomes are written in many ways. */
-export const says = ({ esito }: Pick<GroupRecord, 'esito'>, ...words: string[]) =>
+/** Whether the outcome contains one of these words. Outcomes are spelled in many ways. */
+export const saysAnyOf = ({ esito }: Pick<GroupRecord, 'esito'>, ...words: string[]) =>
   words.some((word) => esito.toUpperCase().includes(word));
 
-function saidOf(record: GroupRecord, origin: Origin): Said {
+function partialFactsOf(record: GroupRecord, origin: Origin): PartialFacts {
   const { type, macchinario: subject, dati = [] } = record;
   if (record.is_lost) return lostPhase(record);
   if (type === 'buffet')
     return {
       kind: '🥐 EXPO BUFFET',
       subject: record.prodotto || spoken('Prodotto N/D', 'Product N/A'),
-      isFine: !says(record, 'SMALTITO'),
+      isFine: !saysAnyOf(record, 'SMALTITO'),
       outcome: record.esito || spoken('RITIRATO', 'REMOVED'),
     };
   if (dati.length) return signedPhase(record, origin);
@@ -57,7 +57,7 @@ function saidOf(record: GroupRecord, origin: Origin): Said {
       return {
         kind: spoken('📦 RICEVIMENTO MERCI', '📦 GOODS RECEIPT'),
         subject: `🚚 ${record.fornitore || spoken('Ignoto', 'Unknown')}`,
-        isFine: !says(record, 'NON', 'ERR'),
+        isFine: !saysAnyOf(record, 'NON', 'ERR'),
       };
     case 'lavanderia':
       return {
@@ -73,7 +73,7 @@ function saidOf(record: GroupRecord, origin: Origin): Said {
       };
     case 'gas':
     case 'gas_storno': {
-      const isFine = !says(record, 'ANNUL');
+      const isFine = !saysAnyOf(record, 'ANNUL');
       return {
         kind: '💨 GAS & CO2',
         subject: `🛢️ ${subject || 'N/D'}`,
@@ -108,12 +108,12 @@ function saidOf(record: GroupRecord, origin: Origin): Said {
       return {
         kind: measuredKind(record, origin),
         subject,
-        isFine: !says(record, 'NON', 'ERR', 'RITARDO', 'FUORI', 'SCARTO'),
+        isFine: !saysAnyOf(record, 'NON', 'ERR', 'RITARDO', 'FUORI', 'SCARTO'),
       };
   }
 }
 
-const lostPhase = (record: GroupRecord): Said => ({
+const lostPhase = (record: GroupRecord): PartialFacts => ({
   kind: `❌ ${spoken('WORKFLOW PERSO', 'WORKFLOW MISSED')}: ${phaseOf(record).toUpperCase() || 'N/D'}`,
   isFine: false,
   outcome: record.giustificata
@@ -121,7 +121,7 @@ const lostPhase = (record: GroupRecord): Said => ({
     : spoken('PERSA (Non Giustif.)', 'MISSED (Not Justified)'),
 });
 
-function signedPhase(record: GroupRecord, { isRoom }: Origin): Said {
+function signedPhase(record: GroupRecord, { isRoom }: Origin): PartialFacts {
   const rows = record.dati!;
   const isFine = rows.every(passes);
   const phase = phaseOf(record).toUpperCase();
@@ -140,7 +140,7 @@ const NAMED: [part: string, called: TextKey][] = [
   ['CHIUSURA', 'js_chiusura_fase'],
 ];
 
-/** How a phase is called, whose stored name may have more words around it. */
+/** Display name of a phase. Its stored name may contain other words. */
 export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
   const phase = (fase ?? '').toUpperCase();
   const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
@@ -151,10 +151,11 @@ export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
 export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
   `${spoken('Da', 'From')}: ${mittente || 'N/D'} ${arrow}${spoken('A', 'To')}: ${destinatario || 'N/D'}`;
 
-/** A water record is only fine when it says so, in either language. */
-export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says(record, 'NON', 'RISCHIO');
+/** Needs an outcome without these words, which cover both languages. */
+export const isWaterSafe = (record: GroupRecord) =>
+  record.esito !== '' && !saysAnyOf(record, 'NON', 'RISCHIO');
 
-/** What kind of machine was measured. Only where it no longer exists, the values tell it, or its name. */
+/** The kind of machine that was measured. If it no longer exists, its values or its name tell. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
   if (machine) return machine;
   const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;

@@ -1,5 +1,5 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
-import { says } from '../../headoffice/register/row-facts';
+import { saysAnyOf } from '../../headoffice/register/row-facts';
 import { type EquipmentType, isFryer } from '../../readings/equipment-record';
 import { tellsOfAlarm } from '../../readings/judgement';
 
@@ -16,10 +16,10 @@ export function alarmsIn<Record extends Counted>(
   const alarms = { temperature: 0, oil: 0, late: 0 };
   for (const record of records) {
     if (isBadReading(record)) alarms[isAboutOil(record, machineOf(record)) ? 'oil' : 'temperature']++;
-    if (record.is_late === true || says(record, 'RITARDO')) alarms.late++;
+    if (record.is_late === true || saysAnyOf(record, 'RITARDO')) alarms.late++;
   }
   return alarms;
 }
 
 const isAboutOil = (record: Counted, machine?: EquipmentType) =>
-  isFryer(record.macchinario || record.fase || '', machine) || (!machine && says(record, 'OLIO'));
+  isFryer(record.macchinario || record.fase || '', machine) || (!machine && saysAnyOf(record, 'OLIO'));

@@ -2,7 +2,7 @@ import { stopOf } from '../../ground/listeners';
 import { element, isDisplayed, keepFresh, write } from '../../ground/page';
 import { pause } from '../../ground/timeouts';
 import { readGroupSince, whenGroupRecords } from '../../headoffice/register/group-record';
-import { knowOrigins, type Origins } from '../../headoffice/register/origins';
+import { loadOrigins, type Origins } from '../../headoffice/register/origins';
 import { followOpenTickets } from '../../tickets/ticket-record';
 import { companyAtWork } from '../../workflow/working-day';
 import { alarmsIn, isBadReading } from './alarms';
@@ -31,7 +31,7 @@ export function countForMenu() {
 async function countAlarms(mine: Count) {
   try {
     const today = await readGroupSince(mine.midnight, 'menu');
-    if (today.some(isBadReading)) mine.origins ??= knowOrigins();
+    if (today.some(isBadReading)) mine.origins ??= loadOrigins();
     await mine.origins?.areRead;
     if (mine !== counting) return;
     const { temperature, oil, late } = alarmsIn(today, (record) => mine.origins?.of(record).machine);

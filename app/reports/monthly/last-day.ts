@@ -1,6 +1,6 @@
 import { readManyOnServer } from '../../ground/bulk';
 import { companyHour, serverNow, timeOnBothClocks } from '../../ground/clock';
-import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
+import { type ListedStore, settleUndone, undonePhasesOn } from '../../headoffice/controlroom/missed';
 import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { closedAt } from '../../workflow/day';
@@ -64,11 +64,11 @@ export async function recordLastMissed(month: Named): Promise<void> {
   const [first, last] = daysOfMonth(month);
   const undone = await Promise.all(
     stores.map(async (store) => {
-      const onLast = undoneOn(store, last, now);
+      const onLast = undonePhasesOn(store, last, now);
       if (onLast.length) return onLast;
       const workplace = { type: store.record.type, schedule: store.schedule };
       const day = await lastWorkedDay(store.record.id, companyHour(last, 0), workplace);
-      return day && day >= first ? undoneOn(store, day, now) : [];
+      return day && day >= first ? undonePhasesOn(store, day, now) : [];
     }),
   );
   const { written, isUnsure } = await settleUndone(undone.flat());

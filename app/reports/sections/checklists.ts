@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { asRecords } from '../../ground/stored';
 import type { CheckRow, Lot } from '../../headoffice/register/group-record';
-import { says } from '../../headoffice/register/row-facts';
+import { saysAnyOf } from '../../headoffice/register/row-facts';
 import { isFryer } from '../../readings/equipment-record';
 import { nameOf, passes } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
@@ -63,8 +63,10 @@ const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
 /** What the record says itself, unless a check that counts was not passed; being late counts more than that. */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
-  if (!says(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row))) return ANOMALOUS;
-  const isGood = !says(record, 'NON CONFORME') && says(record, 'COMPLETED', 'COMPLETATO', 'CONFORME');
+  if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row)))
+    return ANOMALOUS;
+  const isGood =
+    !saysAnyOf(record, 'NON CONFORME') && saysAnyOf(record, 'COMPLETED', 'COMPLETATO', 'CONFORME');
   if (isGood) return { words: good, isAlarm: false };
   return isLate(record) ? LATE : { words: bad, isAlarm: true };
 }

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { emptiesOf, isTank } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
 import { isUnknown } from '../../ground/stored';
-import { says } from '../../headoffice/register/row-facts';
+import { saysAnyOf } from '../../headoffice/register/row-facts';
 import type { ReportedRecord, ReportedStore } from '../gathering';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
 
@@ -162,4 +162,4 @@ export const gasMovements = (): Section<ReportedRecord> => ({
   ],
 });
 
-const wasCancelled = (record: ReportedRecord) => says(record, 'ANNULLED', 'ANNULLATO');
+const wasCancelled = (record: ReportedRecord) => saysAnyOf(record, 'ANNULLED', 'ANNULLATO');

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { type ReceiptLine, type ReturnHandling, receiptFrom } from '../../goods/receipt-record';
 import { costOf, knownSum, unknownRest } from '../../goods/waste/waste-record';
 import { asLine } from '../../ground/stored';
-import { says } from '../../headoffice/register/row-facts';
+import { saysAnyOf } from '../../headoffice/register/row-facts';
 import { dateAndTimeText } from '../../shell/dates';
 import { printLine } from '../../shell/pdf';
 import { euro } from '../../shell/prices';
@@ -85,7 +85,7 @@ export const deliveries = (): Section<ReportedRecord> => ({
 });
 
 export const wasAccepted = (record: ReportedRecord) =>
-  record.esito === 'COMPLETED' || (says(record, 'CONFORME') && !says(record, 'NON'));
+  record.esito === 'COMPLETED' || (saysAnyOf(record, 'CONFORME') && !saysAnyOf(record, 'NON'));
 
 const product = ({ typeName, temp, lotto, compliant }: ReceiptLine) => html`
   <li>

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { DONE_IN_TIME } from '../../cleaning/cleaning-record';
-import { says } from '../../headoffice/register/row-facts';
+import { saysAnyOf } from '../../headoffice/register/row-facts';
 import type { ReportedRecord } from '../gathering';
 import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
 
@@ -15,7 +15,7 @@ export const legionella = (): Section<ReportedRecord> => ({
       heading: 'Tipo / Esito',
       width: 20,
       look: 'text-center',
-      isAlarm: (record) => says(record, 'NON CONFORME', 'RISCHIO', 'NON-COMPLIANT'),
+      isAlarm: (record) => saysAnyOf(record, 'NON CONFORME', 'RISCHIO', 'NON-COMPLIANT'),
       cell: ({ esito, macchinario }) =>
         html`<b>${esito}</b><br /><small class="quiet">${macchinario}</small>`,
     },
@@ -35,7 +35,7 @@ export const usedOil = (): Section<ReportedRecord> => ({
       heading: 'Tipo Operazione',
       width: 18,
       // What a firm has collected stands out from what was poured from one drum into another.
-      isAlarm: (record) => says(record, 'RITIRO'),
+      isAlarm: (record) => saysAnyOf(record, 'RITIRO'),
       look: 'text-center strong',
       cell: ({ esito }) => esito,
     },

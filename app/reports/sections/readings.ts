@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { isUnknown } from '../../ground/stored';
-import { measuredOf, says } from '../../headoffice/register/row-facts';
+import { measuredOf, saysAnyOf } from '../../headoffice/register/row-facts';
 import type { Equipment } from '../../readings/equipment-record';
 import { limitText } from '../../readings/equipment-texts';
 import { dateAndTimeText } from '../../shell/dates';
@@ -170,7 +170,7 @@ function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRec
     cell: outcome,
     isAlarm(record) {
       const word = wordOf(record.esito);
-      return word ? words.includes(word) : says(record, ...parts);
+      return word ? words.includes(word) : saysAnyOf(record, ...parts);
     },
   };
 }
