@@ -4,13 +4,13 @@ import { printLine } from '../shell/pdf';
 interface Offered {
   icon: string;
   name: TextKey;
-  /** What heads the printed report. */
+  /** Title of the printed report. */
   title: string | (() => string);
 }
 
 const register = () => printLine('js_rep_gen');
 
-/** What a report can be about, in the order in which it is offered. */
+/** The kinds of reports, in the order in which they are offered. */
 export const CHOICES = {
   all: { icon: '', name: 'report_radio_tutto', title: register },
   temperature: {

@@ -3,7 +3,7 @@ import { element, field } from '../ground/page';
 import { calendarDay } from '../shell/dates';
 import type { Choice } from './choices';
 
-/** What stands in the report centre: the kind of report, the store, and the first and the last day. */
+/** What the user has chosen: the kind of report, the store, and the first and last day. */
 export const chosenReport = () => ({
   choice: kindChoices().find(({ checked }) => checked)!.value as Choice,
   store: field<HTMLSelectElement>('print-sa-locale').value,
@@ -19,19 +19,21 @@ export function chooseKind(choice: Choice) {
   for (const one of kindChoices()) one.checked = one.value === choice;
 }
 
-/** A period that ends today: it goes on with the calendar until somebody chooses other days. */
-let goingOn: { preset: PrintPreset; year?: number | string; days: readonly [string, string] } | undefined;
+/** A period that ends today. It moves on each day until the user chooses other dates. */
+let movingPeriod:
+  | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }
+  | undefined;
 
 export function chooseDays([first, last]: readonly [string, string]) {
-  goingOn = undefined;
+  movingPeriod = undefined;
   [field('sa-print-start').value, field('sa-print-end').value] = [first, last];
 }
 
-/** Periods that end today, by how many days before today they begin. */
+/** Periods that end today, with the number of days that they go back. */
 const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
 export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
 
-/** The first and the last day of a period; of a year that is not over, the last is today. */
+/** The first and last day of a period. The current year ends today. */
 export function daysOf(preset: PrintPreset, year?: number | string, now = serverNow()) {
   const today = calendarDay(now);
   if (preset === 'anno_specifico')
@@ -46,12 +48,13 @@ export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {
   const days = daysOf(preset, year);
   if (!days) return;
   chooseDays(days);
-  goingOn = { preset, year, days };
+  movingPeriod = { preset, year, days };
 }
 
-/** Whoever leaves the report centre open for a week prints the last month, and not the one before. */
-export function keepPeriodTrue() {
+/** Moves the chosen period on to today, in case the page has stayed open for days. */
+export function refreshPeriod() {
   const { first, last } = chosenReport();
   if (!first) setSAPrintPreset('mese');
-  else if (goingOn?.days.join() === [first, last].join()) setSAPrintPreset(goingOn.preset, goingOn.year);
+  else if (movingPeriod?.days.join() === [first, last].join())
+    setSAPrintPreset(movingPeriod.preset, movingPeriod.year);
 }

@@ -14,7 +14,7 @@ import { type StoreRecord, storeRecords } from '../stores/store-record';
 import { type ListedTicket, readChangedTickets } from '../tickets/ticket-record';
 import type { Choice } from './choices';
 
-/** What somebody wants to have printed. */
+/** The requested report. */
 export interface Wanted {
   choice: Choice;
   /** A store, or "ALL". */
@@ -23,17 +23,17 @@ export interface Wanted {
   to: Date;
 }
 
-/** A record with what its store says of it. */
+/** A record with data of its store. */
 export interface ReportedRecord extends GroupRecord {
   isRoom: boolean;
-  /** What it was measured on, also where that is in the trash by now. */
+  /** The machine that was measured, even if it has been deleted. */
   machine?: Equipment;
 }
 
 export interface ReportedStore {
   name: string;
   record: StoreRecord;
-  /** With what is in the trash. */
+  /** Including deleted equipment. */
   equipment: EquipmentMap;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
@@ -43,13 +43,13 @@ export interface Gathered {
   isOfGroup: boolean;
   /** The oldest first. */
   records: ReportedRecord[];
-  /** Those that were last changed in the period, the latest first. */
+  /** Last changed in the period; latest first. */
   tickets: ListedTicket[];
-  /** In the order of their names. */
+  /** Sorted by name. */
   stores: ReportedStore[];
 }
 
-/** How much of some work is done, from 0 to 1. */
+/** Reports the progress, from 0 to 1. */
 export type Progress = (share: number) => void;
 
 const MEASURED: Choice[] = ['all', 'temperature', 'spa'];
@@ -57,8 +57,8 @@ const WITH_GAS: Choice[] = ['all', 'gas'];
 const WITH_TICKETS: Choice[] = ['all', 'ticket'];
 
 /**
- * Reads all that a report needs. Its records come from the server alone: a part would pass for the whole. The progress is
- * that of the records: what their stores say of them is most often there before.
+ * Reads everything for a report. The records must come from the server: a cached part would pass for the whole.
+ * `progress` covers only the records, since the data of the stores usually arrives first.
  */
 export async function gather(wanted: Wanted, progress: Progress): Promise<Gathered> {
   const { choice, store, from, to } = wanted;
@@ -68,12 +68,12 @@ export async function gather(wanted: Wanted, progress: Progress): Promise<Gather
     WITH_TICKETS.includes(choice) ? readChangedTickets(from.getTime(), to.getTime()) : [],
     readStores(wanted),
   ]);
-  const heardOf = new Set(records.map(({ locale }) => locale));
+  const storesWithRecords = new Set(records.map(({ locale }) => locale));
   return {
     isOfGroup,
     records: withOrigin(records, new Map(stores.map((one) => [one.name, one]))),
     tickets: tickets.filter(({ locale }) => isOfGroup || locale === store),
-    stores: stores.filter(({ name }) => !isOfGroup || choice === 'gas' || heardOf.has(name)),
+    stores: stores.filter(({ name }) => !isOfGroup || choice === 'gas' || storesWithRecords.has(name)),
   };
 }
 
@@ -96,28 +96,29 @@ async function readStores({ choice, store }: Wanted): Promise<ReportedStore[]> {
   }));
 }
 
-/** A few questions for hundreds of stores. Who may only see one store may not ask them. */
+/** A few queries for hundreds of stores. Users who may only see one store cannot run them. */
 const ofGroup = {
   equipment: async (names: string[]) => [...(await readAllEquipmentEver(names)).values()],
   gas: readAllGas,
 };
 
 const ofStore = {
-  equipment: (names: string[]) => Promise.all(names.map((name) => orNothing(name, readEquipmentEver(name)))),
-  gas: (names: string[]) => Promise.all(names.map((name) => orNothing(name, readGas(name)))),
+  equipment: (names: string[]) =>
+    Promise.all(names.map((name) => orUndefined(name, readEquipmentEver(name)))),
+  gas: (names: string[]) => Promise.all(names.map((name) => orUndefined(name, readGas(name)))),
 };
 
-/** What cannot be read of a store keeps nobody from printing its records. */
-const orNothing = <Found>(store: string, reading: Promise<Found>) =>
+/** If a store's settings cannot be read, its records are still printed. */
+const orUndefined = <Found>(store: string, reading: Promise<Found>) =>
   reading.catch((error) => void console.warn('No config for', store, error));
 
-/** So many parts of a period are read side by side: the server looks for one while this device takes in another. */
-const AT_ONCE = 4;
+/** How many parts of the period are read in parallel: the server works on one while the device loads another. */
+const PARALLEL_READS = 4;
 
 async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
   const only = store === 'ALL' ? undefined : store;
-  const length = Math.ceil((to.getTime() + 1 - from.getTime()) / AT_ONCE);
-  const done: number[] = Array(AT_ONCE).fill(0);
+  const length = Math.ceil((to.getTime() + 1 - from.getTime()) / PARALLEL_READS);
+  const done: number[] = Array(PARALLEL_READS).fill(0);
   const readPart = async (part: number) => {
     const records: GroupRecord[] = [];
     const first = from.getTime() + part * length;
@@ -125,9 +126,9 @@ async function readRecords({ store, from, to }: Wanted, progress: Progress): Pro
     for await (const portion of readGroupRegister(new Date(first), new Date(last), only)) {
       for (const record of portion) records.push(withoutPhoto(record));
       done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
-      progress(done.reduce((sum, share) => sum + share, 0) / AT_ONCE);
+      progress(done.reduce((sum, share) => sum + share, 0) / PARALLEL_READS);
     }
-    // Those of one moment keep the order in which they were found.
+    // With equal timestamps, the order stays the same.
     return records.sort((one, other) => one.timestamp - other.timestamp);
   };
   const parts = await Promise.all(done.map((_, part) => readPart(part)));
@@ -135,7 +136,7 @@ async function readRecords({ store, from, to }: Wanted, progress: Progress): Pro
   return parts.flat();
 }
 
-/** Some photos stand in their records. That there is one is all that is printed: thousands would fill the memory. */
+/** Some records contain their photo. Only "SI" is printed, and thousands of photos would fill the memory. */
 const withoutPhoto = (record: GroupRecord) => (record.foto ? Object.assign(record, { foto: 'SI' }) : record);
 
 function withOrigin(
@@ -152,7 +153,7 @@ function withOrigin(
     return Object.assign(record, {
       isRoom: store?.record.type === 'rooms',
       machine: machine && withLimitsAt(machine, record.timestamp),
-      // Some older records name whoever has signed them in another field.
+      // Some older records have the operator in `esecutore`.
       operatore: operatore || esecutore,
     });
   });

@@ -7,7 +7,7 @@ import { findPrintLogs, type PrintLog, readPrintLogs } from '../register/print-l
 import { legalDateText } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 
-/** All reports that were printed: who holds one finds out here where it comes from. */
+/** All printed reports: the number on a printout leads to its origin here. */
 export const reportHistory = html`
   <section class="card stack">
     <h2>📜 ${label('report_storico_testo')}</h2>
@@ -23,20 +23,20 @@ export const reportHistory = html`
 
 type Traces = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
-const MOST_SHOWN = 50;
-/** Among so many of the whole group are those of one store. */
-const MOST_READ = 150;
+const MAX_SHOWN = 50;
+/** Read from all stores, to find those of the open one. */
+const MAX_READ = 150;
 
 /** Shows the latest reports. */
 export function loadGlobalPrintHistory() {
   field('search-report-id').value = '';
   const isInside = isInsideOperationalUnit();
   return list(text('js_caricamento_storico'), text('js_archivio_vuoto_msg'), async () =>
-    ofStore(await readPrintLogs(isInside ? MOST_READ : MOST_SHOWN)).slice(0, MOST_SHOWN),
+    ofStore(await readPrintLogs(isInside ? MAX_READ : MAX_SHOWN)).slice(0, MAX_SHOWN),
   );
 }
 
-/** Finds the report whose number somebody has typed. */
+/** Finds the report with the typed number. */
 export function searchReportById() {
   const number = field('search-report-id').value.trim().toUpperCase();
   if (!number) return loadGlobalPrintHistory();
@@ -45,7 +45,7 @@ export function searchReportById() {
   );
 }
 
-/** The answer to an earlier question must not take the place of a later one. */
+/** An earlier search must not replace the result of a later one. */
 const nextList = latestOnly();
 
 async function list(says: string, none: string, read: () => Promise<QueryDocumentSnapshot<PrintLog>[]>) {

@@ -8,10 +8,10 @@ import { calendarDay } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeIcon, storeRecord, storeRecords } from '../stores/store-record';
 import { CHOICES, type Choice } from './choices';
-import { chooseKind, chosenReport, keepPeriodTrue, type PrintPreset, setSAPrintPreset } from './chosen';
+import { chooseKind, chosenReport, type PrintPreset, refreshPeriod, setSAPrintPreset } from './chosen';
 import { generateSuperadminReport } from './run';
 
-/** What only stores that receive goods have. */
+/** Only for stores that receive goods. */
 const OF_GOODS: Choice[] = ['merci', 'fornitori'];
 
 const PRESETS = [
@@ -26,7 +26,7 @@ const years = () => {
   return Array.from({ length: now - FIRST_YEAR + 1 }, (_, back) => now - back);
 };
 
-/** Where somebody chooses what to have printed. */
+/** Here the user chooses a report to print. */
 export const reportPanel = () => html`
   <section id="sa-print-panel" class="card stack">
     <h2>${label('report_genera_pdf_testo')}</h2>
@@ -80,19 +80,19 @@ function chooseYear({ target }: Event) {
   select.value = '';
 }
 
-/** Prepares the panel whenever its screen opens. Inside a store there is no other to choose. */
+/** Prepares the panel whenever its screen opens. Inside a store, only that one is offered. */
 export async function initSuperadminPrintUI() {
   const select = element<HTMLSelectElement>('print-sa-locale');
   if (!select || !element('sa-print-panel')) return;
   show('sa-print-panel');
-  keepPeriodTrue();
+  refreshPeriod();
   const store = openStore();
   if (store && isInsideOperationalUnit()) {
     refill('print-sa-locale', [[store, `🏢 ${store}`]]);
     return checkSAFeatures(store, 'print');
   }
   const all = ['ALL', text('report_tutti_store')] as const;
-  // What had to be chosen inside a store was no choice.
+  // Leaving a store resets the selection that it imposed.
   if (!select.querySelector('[value=ALL]')) refill('print-sa-locale', [all]);
   const mine = stay;
   try {
@@ -108,7 +108,7 @@ export async function initSuperadminPrintUI() {
   }
 }
 
-/** Offers what is about deliveries where the chosen store has any. What cannot be read takes no choice away. */
+/** Offers reports about deliveries only if the store receives goods, or if that cannot be read. */
 export async function checkSAFeatures(store: string, prefix = 'sa') {
   const receivesGoods = store === 'ALL' || (await isWithGoods(store));
   // Another store may have been chosen meanwhile.

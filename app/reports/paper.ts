@@ -9,14 +9,14 @@ import { titleOf } from './choices';
 import type { Wanted } from './gathering';
 import pageStyle from './paper.css?inline';
 
-/** What a printed report says of itself, and of whom it is about. */
+/** The data of a report's cover. */
 interface Cover {
   wanted: Wanted;
   number: string;
-  /** When it was begun. */
+  /** Start of the report. */
   moment: Date;
   company: CompanyData;
-  /** Of the store, where it is about one. */
+  /** Of the store, if there is only one. */
   address?: string;
 }
 
@@ -46,7 +46,7 @@ export function reportPaper(cover: Cover, sections: TemplateResult[]): Paper {
   };
 }
 
-/** The head of a report: whose it is, what it says, and of which days. */
+/** The head of a report: company, title and period. */
 const buildHeader = (title: string, colour: string, { wanted, company, address }: Cover) => html`
   <header class="report-header report-cover" style="--title: ${colour}">
     <div>

@@ -2,7 +2,7 @@ import { element } from '../ground/page';
 
 const BAR = 'report-progress';
 
-/** Shows at the upper edge of the page, from 0 to 1, how far a report is: whoever waits for it may work on elsewhere. */
+/** Shows a report's progress (0 to 1) at the top of the page, so that the user can work elsewhere meanwhile. */
 export function showProgress(share: number | null) {
   const bar = element<HTMLProgressElement>(BAR) ?? newBar();
   bar.hidden = share === null;

@@ -33,7 +33,7 @@ test.each<[PrintPreset, string, string | undefined, string[] | undefined]>([
   ['anno_specifico', '2026-03-31T12:00', '2024', ['2024-01-01', '2024-12-31']],
   ['anno_specifico', '2026-03-31T12:00', '2026', ['2026-01-01', '2026-03-31']],
   ['anno_specifico', '2026-03-31T12:00', '', undefined],
-])('the period %s on %s', (preset, now, year, days) => {
+])('the days of the period %s on %s', (preset, now, year, days) => {
   expect(daysOf(preset, year, new Date(now))).toEqual(days);
 });
 
@@ -43,14 +43,14 @@ describe.each([
   ['that is five hours ahead', 'Europe/Rome', 5],
   ['that is a day ahead', 'Europe/Rome', 24],
   ['that is a year behind', 'America/New_York', -365 * 24],
-])('on a device %s the head office goes by the calendar of the company', (_, zone, hours) => {
+])("the head office uses the company's calendar on a device %s", (_, zone, hours) => {
   afterEach(() => {
     vi.unstubAllEnvs();
     vi.useRealTimers();
   });
 
   test.each([
-    // In the last night of March the clock has been changed already; 2028 has a 29 February.
+    // The clock change of March is over by the last night; 2028 has a 29 February.
     ['2026-03-31T21:30Z', '2026-03-31', '2026-03-01', '2026_02', ['2026-02-01', '2026-02-28']],
     ['2026-03-31T22:20Z', '2026-04-01', '2026-04-01', '2026_03', ['2026-03-01', '2026-03-31']],
     ['2026-01-31T23:40Z', '2026-02-01', '2026-02-01', '2026_01', ['2026-01-01', '2026-01-31']],
@@ -86,19 +86,19 @@ describe('months to archive', () => {
     ['a bar that closes at four', { CHIUSURA: { start: 1, end: 4 } }, '2026-02-01T06:00'],
     ['a bakery', { APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }, '2026-02-01T03:00'],
     ['a store that never closes', { daily_mode: true }, '2026-02-01T04:00'],
-  ])('are offered once %s can sign no more for the last day', (_, schedule, until) => {
+  ])('are due once %s can no longer sign the last day', (_, schedule, until) => {
     const closed = closedAt('2026-01-31', schedule);
     const keys = (now: number) => monthsDue({}, 0, new Date(now), closed).map(({ key }) => key);
     expect([keys(Date.parse(until) - 1), keys(Date.parse(until))]).toEqual([[], ['2026_01']]);
   });
 
-  test('have all their days, and a name', () => {
+  test('have the right first and last day, and a name', () => {
     expect(daysOfMonth({ year: 2028, month: 1 })).toEqual(['2028-02-01', '2028-02-29']);
     expect(monthName(monthBefore(new Date('2027-01-31')))).toBe('Dicembre 2026');
   });
 });
 
-test('alarms of the day are told apart by what the machines are, and a late one can count twice', () => {
+test('alarms are counted by kind of machine, and a late alarm also counts as late', () => {
   const machines: Partial<Record<string, EquipmentType>> = {
     'Fryer 1': 'olio',
     'Cella Olio e Vino': 'freddo',
@@ -141,7 +141,7 @@ describe('outcomes that are alarms', () => {
   });
 });
 
-test('the lots of a minibar stay on paper when its room is gone, and counts as any other store', () => {
+test('a report includes the minibar lots of a deleted room, which counts as any other store', () => {
   const dati = [
     { task: 'Acqua', tipo: 'prodotto', esito: 1, lotti: [{ lotto: 'A7', scadenza: '2026-05-01' }] },
   ];
@@ -149,7 +149,7 @@ test('the lots of a minibar stay on paper when its room is gone, and counts as a
   expect(markupOf(cell(record({ type: 'checklist', dati })))).toContain('[L: A7 - S: 2026-05-01]');
 });
 
-test('what somebody has left empty, which is stored as `null`, is a dash on paper', () => {
+test('an empty field, stored as `null`, is printed as a dash', () => {
   const empty = { valore: 3, cloro: null, temp_iniziale: null, minuti_ciclo: null, dettaglio_capi: null };
   const inColumn = ({ columns }: { columns: Column<ReportedRecord>[] }, heading: string) =>
     markupOf(columns.find((column) => column.heading === heading)!.cell(record(empty)));
@@ -159,7 +159,7 @@ test('what somebody has left empty, which is stored as `null`, is a dash on pape
   expect(inColumn(linen(), 'Dettaglio Capi')).toBe('');
 });
 
-test('a reading keeps its columns where nobody knows its machine any more, as of a store that is gone', () => {
+test('a reading of a deleted store is still printed in the section of its kind of machine', () => {
   const readings = [
     { macchinario: 'Vasca', valore: 28, cloro: 0, ph: 7.2 },
     { macchinario: 'Forno', valore: 75, cloro: null, ph: null, prodotto_lavorato: 'Arrosto' },
@@ -179,18 +179,15 @@ test('a reading keeps its columns where nobody knows its machine any more, as of
 });
 
 test.each([
-  ['what was found in a room', { type: 'audit', azione: 'Registrato Oggetto Smarrito: Anello' }],
-  [
-    'what was noted in a phase that asks for nothing',
-    { type: 'checklist', dati: [], note: 'Perso un anello: Anello' },
-  ],
-])('%s stands on paper', (_what, fields) => {
+  ['an item found in a room', { type: 'audit', azione: 'Registrato Oggetto Smarrito: Anello' }],
+  ['a note in a phase without checks', { type: 'checklist', dati: [], note: 'Perso un anello: Anello' }],
+])('%s is printed', (_what, fields) => {
   const found = record({ esito: 'COMPLETED', ...fields });
   for (const { columns } of [housekeeping(), workflow()])
     expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain(': Anello');
 });
 
-test('why a missed phase was accepted stands on paper, in whichever field it is kept', () => {
+test('the justification of a missed phase is printed, whichever field it is stored in', () => {
   const accepted = { type: 'checklist', is_lost: true, giustificata: true };
   for (const field of ['note', 'giustificazione_note'])
     expect(
@@ -211,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && fromRecord(machine))).toEqual(range);
 });
 
-describe('what a signed list comes to', () => {
+describe('the outcome of a signed list', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
@@ -226,14 +223,14 @@ describe('what a signed list comes to', () => {
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });
 
-  test('and under which phase it stands', () => {
+  test('and the name of its phase', () => {
     expect(phaseOf(record({ fase: 'apertura', is_daily_mode: true }))).toBe('FASE UNICA');
     expect(phaseOf(record({ fase: 'turno_1' }))).toBe('TURNO_1');
     expect(phaseOf(record({}))).toBe('N/D');
   });
 });
 
-test('goods, losses and days of sampling, as older and English records have them', () => {
+test('goods, losses and sampling days are also read from older and English records', () => {
   expect(
     ['CONFORME', 'COMPLETED', 'NON CONFORME / ATTENZIONE', ''].map((esito) => wasAccepted(record({ esito }))),
   ).toEqual([true, true, false, false]);
@@ -242,7 +239,7 @@ test('goods, losses and days of sampling, as older and English records have them
   expect(['2026-03-05', 'marzo'].map(samplingDay)).toEqual(['05/03/2026', 'marzo']);
 });
 
-test('the gas of a store: its own cylinders, its tanks, and what is connected', () => {
+test('the gas of a store lists its own cylinders, its tanks and the connected cylinders', () => {
   const store = (gas_hub_mode?: 'SLAVE'): ReportedStore => ({
     name: 'Bar',
     record: { features: { gas_hub_mode } },
@@ -265,7 +262,7 @@ test('the gas of a store: its own cylinders, its tanks, and what is connected', 
   expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
 });
 
-test('linen lies where all movements have left it, and only chosen laundries are outside', () => {
+test('all movements tell where linen is, and only the chosen laundries count as outside', () => {
   const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
     ...record({ type: 'lavanderia', esito, mittente, destinatario }),
     valore,
@@ -283,13 +280,13 @@ test('linen lies where all movements have left it, and only chosen laundries are
   expect(piles.outside.items.get('Telo')).toBe(6);
 });
 
-test('what somebody has written stays a text on paper, and what is missing leaves no sign', () => {
+test('texts are escaped on paper, and missing values leave nothing', () => {
   const written = '<img src=x onerror="alert(1)"> & co';
   const kept = '&lt;img src=x onerror=&quot;alert(1)&quot;&gt; &amp; co';
   expect(
     markupOf(html`<b class=${written}>${[written, 0, html`<i>${nothing}${undefined}${null}</i>`]}</b>`),
   ).toBe(`<b class="${kept}">${kept}0<i></i></b>`);
   expect(markupOf(nothing)).toBe('');
-  // A record may hold what looks like a template.
+  // A record may contain an object like a template.
   expect(markupOf(html`<b>${{ strings: [written], values: [] }}</b>`)).toBe('<b></b>');
 });

@@ -20,12 +20,12 @@ import { showProgress } from './progress';
 import { drawSection } from './section';
 import { allSections } from './sections/all';
 
-/** What has become of a report. Only one that was handed over, or that had nothing to say, is done with. */
+/** The result of a report. After 'stopped', it still has to be printed. */
 type Outcome = 'handed over' | 'empty' | 'stopped';
 
 const BUTTON = 'btn-sa-print';
 
-/** More than that is for inspections, and takes its time. */
+/** Longer periods are for inspections, and take some time. */
 const USUAL_DAYS = 60;
 
 /** There is one print area, so there is one report at a time. */
@@ -34,7 +34,7 @@ let isRunning = false;
 /** Prints the report that is chosen in the report centre. */
 export const generateSuperadminReport = () => printReport();
 
-/** The same, after something that has to be in the register before it is read. */
+/** The same. `prepare` completes the register before it is read. */
 export async function printReport(prepare?: () => Promise<void>): Promise<Outcome> {
   if (isRunning) {
     await showCustomAlert(
@@ -65,7 +65,7 @@ async function printChosen(prepare?: () => Promise<void>): Promise<Outcome> {
   if (wanted.from > wanted.to) return stop(text('js_err_date_incongruenti'), text('js_err_date'));
   const days = daysBetween(wanted.from, wanted.to);
   const isLong = days > USUAL_DAYS;
-  if (isLong && !(await isMeant(days))) return 'stopped';
+  if (isLong && !(await confirmLargeExport(days))) return 'stopped';
 
   if (choice === 'fornitori') {
     if (store === 'ALL') return stop(html`⚠️ ${text('js_sel_locale_albo')}`, text('js_attenzione'));
@@ -96,7 +96,7 @@ async function printChosen(prepare?: () => Promise<void>): Promise<Outcome> {
   return outcome;
 }
 
-const isMeant = (days: number) =>
+const confirmLargeExport = (days: number) =>
   showCustomConfirm(
     spoken(
       html`
@@ -120,7 +120,7 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const { choice, store } = wanted;
   const number = reportId('SA-');
   const moment = serverNow();
-  // Whoever waits may open or leave a store meanwhile.
+  // The user may open or leave a store meanwhile.
   const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([
     readCompany(),
@@ -147,7 +147,7 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
     store === 'ALL' ? 'GLOBALE' : store,
   );
   const isShown = printer.print(reportPaper({ wanted, number, moment, company, address }, sections));
-  // Whoever has just printed looks for the report there.
+  // The user may look for the new report there.
   loadGlobalPrintHistory();
   return isShown ? 'handed over' : 'stopped';
 }
@@ -161,7 +161,7 @@ const readCompany = (): Promise<CompanyData> =>
     },
   );
 
-/** The parts that have something to say, or nothing where that makes no report. */
+/** The sections with rows, or `undefined` if the report is empty. */
 async function drawSections(choice: Choice, gathered: Gathered, progress: Progress) {
   const parts = allSections()
     .filter((section) => choice === 'all' || section.choice === choice)
@@ -175,7 +175,7 @@ async function drawSections(choice: Choice, gathered: Gathered, progress: Progre
   let done = 0;
   for (const { section, rows } of parts) {
     const further = (share: number) => progress((done + share * rows.length) / all);
-    // A report of tickets alone says so at its head.
+    // A report of tickets already has this title.
     const shown = choice === 'ticket' ? { ...section, title: '' } : section;
     drawn.push(await drawSection(shown, rows, gathered.isOfGroup, further));
     done += rows.length;

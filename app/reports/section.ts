@@ -14,24 +14,24 @@ export interface Column<Row> {
   width?: number;
   /** The classes of its cells. */
   look?: 'strong' | 'small' | 'text-center' | 'text-center strong' | 'text-center small';
-  /** Stands only in a report of all stores. */
+  /** Only in a report of all stores. */
   isOfGroup?: boolean;
   cell(row: Row): unknown;
   isAlarm?(row: Row): boolean;
 }
 
-/** A part of a report: which rows it has, and what stands in them. `drawSection` alone draws it. */
+/** A section of a report: its rows and columns. `drawSection` draws it. */
 export interface Section<Row = unknown> {
-  /** It is printed in the report of this choice, and in that of everything. */
+  /** Printed in the report of this kind, and in the one of everything. */
   choice: Choice;
   title: string;
   rows(gathered: Gathered): Row[];
   columns: Column<Row>[];
-  /** What stands above the table. */
+  /** Content above the table. */
   above?(): Promise<TemplateResult>;
-  /** What the foot of the table says on each page. */
+  /** Footer of the table, on each page. */
   total?(rows: Row[]): TemplateResult;
-  /** It tells what there is now: that alone is no report of a period. */
+  /** Shows the current state: alone, it makes no report of a period. */
   isOfNow?: boolean;
   look?: 'ticket-table-mini' | 'table-small' | 'table-smallest';
 }
@@ -64,11 +64,11 @@ export const operatorColumn = (heading: string, width?: number): Column<Reported
   cell: ({ operatore }) => `👤 ${operatore}`,
 });
 
-/** A browser takes for each page as long as its table is: one of ten thousand rows could not be printed at all. */
-const LONGEST_TABLE = 250;
+/** Rows per table. Printing a page takes longer the longer its table is: ten thousand rows would never finish. */
+const MAX_TABLE_ROWS = 250;
 
-/** So long the page may be at work before it answers whoever uses it meanwhile. */
-const LONGEST_WORK = 40;
+/** Maximum time in ms before the page pauses to react to the user. */
+const MAX_BLOCKING_TIME = 40;
 
 export async function drawSection<Row>(
   section: Section<Row>,
@@ -87,13 +87,13 @@ export async function drawSection<Row>(
   const above = await section.above?.();
   const tables: HTMLTableElement[] = [];
   let began = performance.now();
-  for (let done = 0; done < rows.length; done += LONGEST_TABLE) {
+  for (let done = 0; done < rows.length; done += MAX_TABLE_ROWS) {
     const table = document.createElement('table');
     table.className = `report-table ${section.look ?? ''}`;
-    const body = rows.slice(done, done + LONGEST_TABLE).map((row) => rowOf(columns, row));
+    const body = rows.slice(done, done + MAX_TABLE_ROWS).map((row) => rowOf(columns, row));
     table.innerHTML = `${head}<tbody>${body.join('')}</tbody>${foot}`;
     tables.push(table);
-    if (performance.now() - began < LONGEST_WORK) continue;
+    if (performance.now() - began < MAX_BLOCKING_TIME) continue;
     progress(done / rows.length);
     await pause(0);
     began = performance.now();

@@ -2,22 +2,22 @@ import { html } from 'lit-html';
 import type { Subsystem } from '../frame/subsystem';
 import { keepDaily } from '../ground/page';
 import { calendarDay } from '../shell/dates';
-import { keepPeriodTrue, setSAPrintPreset } from './chosen';
+import { refreshPeriod, setSAPrintPreset } from './chosen';
 import { loadGlobalPrintHistory, renderHistoryList, reportHistory, searchReportById } from './history';
 import {
   checkMonthlyReportsBacklog,
   executeForcedMonthlyDownload,
   GLOBAL_REPORTS_STATUS,
-  keepMonthsTrue,
+  keepMonthsCurrent,
   markReportAsDownloaded,
   refreshSuperadminWelcomeZone,
 } from './monthly/archive';
-import { goOnCounting } from './monthly/counters';
+import { keepCountersRunning } from './monthly/counters';
 import { checkSAFeatures, initSuperadminPrintUI, reportPanel } from './panel';
 import { generateSuperadminReport } from './run';
 import './reports.css';
 
-/** What the inspector reads: any period of the register on paper, and where each print comes from. */
+/** Reports for inspectors: any period of the register on paper, and the origin of each printout. */
 export const reports = {
   screens: [
     {
@@ -37,9 +37,9 @@ export const reports = {
   ],
   operations: { checkMonthlyReportsBacklog },
   ready() {
-    goOnCounting();
-    keepMonthsTrue();
-    keepDaily('sa-print-panel', keepPeriodTrue);
+    keepCountersRunning();
+    keepMonthsCurrent();
+    keepDaily('sa-print-panel', refreshPeriod);
   },
   outside: {
     initSuperadminPrintUI,

@@ -8,7 +8,7 @@ type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | '
 export const isBadReading = (record: Counted) =>
   String(record.type).toUpperCase() === 'TEMPERATURE' && tellsOfAlarm(record.esito);
 
-/** How many readings were bad, fryers apart, and how much was done late. One record can be both. */
+/** Counts bad readings (fryers separately) and late records. One record can count as both. */
 export function alarmsIn<Record extends Counted>(
   records: Iterable<Record>,
   machineOf: (record: Record) => EquipmentType | undefined,

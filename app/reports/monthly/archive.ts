@@ -12,7 +12,7 @@ import { chooseDays, chooseKind } from '../chosen';
 import { printReport } from '../run';
 import { markArchived, readArchivedMonths, readBeginning } from './archived-record';
 import { countForMenu } from './counters';
-import { makeSureIsOver, readLastClosing, recordLastMissed } from './last-day';
+import { readLastClosing, recordLastMissed, requireMonthOver } from './last-day';
 import {
   type ArchivedMonths,
   daysOfMonth,
@@ -24,21 +24,21 @@ import {
 } from './months';
 
 /*
- * The law wants the registers of each month kept once it is over. What is said here of that duty is Italian in every
+ * By law, each month's registers have to be archived once it is over. The texts about this duty are Italian in every
  * language of the screen.
  */
 
-/** The months that are archived, as this page knows. */
+/** The archived months that this page knows of. */
 export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
 
-/** When the company began, in epoch milliseconds. */
+/** When the company started, in epoch ms. */
 let began = 0;
 
-/** Until when the stores can still sign for the last day of last month, in epoch milliseconds. */
+/** Until when stores can still sign the last day of last month, in epoch ms. */
 let closed = 0;
 
-/** The month that was over when this was read, by its key. */
-let readAfter: string | undefined;
+/** Key of the previous month at the time of the last read. */
+let lastReadMonth: string | undefined;
 
 async function readDuty() {
   const last = monthBefore(serverNow());
@@ -47,15 +47,15 @@ async function readDuty() {
     readBeginning(),
     readLastClosing(last),
   ]);
-  readAfter = last.key;
+  lastReadMonth = last.key;
 }
 
 const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, serverNow(), closed);
 
-/** For as long as the tab is open, nobody is reminded again. */
-const POSTPONED = 'zelu_skip_report_alert';
+/** Key in `sessionStorage`: no more reminders in this tab. */
+const POSTPONED_KEY = 'zelu_skip_report_alert';
 
-/** Shows the head office, after signing in, which months are still to be archived, and reminds of the oldest. */
+/** After sign-in, shows the head office which months have to be archived, and offers to print the oldest. */
 export async function checkMonthlyReportsBacklog() {
   if (!auth.currentUser || !may('archiveMonths')) return;
   try {
@@ -67,12 +67,12 @@ export async function checkMonthlyReportsBacklog() {
   const due = dueNow();
   refreshSuperadminWelcomeZone(due);
   const [oldest] = due;
-  if (!oldest || sessionStorage.getItem(POSTPONED) === 'true') return;
-  if (await isWanted(oldest)) executeForcedMonthlyDownload(oldest.key, oldest.year, oldest.month);
-  else sessionStorage.setItem(POSTPONED, 'true');
+  if (!oldest || sessionStorage.getItem(POSTPONED_KEY) === 'true') return;
+  if (await isDownloadWanted(oldest)) executeForcedMonthlyDownload(oldest.key, oldest.year, oldest.month);
+  else sessionStorage.setItem(POSTPONED_KEY, 'true');
 }
 
-const isWanted = (month: Month) =>
+const isDownloadWanted = (month: Month) =>
   showCustomConfirm(
     html`
       <p>⚠️ <b>ARCHIVIAZIONE REGISTRI SCADUTA</b></p>
@@ -84,24 +84,24 @@ const isWanted = (month: Month) =>
     '📋',
   );
 
-/** Whoever leaves the menu open over the end of a month finds that month there, once its closings are over. */
-export const keepMonthsTrue = () =>
+/** Updates the list if the menu stays open past the end of a month, once its last day can no longer be signed. */
+export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',
     async () => {
-      if (!readAfter) return;
-      if (readAfter !== monthBefore(serverNow()).key) await readDuty().catch(console.warn);
-      if (dueNow().length !== shown) refreshSuperadminWelcomeZone();
+      if (!lastReadMonth) return;
+      if (lastReadMonth !== monthBefore(serverNow()).key) await readDuty().catch(console.warn);
+      if (dueNow().length !== shownCount) refreshSuperadminWelcomeZone();
     },
     2000,
   );
 
 /** How many months are shown. */
-let shown = 0;
+let shownCount = 0;
 
-/** Shows which months are still to be archived, and begins to count for the menu. */
+/** Shows the months that have to be archived, and starts the menu's counters. */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
-  shown = due.length;
+  shownCount = due.length;
   const zone = element('sa-welcome-message-zone');
   if (!zone) return;
   const lastMonth = monthBefore(serverNow());
@@ -138,10 +138,10 @@ const row = (month: Month) => html`
   </li>
 `;
 
-/** Notes that a month was archived before. */
+/** Marks a month as already archived. */
 export async function markReportAsDownloaded(key: string, button?: HTMLButtonElement) {
   const [year, month] = key.split('_').map(Number) as [number, number];
-  const prepare = async () => makeSureIsOver({ year, month: month - 1 });
+  const prepare = async () => requireMonthOver({ year, month: month - 1 });
   if (await save({ button, prepare, write: () => markArchived(key) })) noteArchived(key);
 }
 
@@ -150,10 +150,10 @@ function noteArchived(key: string) {
   refreshSuperadminWelcomeZone();
 }
 
-/** The page is printed first. */
-const TIME_TO_PRINT = 500;
+/** Printing has to start first. */
+const PRINT_DELAY = 500;
 
-/** Prints all that the company has recorded in a month. Only what was handed over, or was empty, is archived. */
+/** Prints all records of a month. The month counts as archived if the report was handed over or empty. */
 export async function executeForcedMonthlyDownload(key: string, year: number, month: number) {
   chooseDays(daysOfMonth({ year, month }));
   chooseKind('all');
@@ -171,6 +171,6 @@ export async function executeForcedMonthlyDownload(key: string, year: number, mo
   if ((await report) === 'stopped') return;
   const failed = (error: Error) => showFailure("Impossibile convalidare l'archiviazione: ", error, 'Errore');
   if (!(await save({ write: () => markArchived(key), failed }))) return;
-  await pause(TIME_TO_PRINT);
+  await pause(PRINT_DELAY);
   noteArchived(key);
 }

@@ -10,20 +10,20 @@ const NAME = 'stato_report_mensili';
 const place = () => doc(db, 'configurazione', NAME) as DocumentReference<ArchivedMonths>;
 
 /**
- * Which months the company has archived; the first to ask begins the list. It is read past all that the page follows from
- * its start: with hundreds of stores that takes a while.
+ * Reads the archived months, and creates their record if it is missing. Bypasses the caching client, which is busy for
+ * a while after the start if there are hundreds of stores.
  */
 export async function readArchivedMonths(): Promise<ArchivedMonths> {
   const settings = await readManyOnServer({ from: collection(db, 'configurazione') });
   const found = settings.find(({ id }) => id === NAME)?.data;
-  // Merged, it takes nothing away that somebody else marks at this moment.
+  // `merge` keeps a month that another user marks at the same moment.
   if (!found) setDoc(place(), {}, { merge: true }).catch(console.warn);
   return found ?? {};
 }
 
 /**
- * When the company had its first store or record, in epoch milliseconds: 0 where nobody can tell, since old stores have no
- * date. The registers of a store outlive it.
+ * Time of the company's first store or record, in epoch ms; 0 if an old store has no date. Records count as well, since
+ * their store may have been deleted.
  */
 export async function readBeginning(): Promise<number> {
   const [stores, records] = await Promise.all([
@@ -36,5 +36,5 @@ export async function readBeginning(): Promise<number> {
   );
 }
 
-/** Adds a month. Nobody ever takes one away, so two people may do this at once. */
+/** Adds a month. Months are never removed, so two users can do this at once. */
 export const markArchived = (key: string) => setDoc(place(), { [key]: true }, { merge: true });

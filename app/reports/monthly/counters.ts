@@ -10,18 +10,18 @@ import { alarmsIn, isBadReading } from './alarms';
 const TICKETS = 'unsubWelcomeTickets';
 const MENU = 'superadmin-menu-card';
 
-/** What is counted now: of which day, and by which listener. */
+/** The current count: its day and its listener. */
 interface Count {
   midnight: Date;
   stop: (() => void) | null;
-  /** Most days have no alarm at all: only then it matters what the machines are. */
+  /** Read only on days with an alarm, to tell fryers from other machines. */
   origins?: Origins;
   hasFailed?: boolean;
 }
 
 let counting: Count | undefined;
 
-/** Keeps count, on the menu of the head office, of what needs somebody: open tickets, and the alarms of today. */
+/** Shows the number of open tickets and of today's alarms on the head office's menu, and keeps it current. */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
   counting = { midnight: companyAtWork().midnight, stop: stopOf(TICKETS) };
@@ -44,11 +44,14 @@ async function countAlarms(mine: Count) {
   }
 }
 
-/** Whoever works in a store leaves the menu's listeners behind, and a day ends: the menu counts on when it is seen again. */
-export function goOnCounting() {
+/**
+ * Restarts the counters when the menu is visible again: opening a store ends their listener, and the day may have
+ * changed.
+ */
+export function keepCountersRunning() {
   let isDue = false;
   whenGroupRecords(async () => {
-    // Hundreds of devices save several records each second: they are counted together.
+    // Hundreds of devices save several records per second: count them in batches.
     if (isDue || !counting || !isDisplayed(MENU)) return;
     isDue = true;
     await pause(500);

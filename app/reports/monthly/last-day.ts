@@ -12,8 +12,8 @@ import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
 
 /*
- * What the stores missed on the last evening of a month is found when they open again, or never. An archive that is printed
- * before would lack it for good.
+ * What stores missed on the last evening of a month is recorded when they open again, or never. An archive that is
+ * printed before would lack it for good.
  */
 
 async function readFixedStores(): Promise<ListedStore[]> {
@@ -24,13 +24,13 @@ async function readFixedStores(): Promise<ListedStore[]> {
     .filter(({ record }) => !keepsCalendarDay(record.type));
 }
 
-/** So many hours after the last midnight of a month no store signs for it any more, whatever its hours. */
-const LONGEST = 72;
+/** Hours from the start of a month's last day, after which no store can still sign for it. */
+const MAX_SIGNING_HOURS = 72;
 
-/** Until when the stores can still sign for the last day of a month, in epoch milliseconds; 0 where that is long over. */
+/** Until when stores can still sign the last day of a month, in epoch ms; 0 if that is long over. */
 export async function readLastClosing(month: Named): Promise<number> {
   const [, last] = daysOfMonth(month);
-  if (serverNow() > companyHour(last, LONGEST)) return 0;
+  if (serverNow() > companyHour(last, MAX_SIGNING_HOURS)) return 0;
   return Math.max(0, ...(await readFixedStores()).map(({ schedule }) => closedAt(last, schedule)));
 }
 
@@ -42,25 +42,28 @@ const clocksDisagree = () =>
     ),
   );
 
-/** A month is archived once: where only one of two clocks says that it is over, the rest of it would never be asked for. */
-export function makeSureIsOver(month: Named) {
+/** Throws unless device and server agree that a month is over: it is archived only once, and must be complete. */
+export function requireMonthOver(month: Named) {
   const [, last] = daysOfMonth(month);
   if (timeOnBothClocks() < companyHour(last, 24)) throw clocksDisagree();
 }
 
-/** A store that is off now may have missed something before: it is judged as if it opened again. */
-const asIfOn = ({ record, schedule }: ListedStore, now: Date): ListedStore => ({
+/** A store with phases switched off may have missed them before: treat them as switched on now. */
+const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedStore => ({
   record,
   schedule: phasesOf('fisso')
     .filter((phase) => schedule[phase]?.active === false)
     .reduce((before, phase) => withPhaseSwitched(before, phase, true, now), schedule),
 });
 
-/** Writes down what each store has missed on the last day of a month or, where it was off by then, on the last one that it worked. */
+/**
+ * Records the phases that each store missed on the last day of a month or, if it was closed then, on its last working
+ * day.
+ */
 export async function recordLastMissed(month: Named): Promise<void> {
-  makeSureIsOver(month);
+  requireMonthOver(month);
   const now = serverNow();
-  const stores = (await readFixedStores()).map((store) => asIfOn(store, now));
+  const stores = (await readFixedStores()).map((store) => asIfSwitchedOn(store, now));
   const [first, last] = daysOfMonth(month);
   const undone = await Promise.all(
     stores.map(async (store) => {

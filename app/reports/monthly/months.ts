@@ -32,10 +32,10 @@ const NAMES = [
 
 export type Named = Pick<Month, 'year' | 'month'>;
 
-/** Maggio 2026 */
+/** E.g. Maggio 2026 */
 export const monthName = ({ year, month }: Named) => `${NAMES[month]} ${year}`;
 
-/** The month that was over at a moment. */
+/** The month before that of `now`. */
 export function monthBefore(now: Date): Month {
   const [year, month] = dayAfter(`${calendarDay(now).slice(0, 7)}-01`, -1).split('-') as [string, string];
   return { key: `${year}_${month}`, year: Number(year), month: Number(month) - 1 };
@@ -45,8 +45,8 @@ export function monthBefore(now: Date): Month {
 const periodOf = ({ year, month }: Named) => companyPeriod(`${year}-${twoDigits(month + 1)}`);
 
 /**
- * The months that are over and still to be archived, the oldest first. None is due that had ended when the company began,
- * and the latest only once the closings of its last day can no longer be signed: both in epoch milliseconds.
+ * The months that have to be archived, the oldest first. Months from before the company `began` are not due, and the
+ * latest is due only when its last day can no longer be signed (`closed`). Both in epoch ms.
  */
 export function monthsDue(archived: ArchivedMonths, began: number, now: Date, closed = 0): Month[] {
   const due: Month[] = [];

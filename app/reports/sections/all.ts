@@ -7,7 +7,7 @@ import { linen } from './linen';
 import { pools, temperatures, thermalCycles } from './readings';
 import { tickets } from './tickets';
 
-/** All parts that a report can have, in the order in which they are printed, and in the languages of this moment. */
+/** All sections of a report, in printing order and in the current languages. */
 export const allSections = (): Section[] => [
   pools(),
   temperatures(),

@@ -9,7 +9,7 @@ import { getPrintText } from '../../shell/print-texts';
 import type { ReportedRecord } from '../gathering';
 import { type Column, type Section, storeColumn, timeColumn } from '../section';
 
-/** What was done in the rooms of hotels. */
+/** Work done in hotel rooms. */
 export const housekeeping = (): Section<ReportedRecord> => ({
   choice: 'rooms',
   title: '🛏️ HOUSEKEEPING E MINIBAR - ROOMS',
@@ -24,7 +24,7 @@ export const housekeeping = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** What was done in all other stores, and what was not. */
+/** Phases done or missed in all other stores. */
 export const workflow = (): Section<ReportedRecord> => ({
   choice: 'checklist',
   title: 'WORKFLOW RISTORAZIONE E MISTE',
@@ -61,7 +61,7 @@ const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
 
 const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
-/** What the record says itself, unless a check that counts was not passed; being late counts more than that. */
+/** The record's own outcome, or `ANOMALOUS` if a check that counts has failed. A late record stays late. */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
   if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row)))
     return ANOMALOUS;
@@ -74,7 +74,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** In a restaurant products and equipment have records of their own: here they never are an anomaly. */
+/** In restaurants, products and equipment have their own records, so they are no anomaly here. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {
@@ -139,7 +139,7 @@ function phaseOperations(record: ReportedRecord) {
     return giustificata
       ? html`<b>Giustificazione Dirigenziale:</b> <i>${note || giustificazione_note}</i>`
       : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
-  // What was found in a room, or given back, is no phase: it says what happened.
+  // Records of lost items have no checks, but a text about what happened.
   const done = dati?.length ? html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>` : azione;
   return html`${done}${generalNote('Note:', note)}`;
 }
@@ -147,7 +147,7 @@ function phaseOperations(record: ReportedRecord) {
 function phaseCheck(row: CheckRow) {
   const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
-  // That of a room which is gone: nobody knows any more that it was one.
+  // A minibar of a deleted room, which no longer counts as a room.
   if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;

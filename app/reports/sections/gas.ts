@@ -6,7 +6,7 @@ import { saysAnyOf } from '../../headoffice/register/row-facts';
 import type { ReportedRecord, ReportedStore } from '../gathering';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
 
-/** What a store has of one gas at this moment. */
+/** A store's current stock of one gas. */
 interface GasLine {
   store: string;
   role: string;
@@ -18,7 +18,7 @@ interface GasLine {
   detail: GasDetail[];
 }
 
-/** One cylinder, or one filling of a tank: what it is, its lot, and what else is known of it. */
+/** One cylinder, or one filling of a tank: its kind, its lot, and further details. */
 interface GasDetail {
   says: string;
   lot?: string;
@@ -72,7 +72,7 @@ const detailLine = ({ says, lot, more, isBad }: GasDetail) => html`
 const known = (kilograms = 0) => (isUnknown(kilograms) ? '?' : kilograms);
 
 export function gasLines({ name, record, stock, connected }: ReportedStore): GasLine[] {
-  // The cylinders of a served store stand in the stock of the one that serves it.
+  // The cylinders of a served store are in the stock of the store that serves it.
   const isServed = record.features?.gas_hub_mode === 'SLAVE';
   const inUse = Object.entries(connected);
   const gases = new Set([...Object.keys(stock), ...inUse.map(([, { tipo_gas }]) => tipo_gas)]);

@@ -34,7 +34,7 @@ export const usedOil = (): Section<ReportedRecord> => ({
     {
       heading: 'Tipo Operazione',
       width: 18,
-      // What a firm has collected stands out from what was poured from one drum into another.
+      // Highlights collections by a firm, unlike transfers between drums.
       isAlarm: (record) => saysAnyOf(record, 'RITIRO'),
       look: 'text-center strong',
       cell: ({ esito }) => esito,
@@ -54,8 +54,8 @@ export const cleaning = (): Section<ReportedRecord> => ({
     { heading: 'Zona / Reparto', width: 15, look: 'strong', cell: ({ zona }) => zona },
     {
       heading: 'Mansione Eseguita',
-      // Under this heading, a task that nobody has done would pass for one that was, and whoever has signed for it on the next
-      // morning for somebody who was there at midnight.
+      // The heading says "done", so add the outcome of tasks that were missed or signed late, such as on the next
+      // morning.
       cell: ({ taskNome, esito }) =>
         html`${taskNome}${esito && esito !== DONE_IN_TIME ? html`<b class="line bad">${esito}</b>` : nothing}`,
     },

@@ -45,7 +45,7 @@ export const linen = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Some of the company's linen: how many pieces, and which. */
+/** A part of the company's linen: total and items. */
 interface Pile {
   pieces: number;
   items: ItemCounts;
@@ -57,8 +57,8 @@ interface Laundries {
 }
 
 /**
- * Where the company's linen is, as all movements ever made tell it. An outside laundry is one that the company has
- * chosen; whatever else is not its own laundry uses the linen.
+ * Computes where the company's linen is, from all movements ever made. Only laundries in the company's settings count
+ * as outside; all other places except the hub use the linen.
  */
 export function linenPiles(records: LinenRecord[], { main_hub, destinations }: Laundries) {
   const isHub = (name: string) => main_hub !== '' && isSamePlace(name, main_hub);

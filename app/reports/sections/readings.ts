@@ -10,7 +10,7 @@ import { getPrintText, translateDBValue, wordOf } from '../../shell/print-texts'
 import type { ReportedRecord } from '../gathering';
 import { type Column, type Section, storeColumn } from '../section';
 
-/** What was measured in pools. */
+/** Readings of pools. */
 export const pools = (): Section<ReportedRecord> => ({
   choice: 'spa',
   title: '🏊 PISCINE E AREE SPA',
@@ -53,7 +53,7 @@ export const pools = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** What was measured in fridges, fryers and by sensors, and all of which nobody knows what it was measured in. */
+/** Readings of fridges, fryers and sensors, and those of unknown machines. */
 export const temperatures = (): Section<ReportedRecord> => ({
   choice: 'temperature',
   title: printLine('js_temp_e_oli'),
@@ -87,7 +87,7 @@ export const temperatures = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** What was cooked or chilled. */
+/** Cooking and chilling cycles. */
 export const thermalCycles = (): Section<ReportedRecord> => ({
   choice: 'temperature',
   title: '🔥 REGISTRO CICLI TERMICI (ABBATTITORI E COTTURE)',
@@ -128,8 +128,8 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
 });
 
 /**
- * In which of the three sections a record stands. A sensor measures the air, whatever it is named after. A pool whose store is gone
- * is still one: elsewhere nobody would read its chlorine.
+ * The section of a reading. Sensors measure the air, whatever they are named after. A pool of a deleted store is still
+ * a pool, since only that section shows the chlorine.
  */
 function measuredIn(record: ReportedRecord) {
   if (record.type === 'ambiente') return 'other';
@@ -162,7 +162,7 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
-/** The outcome, as an alarm where it is one of these words, or none of the known ones and has one of these in it. */
+/** The outcome. It is an alarm if it is one of `words` or, if it is no known word, contains one of `parts`. */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
     heading: getPrintText('js_esito'),
@@ -184,11 +184,11 @@ const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
     : undefined;
 };
 
-/** A value that was typed with no photo has nothing to prove it: the paper must not say so. */
+/** Marks values read from a photo. Typed values without a photo must not have this mark. */
 const byPhoto = ({ url_immagine }: ReportedRecord) =>
   url_immagine && html`<small class="quiet">(${printLine('js_auto_foto')})</small>`;
 
-/** The limits within which a value should be, a line for each kind. */
+/** The limits of a machine, one line for each kind. */
 export function rangeOf(machine: Equipment | undefined): string[] {
   if (!machine) return ['-'];
   const { type, min, max, umidita_max, lux_max } = machine;
@@ -203,7 +203,7 @@ export function rangeOf(machine: Equipment | undefined): string[] {
   ];
 }
 
-/** What a sensor has measured beside the temperature. */
+/** Humidity and light from a sensor. */
 function climateOf({ type, umidita, lux }: ReportedRecord) {
   if (type !== 'ambiente') return nothing;
   const isMeasured = (value: string | undefined) => value !== undefined && value !== '--';

@@ -7,7 +7,7 @@ import type { ListedTicket } from '../../tickets/ticket-record';
 import { actionOf, officeNote, openedAt } from '../../tickets/ticket-texts';
 import type { Section } from '../section';
 
-/** What was not as it should be, and what became of it. */
+/** Non-conformities, and how they were resolved. */
 export const tickets = (): Section<ListedTicket> => ({
   choice: 'ticket',
   title: printLine('js_rep_sto_nc'),
@@ -54,7 +54,7 @@ function takingOver(ticket: ListedTicket) {
   `;
 }
 
-/** What the maintenance worker, the store and the office have said at last. */
+/** The final notes of the maintenance worker, the store and the office. */
 const resolution = (ticket: ListedTicket) => html`
   ${
     ticket.esito_manutentore
