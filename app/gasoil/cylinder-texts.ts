@@ -17,11 +17,11 @@ export function heldText(cylinder: Cylinder, now = +storeNow()) {
 
 export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 day' : `${days} days`);
 
-/** How lots and serial numbers are called in short. */
+/** Short labels of lots and serial numbers. */
 export const lot = () => spoken('Lot', 'Batch');
 export const serial = () => spoken('Mat', 'S/N');
 
-/** Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
+/** E.g. Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
 export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
     `${lot()}: ${lotto || 'N/D'}`,
@@ -31,5 +31,5 @@ export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
     .filter(Boolean)
     .join(' - ');
 
-/** Noon of a day that was chosen: that day it is in every store. */
+/** Noon, so that the date is the same in other time zones. */
 export const noonOf = (day: string) => +companyHour(day, 12);

@@ -17,7 +17,7 @@ interface History<T> {
   failed: TextKey;
 }
 
-/** Shows what was loaded of a gas, the latest first. */
+/** Shows the deliveries of a gas, latest first. */
 export const showGasCarichiHistory = (gas: string) =>
   showHistory(gas, {
     read: readLoads,
@@ -29,7 +29,7 @@ export const showGasCarichiHistory = (gas: string) =>
     failed: 'js_gas_err_storico_car',
   });
 
-/** Shows what went back to the suppliers of a gas, the latest first. */
+/** Shows the returns of a gas to its suppliers, latest first. */
 export const showGasResiHistory = (gas: string) =>
   showHistory(gas, {
     read: readReturns,

@@ -10,9 +10,9 @@ import { filledText } from '../shell/dictionary';
 import { reportId } from '../shell/print';
 import { storeCollection } from '../stores/store-record';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
-import { changeOwnGas, orChanged } from './stock-record';
+import { changeOwnGas, requireEntry } from './stock-record';
 
-/** What a load and a return of cylinders have in common. */
+/** Common fields of a load and a return of cylinders. */
 interface Delivery {
   id_documento: string;
   tipo_gas: string;
@@ -21,10 +21,10 @@ interface Delivery {
   operatore: string;
 }
 
-/** Full cylinders that a supplier has brought, all of them alike. */
+/** Identical full cylinders from one delivery. */
 export interface Load extends Delivery, Omit<Cylinder, 'data_consegna'> {
   lotto: string;
-  /** Noon of the day on which they came. */
+  /** Noon of the delivery day. */
   data_consegna_reale: number;
 }
 
@@ -57,7 +57,7 @@ const returnsOf = (store: string): CollectionReference<Return> =>
 
 export type NewLoad = Omit<Load, 'id_documento' | 'timestamp' | 'operatore'>;
 
-/** Puts full cylinders into the stock, with the records that tell of it. */
+/** Adds full cylinders to the stock, and records the load. */
 export function loadCylinders(store: string, load: NewLoad) {
   const { tipo_gas, quantita, lotto, scadenza = null, matricola = null, data_consegna_reale } = load;
   const cylinder = { lotto, scadenza, matricola, data_consegna: data_consegna_reale };
@@ -91,8 +91,8 @@ export function loadCylinders(store: string, load: NewLoad) {
 }
 
 /**
- * Takes empties that go back to their supplier out of the stock. Others that have come meanwhile stay. Gives the record
- * as it is stored: its number stands on the receipt.
+ * Removes empties from the stock that go back to their supplier. Later ones stay. Returns the stored record, whose
+ * number is printed on the receipt.
  */
 export const returnEmpties = (store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) =>
   changeOnServer(
@@ -107,7 +107,7 @@ export const returnEmpties = (store: string, gas: string, fornitore: string, emp
         timestamp,
         operatore: operatorName(),
       };
-      await changeOwnGas(transaction, store, gas, (entry) => orChanged(withoutEmpties(entry, empties)));
+      await changeOwnGas(transaction, store, gas, (entry) => requireEntry(withoutEmpties(entry, empties)));
       transaction.set(doc(returnsOf(store)), returned);
       return returned;
     },

@@ -20,14 +20,14 @@ import {
   replacementForm,
 } from './replacement';
 import { screenHead, showLoading } from './screen-head';
-import { type Stock, seenFrom } from './stock';
+import { type Stock, visibleStock } from './stock';
 import { followConnected, followStock } from './stock-record';
 import { renderGasMagazzino, warehouse } from './warehouse';
 import './gasoil.css';
 
 type GasTab = 'magazzino' | 'sostituzioni' | 'manutenzioni';
 
-/** The open tab. It stays open when somebody leaves the screen, and the store. */
+/** The open tab. It stays selected when the user leaves the screen or the store. */
 export let currentGasTab: GasTab = 'magazzino';
 
 const TABS: [tab: GasTab, name: unknown, content: unknown][] = [
@@ -40,7 +40,7 @@ const TABS: [tab: GasTab, name: unknown, content: unknown][] = [
   ['manutenzioni', html`🛠️ ${label('gas_tab_manutenzioni_testo')}`, maintenance],
 ];
 
-/** The gases of a store: what is in stock, what is connected where, and who has worked on the plant. */
+/** The gases of a store: its stock, the connected cylinders, and the maintenance of the plant. */
 export const gasScreen = html`
   <div class="stack">
     ${screenHead(label('gas_sottotitolo'), label('gas_aggiorna_testo'), initGasUI)}
@@ -55,7 +55,7 @@ export const gasScreen = html`
   </div>
 `;
 
-/** Loads the open tab anew. */
+/** Reloads the open tab. */
 export function initGasUI() {
   showTab();
   return loadGasDati();
@@ -83,12 +83,12 @@ const SLOTS = [
 
 const nextLoad = latestOnly();
 
-/** Follows what the open tab shows of the store, and of the one that serves it. */
+/** Listens to the open tab's data, also of the store that serves this one. */
 export async function loadGasDati() {
   const name = workingStore();
   if (!name) return;
   const [isLatest, here] = [nextLoad(), stay];
-  if (gasStore.value?.name !== name) forgetOther(name);
+  if (gasStore.value?.name !== name) clearOtherStore(name);
   try {
     const record = await readSoon(storeRecord(name));
     if (!isLatest() || here !== stay) return;
@@ -104,15 +104,15 @@ export async function loadGasDati() {
   if (currentGasTab === 'manutenzioni') followMaintenance(name, showMaintenance);
 }
 
-/** What another store has must not stay in sight, nor be changed, while this one is on its way. */
-function forgetOther(name: string) {
+/** The previous store's data must not be shown or changed while this one is loading. */
+function clearOtherStore(name: string) {
   gasStore.value = null;
   LOCAL_GAS_STOCK.value = {};
   GAS_HISTORY_DATA.value = [];
   dispensingPoints.value = null;
   connectedCylinders.value = {};
   showLoading('gas-maintenance', 'gas_caricamento_archivio');
-  // Of the open store the modules are known already: whoever presses a button at once need not wait for its record.
+  // The modules of the open store are already known, so the buttons work before its record is read.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);
 }
@@ -122,10 +122,10 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // Followed anew, the one comes before the other: what is not there yet stays as it is shown.
+  // The two listeners fire one after the other: until then, keep what is shown.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
-    LOCAL_GAS_STOCK.value = seenFrom(own!, serving!);
+    LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);
   };
   followStock('unsubGasLocal', store.name, (stock) => {
     own = stock;

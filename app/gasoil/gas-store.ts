@@ -5,24 +5,24 @@ import type { Stock } from './stock';
 /** The store whose gases are shown, and where its cylinders come from. */
 export interface GasStore {
   name: string;
-  /** It has tanks of its own alone: its cylinders lie in the store that serves it. */
+  /** It only has its own tanks: its cylinders are in the store that serves it. */
   isServed: boolean;
   /** The store in whose stock its cylinders are. */
   source: string;
-  /** How that one is named to people. */
+  /** Display name of that store. */
   sourceName: string;
 }
 
 /** The store's modules, as they were when its gases were last loaded. */
 export const CURRENT_DOC_FEATURES = perStore<ModuleMap>(() => ({}));
 
-/** The store whose gases are on the screen; `null` until its record has been read: before that nothing is changed. */
+/** The store on the screen; `null` until its record has been read, so that nothing can be changed before. */
 export const gasStore = perStore<GasStore | null>(() => null);
 
-/** What there is of each gas, as that store sees it. */
+/** The stock of each gas, as that store sees it. */
 export const LOCAL_GAS_STOCK = perStore<Stock>(() => ({}));
 
-/** A served store for which nobody has named another one draws from what it has itself. */
+/** A served store without a chosen `gas_hub_servente` uses its own stock. */
 export function gasStoreFrom(name: string, { gas_hub_mode, gas_hub_servente }: ModuleMap): GasStore {
   const isServed = gas_hub_mode === 'SLAVE';
   const hub = isServed ? gas_hub_servente : name;

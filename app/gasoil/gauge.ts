@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 
-/** Something that fills up or runs low: its level in words, and as a bar. */
+/** The level of a tank or drum, as text and as a bar. */
 export const gauge = (caption: string, level: string, filled: number, tone: 'ok' | 'warn' | 'bad') => html`
   <div class="gauge" data-tone=${tone}>
     <p><span>${caption}</span> <strong>${level}</strong></p>

@@ -13,12 +13,12 @@ import { serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation, replacementBefore } from './line-record';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 
 /** The latest operations of the store, the newest first. */
 export const GAS_HISTORY_DATA = perStore<ListedOperation[]>(() => []);
 
-/** What was done to the store's gases, and the filters that find it again. */
+/** The operations on the store's gases, with filters. */
 export const lineHistory = html`
   <section class="stack gas-operations">
     <h2>${label('gas_filtra_storico_testo')}</h2>
@@ -43,7 +43,7 @@ export const lineHistory = html`
   </section>
 `;
 
-/** Shows the operations anew, and offers the gases among them to the filter. */
+/** Redraws the operations, and offers their gases in the filter. */
 export function showOperations() {
   const gases = [...new Set(GAS_HISTORY_DATA.value.map(({ tipo_gas }) => tipo_gas).filter(Boolean))].sort();
   refill('gas-filter-tipo', [['ALL', text('js_gas_tutti_gas')], ...gases.map((gas) => [gas, gas] as const)]);
@@ -57,13 +57,13 @@ interface OperationFilter {
   words: string;
 }
 
-/** Whether an operation is looked for. Words are found in the dispensing point and in the lot. */
-const isWanted = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
+/** Whether an operation matches the filters. Words may be in the point or in the lot. */
+const matches = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
   isBetween(operation.timestamp, from, to) &&
   (gas === 'ALL' || operation.tipo_gas === gas) &&
   [operation.impianto, operation.lotto].some((place) => holds(place, words));
 
-/** Shows the operations that the filters leave. */
+/** Shows the operations that match the filters. */
 export function applyGasFilters() {
   const filter = {
     from: field('gas-filter-start').value,
@@ -74,7 +74,7 @@ export function applyGasFilters() {
   const place = element('gas-history')!;
   if (GAS_HISTORY_DATA.value.length)
     renderGasStoricoList(
-      GAS_HISTORY_DATA.value.filter((operation) => isWanted(operation, filter)),
+      GAS_HISTORY_DATA.value.filter((operation) => matches(operation, filter)),
       place,
     );
   else render(html`<p class="empty">${text('js_gas_nessuna_op_storico')}</p>`, place);
@@ -131,7 +131,7 @@ const cancellation = ({ cancellato_da, cancellato_il, nota_cancellazione }: Line
   </p>
 `;
 
-/** Takes back a replacement or a refill, for a reason that the inspectors will read. */
+/** Cancels a replacement or a refill, with a reason for the inspectors. */
 export async function annullaGasSostituzione(id: string) {
   const store = gasStore.value;
   if (!store || !may('cancelGas')) return;
@@ -141,7 +141,7 @@ export async function annullaGasSostituzione(id: string) {
     text('js_gas_prompt_annullo_titolo'),
   );
   if (!reason) return showCustomAlert(text('js_gas_err_annullo_motiv'), text('js_gas_dato_obbl'), '⚠️');
-  const cancelled = await saveAsked({
+  const cancelled = await saveFromDialog({
     write: () => cancelOperation(store, id, reason, replacementBefore(GAS_HISTORY_DATA.value, id)),
     failed: (error) =>
       showFailure(

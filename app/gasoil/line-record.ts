@@ -39,11 +39,11 @@ import {
   changeStock,
   connectedOf,
   currentStore,
-  orChanged,
-  servedByAnother,
+  requireEntry,
+  warehouseChangedError,
 } from './stock-record';
 
-/** What was done to the gases of a store: a cylinder was replaced, a tank filled, or its gauge read. */
+/** An operation on a store's gases: a cylinder replacement, a tank refill or a gauge reading. */
 export interface LineOperation extends Cylinder {
   tipo_gas: string;
   /** The dispensing point, or the tank. */
@@ -89,13 +89,13 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
     ),
   );
 
-const MOST_SHOWN = 150;
+const MAX_SHOWN = 150;
 
-/** Follows the latest operations of a store, the newest first. */
+/** Listens to the latest operations of a store, newest first. */
 export const followOperations = (store: string, show: (operations: ListedOperation[]) => void) =>
   follow(
     'unsubGasHistory',
-    select({ from: operationsOf(store), orderBy: [['timestamp', 'desc']], limit: MOST_SHOWN }),
+    select({ from: operationsOf(store), orderBy: [['timestamp', 'desc']], limit: MAX_SHOWN }),
     onceAnswered(({ docs }) => show(docs.map(withId))),
   );
 
@@ -104,11 +104,11 @@ interface Replacement {
   gas: string;
   cylinder: Cylinder;
   point: string;
-  /** The one that it takes the place of becomes an empty. */
+  /** Whether the replaced cylinder becomes an empty. */
   leavesEmpty: boolean;
 }
 
-/** Connects a cylinder. Where somebody else has taken it a moment ago, nothing is written. */
+/** Connects a cylinder. Throws without writing if another user has just taken it. */
 export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
   changeOnServer(
     async (transaction) => {
@@ -116,11 +116,12 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       const { lotto = '', scadenza = null, matricola = null, data_consegna = null } = cylinder;
       const timestamp = +storeNow();
       const operatore = operatorName();
-      if ((await currentStore(transaction, store.name)).source !== store.source) throw servedByAnother();
+      if ((await currentStore(transaction, store.name)).source !== store.source)
+        throw warehouseChangedError();
       const connected = (await transaction.get(connectedOf(store.name))).data() ?? {};
       const before = Object.hasOwn(connected, point) ? connected[point] : undefined;
       await changeStock(transaction, store.source, (stock) => {
-        const rest = { ...stock, [gas]: orChanged(withoutFull(stock[gas], cylinder)) };
+        const rest = { ...stock, [gas]: requireEntry(withoutFull(stock[gas], cylinder)) };
         if (!leavesEmpty) return rest;
         const gone = before && rest[before.tipo_gas] ? before : { tipo_gas: gas, lotto: UNKNOWN_LOT };
         const empty = emptied(gone, store.name, timestamp);
@@ -142,7 +143,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       transaction.set(
         connectedOf(store.name),
         { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
-        // As a whole: the expiry of the cylinder before is not that of one without any.
+        // Replaces all fields: the old expiry date must not remain.
         { mergeFields: [new FieldPath(point)] },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
@@ -158,7 +159,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
     ['replace', store.name, replacement],
   );
 
-/** What is connected to a point since a replacement. */
+/** The cylinder that a replacement has connected. */
 const connectedBy = ({
   tipo_gas,
   lotto = '',
@@ -177,7 +178,7 @@ const connectedBy = ({
   operatore,
 });
 
-/** Of the latest operations, the newest first, the replacement at the same point that was in force before one of them. */
+/** Returns the ID of the valid replacement before this one at the same point. Needs the newest operations first. */
 export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
   const own = operations.find((operation) => operation.id === id);
   return operations.find(
@@ -187,8 +188,8 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 };
 
 /**
- * Takes back a replacement or a refill: marks its record, and gives the stock what it had before, and the dispensing point the
- * cylinder of the replacement `before` it.
+ * Cancels a replacement or a refill: marks its record, corrects the stock, and reconnects the cylinder of the
+ * replacement `before` it to the point.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(
@@ -210,10 +211,10 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
           spoken('questa registrazione è già stata annullata.', 'this record has been cancelled already.'),
         );
       const { tipo_gas, gas_hub_sorgente, impianto } = operation;
-      // A cylinder goes back to where it came from, also when the store is served by another one by now.
+      // A cylinder returns to the stock it came from, even if another store serves this one now.
       await changeStock(transaction, gas_hub_sorgente || store.name, (stock) => {
         const entry = stock[tipo_gas];
-        const rest = entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
+        const rest = entry ? { ...stock, [tipo_gas]: withoutOperation(entry, operation) } : stock;
         return operation.ha_generato_vuoto ? withoutEmptyOf(rest, tipo_gas, operation.timestamp) : rest;
       });
       const timestamp = +storeNow();
@@ -242,16 +243,16 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
   );
 
 /**
- * Who takes back a change of last week leaves the cylinder that is connected to the point since. It may be of the same
- * delivery: only the moment tells the two apart.
+ * Cancelling an older replacement must not disconnect the current cylinder. Both may be from the same delivery, so only
+ * the timestamp tells them apart.
  */
 const isStillConnected = (
   { impianto, timestamp }: LineOperation,
   points: Record<string, ConnectedCylinder>,
 ) => Object.hasOwn(points, impianto) && points[impianto]!.timestamp === timestamp;
 
-/** What there is of a gas once an operation has not happened. */
-function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
+/** The stock of a gas without this operation. */
+function withoutOperation(entry: StockEntry, operation: LineOperation): StockEntry {
   const {
     is_bulk,
     quantita_kg = 0,
@@ -264,7 +265,7 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
   return withFull(entry, [{ lotto, scadenza, matricola, data_consegna }]);
 }
 
-/** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
+/** Records a tank refill, limited to the free space. Returns the amount in kg. */
 export const refillTank = (store: string, tank: string, lotto: string, kilograms: number) =>
   recordTankStep(store, tank, ['refill', lotto], (entry) => {
     if (isUnknown(roomIn(entry))) throw new Unreadable();
@@ -276,7 +277,7 @@ export const refillTank = (store: string, tank: string, lotto: string, kilograms
     };
   });
 
-/** Records what the gauge of a tank shows, and so what was used since it was last read. */
+/** Records a gauge reading, and the consumption since the last one. */
 export const readGauge = (store: string, tank: string, shown: number) =>
   recordTankStep(store, tank, ['gauge', shown], (entry) => {
     const level = isUnknown(capacityOf(entry)) ? shown : Math.min(shown, capacityOf(entry));
@@ -306,7 +307,7 @@ const recordTankStep = (
       const timestamp = +storeNow();
       let step!: TankStep;
       await changeOwnGas(transaction, store, tank, (entry) => {
-        step = stepFrom(orChanged(entry ?? null));
+        step = stepFrom(requireEntry(entry ?? null));
         return { ...entry, current_kg: step.level };
       });
       transaction.set(doc(operationsOf(store)), {

@@ -15,7 +15,7 @@ import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
 import { openGasAnagraficaModal } from './stock-corrections';
 
-/** Where staff enter the full cylinders that a supplier has brought. */
+/** The form for a delivery of full cylinders. */
 export const loadForm = html`
   <form id="gas-load-form" class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${saveGasCarico}>
     <h2>📥 ${label('gas_titolo_carico_testo')}</h2>
@@ -48,7 +48,7 @@ export const loadForm = html`
   </form>
 `;
 
-/** Asks on which day the cylinders came: from then on their supplier takes rent for them. */
+/** Asks for the delivery day: from then on, the supplier charges rent. */
 export const deliveryDay: Sheet = {
   id: 'gas-delivery',
   heading: html`📅 ${label('js_gas_data_ric')}`,
@@ -64,13 +64,13 @@ export const deliveryDay: Sheet = {
   `,
 };
 
-/** More than that is a lot number in the wrong field. */
-const MOST_AT_ONCE = 500;
+/** A larger number is a lot number in the wrong field. */
+const MAX_QUANTITY = 500;
 
-/** What was entered, while the day is asked: a colleague may take its gas off the list meanwhile. */
+/** The load while the user enters the day: a colleague may remove its gas from the list meanwhile. */
 const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 
-/** Checks what was entered, and asks for the day of the delivery. */
+/** Checks the form, and asks for the delivery day. */
 export function saveGasCarico() {
   if (isMistypedCount('gas-mag-qty')) return;
   const load = {
@@ -82,7 +82,7 @@ export function saveGasCarico() {
   };
   if (!load.tipo_gas) return showCustomAlert(text('js_gas_err_sel_tipo'), text('js_attenzione'));
   if (!load.lotto) return showCustomAlert(text('js_gas_err_lotto'), text('js_dati_mancanti'));
-  if (load.quantita < 0 || load.quantita > MOST_AT_ONCE)
+  if (load.quantita < 0 || load.quantita > MAX_QUANTITY)
     return showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
   if (!field('gas-mag-scadenza').reportValidity()) return;
   entered.value = load;

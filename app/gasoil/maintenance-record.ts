@@ -13,13 +13,13 @@ import { storeCollection } from '../stores/store-record';
 
 /** The receipt of a technician who has worked on the gas plant. */
 interface Maintenance {
-  /** In Italian, whatever the screen speaks. */
+  /** Always in Italian. */
   tipo_intervento: string;
   ditta: string;
   file_url: string | null;
   file_path: string | null;
   timestamp: number;
-  /** The whole e-mail address. */
+  /** Full e-mail address. */
   operatore: string;
 }
 
@@ -40,7 +40,7 @@ const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
     ),
   );
 
-/** Follows what was filed for a store, the latest first. */
+/** Listens to a store's receipts, latest first. */
 export const followMaintenance = (store: string, show: (filed: ListedMaintenance[]) => void) =>
   follow(
     'unsubGasManutenzioni',
@@ -48,7 +48,7 @@ export const followMaintenance = (store: string, show: (filed: ListedMaintenance
     onceAnswered(({ docs }) => show(docs.map(withId).sort((one, other) => other.timestamp - one.timestamp))),
   );
 
-/** Prepares a record: its file goes ahead, or waits on this device for the network. */
+/** Prepares a record, and uploads its file or queues it on this device. */
 export async function beginMaintenance(store: string, file: File | undefined) {
   const record = doc(maintenanceOf(store));
   if (!file) return { record, file_url: null, file_path: null };
@@ -56,7 +56,7 @@ export async function beginMaintenance(store: string, file: File | undefined) {
   return { record, file_url: await storePhoto(file, file_path, [inField(record, 'file_url')]), file_path };
 }
 
-/** Files the receipt in the store, and tells the group register. */
+/** Saves the receipt in the store and in the group register. */
 export function fileMaintenance(
   store: string,
   { record, ...file }: Awaited<ReturnType<typeof beginMaintenance>>,

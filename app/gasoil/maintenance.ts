@@ -12,9 +12,9 @@ import { goOnWithReturn } from '../shell/typing';
 import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 
-/** What technicians do on a gas plant: the word that is stored, and how the screen calls it. */
+/** Kinds of maintenance: the stored text, and the one on the screen. */
 const WORK: [stored: string, name: TextKey][] = [
   ['Sanificazione Tubazioni (Spillatura)', 'gas_opt_int_1'],
   ['Taratura Riduttori di Pressione', 'gas_opt_int_2'],
@@ -22,7 +22,7 @@ const WORK: [stored: string, name: TextKey][] = [
   ['Ispezione Periodica Impianto', 'gas_opt_int_4'],
 ];
 
-/** The receipts of technicians, and the form that files another. */
+/** The technicians' receipts, and the form for a new one. */
 export const maintenance = listThenForm({
   list: html`<div id="gas-maintenance"></div>`,
   form: html`
@@ -47,7 +47,7 @@ export const maintenance = listThenForm({
   add: label('gas_titolo_carica_ricevuta_testo'),
 });
 
-/** Shows what was filed for the store. */
+/** Shows the store's receipts. */
 export const showMaintenance = (filed: ListedMaintenance[]) =>
   render(listed(filed, row, text('js_gas_nessuna_man_archivio')), element('gas-maintenance')!);
 
@@ -72,7 +72,7 @@ function row({ id, tipo_intervento, ditta, timestamp, file_url, file_path }: Lis
   `;
 }
 
-/** Files the receipt of a technician. */
+/** Saves a technician's receipt. */
 export async function saveGasManutenzione() {
   const store = gasStore.value;
   const company = field('gas-man-ditta').value.trim();
@@ -90,11 +90,11 @@ export async function saveGasManutenzione() {
   await showCustomAlert(html`✅ ${text('js_gas_manutenzione_ok')}`, text('js_successo'));
 }
 
-/** Deletes a filed record with its file, after a question. */
+/** Deletes a record and its file after a confirmation. */
 export async function deleteGasDoc(collection: string, id: string, path?: string | null) {
   const store = gasStore.value;
   if (!store) return;
   const question = text('js_sic_conf_elimina_loc');
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  await saveAsked({ write: () => deleteFiled(store.name, collection, id, path) });
+  await saveFromDialog({ write: () => deleteFiled(store.name, collection, id, path) });
 }

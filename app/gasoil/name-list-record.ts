@@ -9,18 +9,18 @@ export type NameList = 'gas_config/impianti' | 'olio_config/ditte';
 
 const listOf = (store: string, list: NameList) => doc(db, 'anagrafica_locali', store, ...list.split('/'));
 
-/** Follows the names of a list in the order of their character codes. */
+/** Listens to the names of a list, sorted by character code. */
 export const followNames = (slot: string, store: string, list: NameList, show: (names: string[]) => void) =>
   follow(slot, listOf(store, list), (found) => show(asEntries(found.data()?.lista, asLine).sort()));
 
-/** Adds a name to the list as the server has it now; `false` where it is there already. */
+/** Adds a name to the server's current list. Returns `false` if it already exists. */
 export const addName = (store: string, list: NameList, name: string) =>
   changeNames(store, list, (names) => (names.includes(name) ? names : [...names, name]), [store, list, name]);
 
 export const removeName = (store: string, list: NameList, gone: string) =>
   changeNames(store, list, (names) => names.filter((name) => name !== gone));
 
-/** Tells whether there was something to change. */
+/** Returns whether the list has changed. */
 const changeNames = (
   store: string,
   list: NameList,

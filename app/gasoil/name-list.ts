@@ -6,12 +6,12 @@ import { label, type TextKey, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { addName, followNames, type NameList, removeName } from './name-list-record';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
-  /** Holds the listener while the store is open. */
+  /** Slot that holds the listener. */
   slot: string;
   id: string;
   sign: string;
@@ -21,7 +21,7 @@ interface ManagedNames {
   question: TextKey;
 }
 
-/** A list of names in a store's configuration: the names in their order, and a field that adds one. */
+/** A sorted list of names in a store's settings, with a field to add one. */
 export function manageNames({ list, slot, id, sign, placeholder, none, exists, question }: ManagedNames) {
   const names = perStore<string[]>(() => []);
   const input = `${id}-new`;
@@ -40,11 +40,11 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     </li>
   `;
 
-  /** Follows the list of the store whose configuration is open. */
+  /** Listens to the list of the store whose settings are open. */
   function load() {
     const store = openStore();
     if (!store) return;
-    // What the store before had must neither stay in sight nor be removed here.
+    // The previous store's names must not be shown, nor removed here.
     if (!names.value.length) showLoading(id, 'js_caricamento');
     followNames(slot, store, list, (found) => {
       names.value = found;
@@ -52,7 +52,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     });
   }
 
-  /** Adds what was typed. */
+  /** Adds the typed name. */
   async function add() {
     const store = openStore();
     const name = field(input).value.trim();
@@ -71,14 +71,14 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     if (!isNew) return showCustomAlert(text(exists), text('js_attenzione'), '⚠️');
   }
 
-  /** Removes a name, given by its place on the screen, after a question. What was recorded under it stays. */
+  /** Removes the name at a position, after a confirmation. Records with this name stay. */
   async function remove(position: number) {
     const store = openStore();
     const gone = names.value[position];
     if (!store || gone === undefined) return;
     const asked = html`${text(question)}<br /><strong>${gone}</strong>`;
     if (!(await showCustomConfirm(asked, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-    await saveAsked({ write: () => removeName(store, list, gone) });
+    await saveFromDialog({ write: () => removeName(store, list, gone) });
   }
 
   const card = html`

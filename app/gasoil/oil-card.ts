@@ -11,7 +11,7 @@ import { manageNames } from './name-list';
 import type { Drum, Drums } from './oil';
 import { levelText } from './oil';
 import { addDrum, followDrums, removeDrum } from './oil-record';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 import { showLoading } from './screen-head';
 import { inOrder } from './stock';
 
@@ -30,7 +30,7 @@ export const firmList = manageNames({
   question: 'js_olio_conf_rimuovi_ditta',
 });
 
-/** The card of a store's configuration in which drums and firms are kept. */
+/** The card for drums and firms in a store's settings. */
 export const oilCard = html`
   <p class="muted small">
     ${spokenLabel(
@@ -49,7 +49,7 @@ export const oilCard = html`
   ${firmList.card}
 `;
 
-/** Follows the drums and the firms of the store whose configuration is open. */
+/** Listens to the drums and firms of the store whose settings are open. */
 export function loadOlioConfigAdmin() {
   const store = openStore();
   if (!store) return;
@@ -108,7 +108,7 @@ export async function addOlioFustoAdmin() {
   if (saved && !isNew) refuse('js_olio_err_fusto_esiste');
 }
 
-/** Removes a drum, after a question that says what is still in it. Its movements stay on record. */
+/** Removes a drum, after a confirmation that shows its level. Its movements are kept. */
 export async function removeOlioFustoAdmin(name: string) {
   const store = openStore();
   if (!store) return;
@@ -118,5 +118,5 @@ export async function removeOlioFustoAdmin(name: string) {
       ? richText('js_olio_warn_fusto_pieno', { attuali: level })
       : richText('js_olio_conf_elimina_fusto', { nome: name });
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  await saveAsked({ write: () => removeDrum(store, name) });
+  await saveFromDialog({ write: () => removeDrum(store, name) });
 }

@@ -33,13 +33,13 @@ export const movementList = html`
 
 const chosenDays = lastMonthIn('olio-filter-start', 'olio-filter-end');
 
-/** Follows the movements of the store, and shows the last month where nobody has chosen other days. */
+/** Listens to the store's movements, and shows the last month unless the user has chosen other dates. */
 export function loadMovements(store: string) {
   chosenDays(true);
   followMovements(store, startOfDay(daysOf('mese')[0]));
 }
 
-/** Shows the movements that the filters leave. */
+/** Shows the movements that match the filters. */
 export function applyOlioFilters() {
   const [from, to] = chosenDays();
   const kind = field('olio-filter-tipo').value;

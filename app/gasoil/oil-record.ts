@@ -51,15 +51,15 @@ const drumsFrom = (stored: DocumentData): Drums => asMapOf(stored, drumFrom);
 const drumsOf = (store: string): DocumentReference<Drums> =>
   doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(readAs(drumsFrom));
 
-/** The drums of hundreds of stores at once, for who sees the whole company. */
+/** The drums of hundreds of stores, for users who see the whole company. */
 export const readAllDrums = async (stores: string[]): Promise<Drums[]> =>
   (await readEach(stores.map(drumsOf))).map((drums = {}) => drums);
 
-/** Follows the drums of a store by their names, in a slot. */
+/** Listens to a store's drums, by name. */
 export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>
   follow(slot, drumsOf(store), (found) => show(found.data() ?? {}));
 
-/** Adds a drum beside the others, whose levels go on changing; `false` where there is one of that name. */
+/** Adds a drum without changing the others' levels. Returns `false` if the name exists. */
 export const addDrum = (store: string, name: string, max_litri: number) =>
   changeOnServer(
     async (transaction) => {
@@ -116,7 +116,7 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
     ),
   );
 
-/** What was done with the used oil of the open store. */
+/** The movements of the open store's used oil. */
 export const movements = storeLog<OilMovement>('unsubOlioLogsOp');
 
 export const followMovements = (store: string, since: Date) =>
@@ -128,13 +128,13 @@ interface Transfer {
   litres: number;
 }
 
-/** Pours oil into a drum, if there is still room for it when it arrives. */
+/** Records a transfer into a drum, or throws if there is no room left. */
 export const transferOil = (store: string, transfer: Transfer) => {
   const { fryer, drum, litres } = transfer;
   return recordMovement(store, transfer, {
     drum,
     level: (present) =>
-      filledUp(known(present), litres) ??
+      filledUp(requireLevel(present), litres) ??
       refuse('nel fusto non c’è più spazio.', 'the drum has no room left.'),
     movement: { tipo_movimento: 'TRAVASO', sorgente: fryer, destinazione: drum, litri: litres },
     inRegister: {
@@ -153,7 +153,7 @@ interface PickUp {
   form: string;
 }
 
-/** Records what a firm has collected, with the copy of its form. */
+/** Records a collection by a firm, with a copy of its form. */
 export const collectOil = (
   store: string,
   pickUp: PickUp,
@@ -174,7 +174,7 @@ export const collectOil = (
 
 interface Movement {
   drum: string;
-  /** What the drum holds afterwards. */
+  /** The new level. */
   level(drum: Drum): number;
   movement: Omit<OilMovement, 'timestamp' | 'operatore'>;
   inRegister: Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
@@ -195,7 +195,7 @@ const recordMovement = (
     [store, asked],
   );
 
-/** A drum's name may hold dots: it is one key, whatever it says. */
+/** `FieldPath`, because a drum's name may contain dots. */
 async function changeLevel(
   transaction: Transaction,
   store: string,
@@ -207,8 +207,8 @@ async function changeLevel(
   transaction.update(found.ref, new FieldPath(name, 'litri_attuali'), change(drum));
 }
 
-/** Nobody knows how much fits into a drum whose level cannot be read. A firm that empties it makes it known again. */
-function known(drum: Drum): Drum {
+/** Without a readable level, the free space is unknown. The next collection by a firm resets it. */
+function requireLevel(drum: Drum): Drum {
   if (isUnknown(drum.litri_attuali)) throw new Unreadable();
   return drum;
 }
@@ -217,7 +217,7 @@ function refuse(italian: string, english: string): never {
   throw new Error(spoken(italian, english));
 }
 
-/** Stores the copy of a waste form, made small enough to be sent. Without a network it does not keep anybody waiting. */
+/** Compresses and uploads the copy of a waste form. First reads from the server, to fail quickly without a network. */
 export async function storeFormCopy(store: string, file: File | undefined) {
   if (!file) return { file_url: null, file_path: null };
   const copy = await compressImageFile(file);
@@ -225,6 +225,6 @@ export async function storeFormCopy(store: string, file: File | undefined) {
   return storeFile(`locali/${store}/olio_fir/FIR_${Date.now()}_${copy.name}`, copy);
 }
 
-/** The fryers of a store that are in use, by their names. */
+/** Names of a store's fryers that are in use. */
 export const readFryers = async (store: string): Promise<string[]> =>
   inUse(await readEquipment(store)).flatMap(([name, { type }]) => (type === 'olio' ? [name] : []));

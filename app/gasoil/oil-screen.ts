@@ -78,14 +78,14 @@ export const oilScreen = html`
   </div>
 `;
 
-/** Fills the choices, and follows the drums and what was done with them. */
+/** Fills the selects, and listens to the drums and their movements. */
 export async function initSmaltimentoUI() {
   const store = openStore();
   if (!store) return;
   if (!Object.keys(OPERATOR_OLIO_FUSTI.value).length)
     showLoading('olio-tanks', 'smaltimento_caricamento_cisterne');
   if (!LOCAL_OLIO_LOGS_DATA.value.length) showLoading('olio-movements', 'smaltimento_caricamento_movimenti');
-  // Chosen days ago, it has more in it by now.
+  // The chosen drum may be fuller by now.
   if (field('olio-ritiro-litri').value === offeredLitres) updateRitiroMaxLitri();
   followDrums('unsubOlioTanksOp', store, (drums) => {
     OPERATOR_OLIO_FUSTI.value = drums;
@@ -146,7 +146,7 @@ function tank([name, drum]: [string, Drum]) {
   `;
 }
 
-/** Litres as they were typed; 0 where there are none. */
+/** The typed litres, or 0. */
 const typedLitres = (id: string) => typedBulk(field(id).value) ?? 0;
 
 /** Records that a fryer was emptied into a drum. */
@@ -178,10 +178,10 @@ export async function saveOlioTravaso() {
   await showCustomAlert(done, text('js_olio_titolo_travaso_ok'), '🍟');
 }
 
-/** What stands ready as collected, until somebody corrects it. */
+/** The suggested litres, until the user changes them. */
 let offeredLitres = '';
 
-/** A firm empties a drum as a rule: its level stands ready, to be corrected. */
+/** Suggests the drum's whole level, since firms usually empty it. */
 export function updateRitiroMaxLitri() {
   const drum = OPERATOR_OLIO_FUSTI.value[field('olio-ritiro-fusto').value];
   offeredLitres = drum && !isUnknown(drum.litri_attuali) ? String(drum.litri_attuali) : '';
@@ -195,7 +195,7 @@ export async function saveOlioRitiro() {
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,
     firm: field('olio-ritiro-ditta').value,
-    // They are the figure on the firm's form.
+    // Not rounded: it must match the firm's form.
     litres: typedLitres('olio-ritiro-litri'),
     form: field('olio-fir').value.trim(),
   };

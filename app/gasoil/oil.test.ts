@@ -3,7 +3,7 @@ import { type Drum, drawnFrom, filledUp, fillOf } from './oil';
 
 const holding = (litri_attuali: number): Drum => ({ max_litri: 100, litri_attuali });
 
-test('a drum is filled to its last tenth, and no further', () => {
+test('a drum can be filled exactly to its capacity, and no further', () => {
   expect(filledUp(holding(inSteps(97.4, 1.2)), 1.4)).toBe(100);
   expect(filledUp(holding(95), 5)).toBe(100);
   expect(filledUp(holding(95), 5.1)).toBeNull();

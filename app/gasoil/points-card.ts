@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
 import { manageNames } from './name-list';
 
-/** Where the staff of a store connect cylinders. */
+/** The points where staff connect cylinders. */
 export const dispensingPointList = manageNames({
   list: 'gas_config/impianti',
   slot: 'unsubGasImpiantiAdmin',

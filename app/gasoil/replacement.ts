@@ -11,11 +11,11 @@ import { replaceCylinder } from './line-record';
 import { type Cylinder, checkIsBulk, inOrder } from './stock';
 import type { ConnectedCylinder } from './stock-record';
 
-/** The dispensing points of the store, and what each of them is connected to; `null` until they are known. */
+/** The store's dispensing points; `null` until they have been read. */
 export const dispensingPoints = perStore<string[] | null>(() => null);
 export const connectedCylinders = perStore<Record<string, ConnectedCylinder>>(() => ({}));
 
-/** Where a cylinder is changed: the dispensing point, the full one that it gets, and the answer that all is right. */
+/** The form for replacing a cylinder: dispensing point, full cylinder, and whether the old one becomes an empty. */
 export const replacementForm = html`
   <form id="gas-replacement" class="card stack" novalidate @submit=${saveGasSostituzione}>
     <h2>🔄 ${label('gas_titolo_cambio_testo')}</h2>
@@ -36,7 +36,7 @@ export const replacementForm = html`
   </form>
 `;
 
-/** Offers the dispensing points, to be tapped and to be chosen from a list. */
+/** Offers the dispensing points as tiles and as a list. */
 export function showDispensingPoints() {
   const points = dispensingPoints.value;
   const none = points ? 'js_gas_no_impianti_conf' : 'gas_opt_caricamento_impianti';
@@ -68,7 +68,7 @@ const connectedText = (connected: ConnectedCylinder | undefined) =>
 function choosePoint(name: string) {
   const select = field('gas-sost-impianto');
   select.value = name;
-  // As if it were chosen from the list: what is chosen while the last change is being saved stays.
+  // Like a choice from the list: it is kept if the last replacement is still being saved.
   select.dispatchEvent(new Event('input', { bubbles: true }));
   showTiles();
   element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
@@ -79,7 +79,7 @@ const cylindersInStock = (): [gas: string, full: Cylinder[]][] =>
     .filter(([name, { pieni }]) => !checkIsBulk(name) && pieni?.length)
     .map(([name, { pieni }]) => [name, pieni!]);
 
-/** A choice says what the cylinder is, not where it stands in a list that others change. */
+/** The cylinder's data, not its position: other users change the list. */
 const choiceOf = (gas: string, cylinder: Cylinder) => JSON.stringify([gas, cylinder]);
 
 /** Offers the full cylinders, gas by gas. */
@@ -135,7 +135,7 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
+      // Also ticks "empty" again: only a first installation leaves none, and each empty has a deposit.
       emptyFields(form);
       showTiles();
     },

@@ -10,7 +10,7 @@ import { daysText, knownDate, today } from './cylinder-texts';
 import type { Return } from './delivery-record';
 import { daysHeld, type EmptyCylinder } from './stock';
 
-/** What goes with the empties, and what the supplier's bill for rent and deposits is checked against. */
+/** The receipt for returned empties, used to check the supplier's bill for rent and deposits. */
 export async function returnReceipt(store: string, returned: Return): Promise<Paper> {
   const { id_documento, tipo_gas, fornitore, dettaglio_bombole: empties, timestamp } = returned;
   const company = await readSoon(companyData()).then(
@@ -97,7 +97,7 @@ const emptyRow = (empty: EmptyCylinder, store: string, moment: number) => html`
   </tr>
 `;
 
-/** A cylinder that goes back on the day on which it came was held for a day. */
+/** A cylinder returned on its delivery day counts as one day. */
 function chargedDays(empty: EmptyCylinder, moment: number) {
   const days = daysHeld(empty, moment);
   if (days === null) return 'N/D';

@@ -4,10 +4,10 @@ import { beginPrint } from '../shell/print';
 import { type Return, returnEmpties } from './delivery-record';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { returnReceipt } from './return-receipt';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 import { emptiesOf } from './stock';
 
-/** Sends all empties of a gas back to a supplier, with a receipt that counts the days for which each was held. */
+/** Returns all empties of a gas to a supplier, with a receipt of the days that each was held. */
 export async function resoGasVuoti(gas: string) {
   const store = gasStore.value;
   const empties = emptiesOf(LOCAL_GAS_STOCK.value[gas] ?? {});
@@ -24,7 +24,7 @@ export async function resoGasVuoti(gas: string) {
 
   const printer = beginPrint();
   let returned: Return | undefined;
-  await saveAsked({
+  await saveFromDialog({
     write: async () => {
       returned = await returnEmpties(store.name, gas, supplier, empties);
     },

@@ -3,8 +3,8 @@ import { text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 
 /**
- * Saves what dialogs have asked for, and says so until it is done. No button on the page shows it: on a slow network
- * somebody would enter the same refill again, and it would count twice.
+ * Saves the input of a dialog, and shows a message meanwhile, since no button shows the progress. On a slow network,
+ * the user would enter the same refill twice.
  */
-export const saveAsked = (saving: Pick<Parameters<typeof save>[0], 'write' | 'failed'>) =>
+export const saveFromDialog = (saving: Pick<Parameters<typeof save>[0], 'write' | 'failed'>) =>
   whileBusy(save(saving), text('js_mcs_reg_in_corso'), text('js_salvataggio'));

@@ -5,7 +5,7 @@ import { filledText, richText, text } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { cylinderText } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 import { capacityOf, checkIsBulk, type StockEntry } from './stock';
 import { addGas, removeFull, removeGas } from './stock-record';
 
@@ -21,7 +21,7 @@ export async function openGasAnagraficaModal() {
   const entry = store.isServed || checkIsBulk(name) ? await newTank(name) : { pieni: [], vuoti: 0 };
   if (!entry) return;
   let isNew = true;
-  const saved = await saveAsked({
+  const saved = await saveFromDialog({
     write: async () => {
       isNew = await addGas(store.name, name, entry);
     },
@@ -37,23 +37,23 @@ async function newTank(name: string): Promise<StockEntry | undefined> {
   return { is_bulk: true, max_kg: capacityOf({ max_kg: most ?? 0 }), current_kg: 0 };
 }
 
-/** Takes out a full cylinder that was entered by mistake, given by its place in the list on the screen. */
+/** Removes a full cylinder entered by mistake. `position` is its place in the list. */
 export async function removeGasLotManually(gas: string, position: number) {
   const store = gasStore.value;
   const cylinder = LOCAL_GAS_STOCK.value[gas]?.pieni?.[position];
   if (!store || !cylinder) return;
   const question = html`${text('js_gas_conf_rim_lot')}<br /><strong>${gas}, ${cylinderText(cylinder)}</strong>`;
   if (!(await showCustomConfirm(question, text('js_conferma_rimozione'), '⚠️'))) return;
-  await saveAsked({ write: () => removeFull(store.name, gas, cylinder) });
+  await saveFromDialog({ write: () => removeFull(store.name, gas, cylinder) });
 }
 
-/** Takes a gas out of the stock with all that there is of it. Its loads and returns stay on record. */
+/** Removes a gas and all its cylinders from the stock. Its loads and returns are kept. */
 export async function removeGasGiacenzaType(gas: string) {
   const store = gasStore.value;
   if (!store) return;
   const question = richText('js_gas_conf_elim_tipo', { tipo: gas });
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  if (!(await saveAsked({ write: () => removeGas(store.name, gas) }))) return;
+  if (!(await saveFromDialog({ write: () => removeGas(store.name, gas) }))) return;
   await showCustomAlert(
     html`✅ ${filledText('js_gas_tipo_eliminato', { tipo: gas })}`,
     text('js_operazione_completata'),

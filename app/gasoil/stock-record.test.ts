@@ -16,7 +16,7 @@ import { addDrum } from './oil-record';
 import { emptiesOf, type Stock } from './stock';
 import { addGas, removeFull } from './stock-record';
 
-// The real operations against the real server. Outside a browser the client package speaks to it in its small edition.
+// Runs the real code against the real server. Outside a browser, the lite client is used.
 vi.mock('firebase/firestore', async () => ({
   ...(await import('firebase/firestore/lite')),
   onSnapshot: undefined,
@@ -25,7 +25,7 @@ vi.mock('../ground/side-client', async () => ({
   sideClient: async () => (await import('../ground/database')).db,
   leaveSideClient() {},
 }));
-// However long a busy machine takes: that nobody waits for ever is tried elsewhere.
+// No timeouts, since a busy machine may be slow. Other tests cover them.
 vi.mock('../ground/timeouts', async (original) => ({
   ...(await original<object>()),
   inTime: (answer: Promise<unknown>) => answer,
@@ -59,14 +59,14 @@ afterAll(async () => {
 
 type Found = Record<string, unknown> & { id: string };
 
-/** Has a store take its cylinders from another one, or, without one, from itself. */
+/** Lets a store take its cylinders from `hub`, or from itself without one. */
 async function serve(store: string, hub?: string): Promise<GasStore> {
   const features: ModuleMap = hub ? { gas_hub_mode: 'SLAVE', gas_hub_servente: hub } : {};
   await setDoc(storeRecord(store) as never, { features });
   return gasStoreFrom(store, features);
 }
 
-/** Some changes reach the server, but their answers are lost: the client then tries again by itself. */
+/** Drops the answers to some changes that have reached the server: the client then retries by itself. */
 function loseAnswers(isLost: () => boolean) {
   const send = globalThis.fetch;
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
@@ -92,7 +92,7 @@ const records = async (store: string, name: string): Promise<Found[]> =>
 const stockIn = async (store: string) =>
   (await records(store, 'gas_config')).find(({ id }) => id === 'giacenze') as unknown as Stock;
 
-test('of two who take the last cylinder one is refused, and nothing is written for them', async () => {
+test('if two users take the last cylinder, one is refused without writing anything', async () => {
   const cafe = gasStoreFrom('Café', {});
   await loadCylinders('Café', load('A', 1));
   const [cylinder] = (await stockIn('Café'))[GAS]!.pieni!;
@@ -104,7 +104,7 @@ test('of two who take the last cylinder one is refused, and nothing is written f
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
-test('a cylinder that is changed goes to the empties with all that is known of it, and leaves nothing to the next', async () => {
+test('a replaced cylinder becomes an empty with all its data, and passes none to the next', async () => {
   const pub = await serve('Pub');
   await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
   await loadCylinders('Pub', load('B', 1));
@@ -116,14 +116,14 @@ test('a cylinder that is changed goes to the empties with all that is known of i
   expect(connected.Spina).not.toHaveProperty('scadenza');
 });
 
-test('cylinders that came with one serial number go back one by one, with their lot and their days', async () => {
+test('cylinders with the same serial number become separate empties, each with its data', async () => {
   const birreria = await serve('Birreria');
   await loadCylinders('Birreria', { ...load('A', 3), matricola: 'M1' });
   await loadCylinders('Birreria', load('B', 1));
   for (const cylinder of (await stockIn('Birreria'))[GAS]!.pieni!)
     await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
   const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
-  // What hung there before the first of them nobody knows.
+  // The cylinder before the first of them is unknown.
   expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([
     { lotto: 'N/D (Storico)', matricola: null },
     of,
@@ -132,7 +132,7 @@ test('cylinders that came with one serial number go back one by one, with their 
   ]);
 });
 
-test('who takes back an earlier change leaves the cylinder of the same delivery that is connected now', async () => {
+test('cancelling an older replacement keeps the current cylinder of the same delivery', async () => {
   const osteria = await serve('Osteria');
   await loadCylinders('Osteria', load('A', 2));
   const [cylinder] = (await stockIn('Osteria'))[GAS]!.pieni!;
@@ -150,7 +150,7 @@ test('who takes back an earlier change leaves the cylinder of the same delivery 
   expect(await connected()).toEqual({ id: 'in_uso' });
 });
 
-test('a tank of a served store takes what there is room for, and its old cylinders go', async () => {
+test('the tank of a served store is filled to capacity at most, and old cylinders are removed', async () => {
   await loadCylinders('Chiosco', load('A', 1));
   const served = await serve('Chiosco', 'Deposito');
   expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 })).toBe(true);
@@ -168,7 +168,7 @@ test('a tank of a served store takes what there is room for, and its old cylinde
   expect((await stockIn('Chiosco')).Azoto!.current_kg).toBe(70);
 });
 
-test('a screen that is older than the choice of the warehouse neither hides nor loses a cylinder', async () => {
+test('after a change of the warehouse, an outdated screen cannot load or take cylinders', async () => {
   const autonomous = await serve('Pub');
   await addGas('Pub', 'Azoto', { is_bulk: true, max_kg: 100, current_kg: 60 });
   await loadCylinders('Pub', load('A', 1));
@@ -181,7 +181,7 @@ test('a screen that is older than the choice of the warehouse neither hides nor 
   expect((await stockIn('Pub'))[GAS]!.pieni).toHaveLength(1);
 });
 
-test('what nobody can read of a stock stays in it when it is changed', async () => {
+test('changing a stock keeps its unreadable entries', async () => {
   const kiosk = await serve('Edicola');
   const stored = {
     [GAS]: { pieni: { 0: { lotto: 'A' }, 1: 'lotto B, vedi bolla', 2: { lotto: 'C' } } },
@@ -212,7 +212,7 @@ test('what nobody can read of a stock stays in it when it is changed', async () 
   });
 });
 
-test('a change whose answer is lost counts once, and is told as done', async () => {
+test('a change whose answer is lost is made once, and reported as done', async () => {
   const inn = await serve('Inn');
   let losing = true;
   const stop = loseAnswers(() => {
@@ -237,11 +237,11 @@ test('a change whose answer is lost counts once, and is told as done', async () 
   await expect(cancelOperation(inn, operation!.id, 'Errore')).rejects.toThrow('non si può più annullare');
 });
 
-test('after 500 steps of four people, the full cylinders are those loaded less those that still stand connected', async () => {
+test('after 500 steps of four users, the full cylinders are those loaded minus those connected', async () => {
   const bar = await serve('Bar', 'Deposito');
   let [steps, refused, loaded] = [0, 0, 0];
-  const random = dice(7);
-  const network = dice(11);
+  const random = createRandom(7);
+  const network = createRandom(11);
   const stop = loseAnswers(() => network() < 0.05);
 
   const step = async (person: number) => {
@@ -251,13 +251,13 @@ test('after 500 steps of four people, the full cylinders are those loaded less t
       await loadCylinders('Deposito', load(`L${person}`, quantity));
       loaded += quantity;
     } else if (kind < 0.8) {
-      // Each goes by what was on the screen a moment ago, as people do.
+      // Users act on a stock that may be outdated.
       const cylinder = (await stockIn('Deposito'))?.[GAS]?.pieni?.[0];
       const point = `Spina ${person}`;
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });
     } else if (kind < 0.9) {
       const live = (await records('Bar', 'gas_sostituzioni')).filter(({ stato }) => !stato);
-      // Two may choose the same one.
+      // Two users may choose the same.
       if (live[0]) await cancelOperation(bar, live[0].id, 'Errore');
     } else {
       const empties = emptiesOf((await stockIn('Deposito'))?.[GAS] ?? {});
@@ -290,8 +290,8 @@ test('after 500 steps of four people, the full cylinders are those loaded less t
   expect(replaced).toHaveLength((await records('Bar', 'gas_sostituzioni')).length);
 });
 
-/** Numbers between 0 and 1 that are the same in every run. */
-const dice = (seed: number) => () => {
+/** Random numbers from 0 to 1, the same in every run. */
+const createRandom = (seed: number) => () => {
   seed = (seed * 48271) % 2147483647;
   return seed / 2147483647;
 };

@@ -31,12 +31,12 @@ import {
 } from './stock';
 
 /*
- * The stock of gases, and the one way to change it. Several people take cylinders from one warehouse at once: so every
- * operation reads the stock afresh on the server, changes it, and writes with it all that tells of it. Either all of
- * that is stored, or nothing, and whoever asked for it hears why.
+ * The stock of gases, and the only way to change it. Several users take cylinders from one warehouse at once, so each
+ * operation is a transaction: it reads the current stock from the server, and writes the new one together with its
+ * records, or nothing.
  */
 
-const MOST_UNKNOWN_EMPTIES = 1000;
+const MAX_UNKNOWN_EMPTIES = 1000;
 
 const cylinderFrom = (stored: unknown) =>
   asEntry<EmptyCylinder>(stored, {
@@ -53,7 +53,7 @@ const entryFrom = (stored: object): StockEntry =>
   settle<StockEntry>(filled(stored), {
     pieni: (cylinders) => asEntries(cylinders, cylinderFrom),
     vuoti_list: (cylinders) => asEntries(cylinders, cylinderFrom),
-    vuoti: (count) => Math.min(Math.trunc(asMeasure(count) ?? 0), MOST_UNKNOWN_EMPTIES),
+    vuoti: (count) => Math.min(Math.trunc(asMeasure(count) ?? 0), MAX_UNKNOWN_EMPTIES),
     max_kg: asMeasure,
     current_kg: asMeasure,
   });
@@ -66,11 +66,11 @@ const stockFrom = (stored: DocumentData): Stock =>
 const stockOf = (store: string): DocumentReference<Stock> =>
   gasConfig(store, 'giacenze').withConverter(readAs(stockFrom));
 
-/** Follows the stock of a store, in a slot. */
+/** Listens to the stock of a store. */
 export const followStock = (slot: string, store: string, show: (stock: Stock) => void) =>
   follow(slot, stockOf(store), (found) => show(found.data() ?? {}));
 
-/** The cylinder that each dispensing point is connected to, by the point's name. */
+/** A cylinder that is connected to a dispensing point. */
 export interface ConnectedCylinder extends Cylinder {
   tipo_gas: string;
   timestamp: number;
@@ -100,10 +100,10 @@ export const followConnected = (
 
 const gasConfigs = (store: string) => storeCollection<DocumentData>(store, 'gas_config');
 
-/** What a store has of each gas, and the cylinders that are connected there. */
+/** Reads a store's stock of gases, and its connected cylinders. */
 export const readGas = async (store: string) => gasFrom(await readManyOnServer({ from: gasConfigs(store) }));
 
-/** The same of hundreds of stores at once, for who sees the whole company. */
+/** The same for hundreds of stores. Only for users who see the whole company. */
 export const readAllGas = async (stores: string[]) =>
   (await readAllOfEach(stores.map(gasConfigs))).map(gasFrom);
 
@@ -116,8 +116,8 @@ function gasFrom(found: Row<DocumentData>[]) {
 }
 
 /**
- * Changes the stock of a store as one step of a transaction, which has read all else that it needs before. What cannot be
- * read of it stays as it is stored.
+ * Changes a store's stock within a transaction, which must have done its other reads before. Unreadable entries are
+ * kept as they are.
  */
 export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {
   const record = gasConfig(store, 'giacenze');
@@ -137,12 +137,12 @@ export async function changeStock(transaction: Transaction, store: string, chang
   transaction.set(record, Object.fromEntries([...unreadable, ...changed]));
 }
 
-/** A store as its record has it now: a screen that stays open does not know who serves it since. */
+/** Reads a store's current record: an open screen may not know which store serves it now. */
 export const currentStore = async (transaction: Transaction, name: string): Promise<GasStore> =>
   gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
 
-/** A screen that is older than the choice of the warehouse shows the cylinders of another one. */
-export const servedByAnother = () =>
+/** An outdated screen still shows the cylinders of the previous warehouse. */
+export const warehouseChangedError = () =>
   new Error(
     spoken(
       'nel frattempo è cambiato il magazzino da cui arrivano le bombole. Aggiorna la schermata e riprova.',
@@ -150,10 +150,7 @@ export const servedByAnother = () =>
     ),
   );
 
-/**
- * Changes what a store has of one gas itself. A served store has tanks alone: what is left there of earlier cylinders
- * goes.
- */
+/** Changes a store's own stock of one gas. A served store only has tanks, so its old cylinders are removed. */
 export async function changeOwnGas(
   transaction: Transaction,
   name: string,
@@ -164,13 +161,13 @@ export async function changeOwnGas(
   await changeStock(transaction, name, (stock) => {
     const own = isServed ? tanksOf(stock) : stock;
     const entry = change(own[gas]);
-    if (isServed && !isTank(gas, entry)) throw servedByAnother();
+    if (isServed && !isTank(gas, entry)) throw warehouseChangedError();
     return { ...own, [gas]: entry };
   });
 }
 
-/** The entry as a change has left it, or a clear word that it cannot be done any more. */
-export function orChanged(entry: StockEntry | null): StockEntry {
+/** Returns the changed entry, or throws an error saying that the stock has changed. */
+export function requireEntry(entry: StockEntry | null): StockEntry {
   if (entry) return entry;
   throw new Error(
     spoken(
@@ -180,7 +177,7 @@ export function orChanged(entry: StockEntry | null): StockEntry {
   );
 }
 
-/** Adds a gas, or a tank; `false` where there is one of that name already. */
+/** Adds a gas or a tank. Returns `false` if the name already exists. */
 export const addGas = (store: string, gas: string, entry: StockEntry) =>
   changeOnServer(
     async (transaction) => {
@@ -194,14 +191,14 @@ export const addGas = (store: string, gas: string, entry: StockEntry) =>
     ['new gas', store, gas, entry],
   );
 
-/** Takes a gas with all that there is of it out of the stock. */
+/** Removes a gas and all its cylinders from the stock. */
 export const removeGas = (store: string, gas: string) =>
   changeOnServer((transaction) => changeStock(transaction, store, ({ [gas]: _, ...rest }) => rest));
 
-/** Takes out a full cylinder that was entered by mistake. */
+/** Removes a full cylinder that was entered by mistake. */
 export const removeFull = (store: string, gas: string, cylinder: Cylinder) =>
   changeOnServer(
     (transaction) =>
-      changeOwnGas(transaction, store, gas, (entry) => orChanged(withoutFull(entry, cylinder))),
+      changeOwnGas(transaction, store, gas, (entry) => requireEntry(withoutFull(entry, cylinder))),
     ['no cylinder', store, gas, cylinder],
   );

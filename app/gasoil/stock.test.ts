@@ -6,11 +6,11 @@ import {
   emptiesOf,
   inOrder,
   levelOf,
+  percentFull,
   roomIn,
   type StockEntry,
-  seenFrom,
-  share,
   UNKNOWN_EMPTY,
+  visibleStock,
   withEmpty,
   withFull,
   withoutEmpties,
@@ -27,15 +27,15 @@ test('a tank is known by its name', () => {
 });
 
 test('a served store sees the cylinders of the one that serves it, and its own tanks', () => {
-  // Whoever was served before may have a tank under any name.
+  // A store that was served before may have a tank with any name.
   const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': {}, Elio: { is_bulk: true } };
   const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
-  expect(seenFrom(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });
+  expect(visibleStock(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });
   expect(inOrder({ co2: 1, CO2: 2, Azoto: 3 }).map(([name]) => name)).toEqual(['Azoto', 'CO2', 'co2']);
 });
 
-test('a cylinder is found by what it is, wherever it has moved, and taken once', () => {
-  // The database returns the fields of a record in an order of its own.
+test('a cylinder is found by its data at any position, and removed once', () => {
+  // The database may return the fields in a different order.
   const stored = { matricola: null, lotto: 'B', data_consegna: 1, scadenza: null };
   const entry = withFull({ pieni: [A] }, [stored, B]);
   expect(withoutFull(entry, B)?.pieni).toEqual([A, B]);
@@ -43,7 +43,7 @@ test('a cylinder is found by what it is, wherever it has moved, and taken once',
   expect(withoutFull(undefined, B)).toBeNull();
 });
 
-test('empties of which only the number was kept are counted, and go back like the others', () => {
+test('old empties without details are counted, and can be returned like the others', () => {
   const old: StockEntry = { pieni: [], vuoti: 3 };
   expect(emptiesOf(old)).toEqual([UNKNOWN_EMPTY, UNKNOWN_EMPTY, UNKNOWN_EMPTY]);
   const one = { ...A, locale_origine: 'Bar' };
@@ -51,13 +51,13 @@ test('empties of which only the number was kept are counted, and go back like th
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
   expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
-  // One that has come while the return was confirmed stays; one that is gone already cannot go back again.
+  // An empty added during the confirmation stays. One that is already gone cannot be returned again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();
 });
 
-test('a cylinder that was connected by mistake leaves no empty, whatever had hung there', () => {
+test('cancelling a replacement removes the empty that it had left, whatever its gas', () => {
   const first = { ...A, data_scarico: 5 };
   const second = { ...B, data_scarico: 6 };
   const stock = { CO2: { vuoti_list: [first, second] }, Azoto: { vuoti_list: [{ ...A, data_scarico: 7 }] } };
@@ -65,7 +65,7 @@ test('a cylinder that was connected by mistake leaves no empty, whatever had hun
     Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
   expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
   expect(left(7)).toEqual([[first, second], []]);
-  // Its own has gone back to the supplier already.
+  // Its own empty has already been returned.
   expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
   expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });
@@ -76,14 +76,14 @@ test.each([
   [{ max_kg: 200, current_kg: 150 }, 200, 50, 75],
   [{ max_kg: -5 }, 100, 100, 0],
 ])('tank %j takes %i kg, has room for %i and is filled to %i %%', (tank, capacity, room, filled) => {
-  expect([capacityOf(tank), roomIn(tank), share(levelOf(tank), capacityOf(tank))]).toEqual([
+  expect([capacityOf(tank), roomIn(tank), percentFull(levelOf(tank), capacityOf(tank))]).toEqual([
     capacity,
     room,
     filled,
   ]);
 });
 
-test('days are held from noon to noon', () => {
+test('the days that a cylinder is held are counted from noon to noon', () => {
   const noon = new Date(2026, 2, 10, 12).getTime();
   const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
   expect(days).toEqual([0, 1, 30]);

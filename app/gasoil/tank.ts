@@ -6,19 +6,19 @@ import { filledText, richText, text } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
-import { saveAsked } from './save-asked';
+import { saveFromDialog } from './save-asked';
 import { capacityOf, levelOf, roomIn } from './stock';
 
-/** A whole number of kilograms, as far as one was typed. */
+/** The typed kilograms as a whole number, or `NaN`. */
 const kilograms = (typed: string) => Math.trunc(typedBulk(typed) ?? Number.NaN);
 
-/** Whoever has typed "1.250" hears why it is not taken. */
+/** An ambiguous "1.250" gets its own explanation. */
 const showInvalid = (typed: string) =>
   typedNumber(typed) !== null && typedBulk(typed) === null
     ? tellMistyped(typed)
     : showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
 
-/** Records what a supplier has filled into a tank. */
+/** Records a supplier's refill of a tank. */
 export async function rifornimentoBulk(tank: string) {
   const store = gasStore.value;
   const entry = LOCAL_GAS_STOCK.value[tank];
@@ -43,7 +43,7 @@ export async function rifornimentoBulk(tank: string) {
     await showCustomAlert(richText('js_gas_err_capienza', { max: capacityOf(entry) }), text('js_attenzione'));
     kg = room;
   }
-  const saved = await saveAsked({
+  const saved = await saveFromDialog({
     write: async () => {
       kg = await refillTank(store.name, tank, lot, kg);
     },
@@ -52,7 +52,7 @@ export async function rifornimentoBulk(tank: string) {
     await showCustomAlert(html`${filledText('js_gas_rif_ok', { kg })}`, text('js_operazione_completata'));
 }
 
-/** Records what the gauge of a tank shows now. */
+/** Records a reading of a tank's gauge. */
 export async function scaricaBulk(tank: string) {
   const store = gasStore.value;
   const entry = LOCAL_GAS_STOCK.value[tank];
@@ -64,6 +64,6 @@ export async function scaricaBulk(tank: string) {
   if (!typed) return;
   const shown = kilograms(typed);
   if (!(shown >= 0)) return showInvalid(typed);
-  if (await saveAsked({ write: () => readGauge(store.name, tank, shown) }))
+  if (await saveFromDialog({ write: () => readGauge(store.name, tank, shown) }))
     await showCustomAlert(text('js_gas_liv_aggiornato'), text('js_gas_agg_lettura'));
 }

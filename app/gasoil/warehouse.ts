@@ -20,13 +20,13 @@ import {
   inOrder,
   isTank,
   levelOf,
+  percentFull,
   type StockEntry,
-  share,
 } from './stock';
 import { openGasAnagraficaModal, removeGasGiacenzaType, removeGasLotManually } from './stock-corrections';
 import { rifornimentoBulk, scaricaBulk } from './tank';
 
-/** What is in stock, and the form for what a supplier has brought. */
+/** The stock, and the form for a new delivery. */
 export const warehouse = listThenForm({
   list: html`
     <h2>📦 ${label('gas_situazione_magazzino_testo')}</h2>
@@ -36,7 +36,7 @@ export const warehouse = listThenForm({
   add: label('gas_titolo_carico_testo'),
 });
 
-/** Shows the stock as it is now, and offers its kinds of cylinders to the form. */
+/** Shows the current stock, and offers its kinds of cylinders in the form. */
 export function renderGasMagazzino() {
   const isServed = gasStore.value?.isServed ?? false;
   const gases = inOrder(LOCAL_GAS_STOCK.value);
@@ -71,7 +71,7 @@ const card = ([name, entry]: [string, StockEntry]) =>
 
 function tankCard(name: string, tank: StockEntry) {
   const [level, capacity] = [levelOf(tank), capacityOf(tank)];
-  const filled = share(level, capacity);
+  const filled = percentFull(level, capacity);
   return html`
     <article class="card stack">
       <header class="toolbar">
@@ -120,8 +120,8 @@ function cylinderCard(name: string, entry: StockEntry) {
   `;
 }
 
-/** So many cylinders are seen at once; a longer list is unfolded. */
-const AT_A_GLANCE = 4;
+/** Longer lists are folded at first. */
+const MAX_UNFOLDED = 4;
 
 const panel = <T>(
   sign: string,
@@ -130,7 +130,7 @@ const panel = <T>(
   line: (one: T, at: number) => TemplateResult,
   hasUnknown = false,
 ) => html`
-  <details class="fold gas-panel" ?open=${cylinders.length > 0 && cylinders.length <= AT_A_GLANCE}>
+  <details class="fold gas-panel" ?open=${cylinders.length > 0 && cylinders.length <= MAX_UNFOLDED}>
     <summary>${sign} ${caption} <strong>${hasUnknown ? [cylinders.length || [], '?'].flat().join(' + ') : cylinders.length}</strong></summary>
     ${cylinders.length ? html`<ul>${cylinders.map(line)}</ul>` : nothing}
   </details>
