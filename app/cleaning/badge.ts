@@ -2,13 +2,13 @@ import { element, keepFresh, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { type CleaningRecord, followLatest } from './cleaning-record';
 import { type CleaningTask, followPlan } from './plan-record';
-import { standingsOf } from './standings';
+import { judgeTasks } from './standings';
 
-/** What the badge counts: nothing before both have arrived. */
+/** The badge stays empty until both have been read. */
 const plan = perStore<CleaningTask[] | null>(() => null);
 const records = perStore<CleaningRecord[] | null>(() => null);
 
-/** Follows the open store's plan and what is recorded there, whatever screen is shown. */
+/** Listens to the open store's plan and cleaning records, on every screen. */
 export function startMcsBadgeListener() {
   const store = openStore();
   if (!store) return;
@@ -22,10 +22,10 @@ export function startMcsBadgeListener() {
 
 const URGENCIES = ['late', 'todo', 'upcoming'] as const;
 
-/** Counts what is late, due today or due soon. The most urgent of it gives the badge its colour. */
+/** Counts tasks that are late, due today or due soon. The most urgent one sets the badge's colour. */
 function count() {
   const [tasks, latest] = [plan.value, records.value];
-  const open = tasks && latest ? standingsOf(tasks, latest).filter(({ status }) => status !== 'done') : [];
+  const open = tasks && latest ? judgeTasks(tasks, latest).filter(({ status }) => status !== 'done') : [];
   const urgency = URGENCIES.find((wanted) => open.some(({ status }) => status === wanted));
   write('badge-pulizie-sidebar', String(open.length));
   element('badge-pulizie-sidebar')!.dataset.urgency = urgency;
@@ -34,8 +34,8 @@ function count() {
 
 const MINUTE = 60_000;
 
-/** The badge follows the plan, the work, and the calendar: a tablet may stay on for weeks. */
-export function keepBadgeTrue() {
+/** Updates the badge with the plan, the records and the time: a tablet may stay on for weeks. */
+export function keepBadgeCurrent() {
   plan.whenSet(count);
   records.whenSet(count);
   keepFresh('tab-pulizie', count, MINUTE);

@@ -5,7 +5,7 @@ import { boardPlan, handleMcsCameraCapture } from './recording';
 import { initPulizieUI, missedQuestion } from './recovery';
 import './cleaning.css';
 
-/** The screen on which the staff see what there is to clean, and record it. */
+/** The screen that shows staff what to clean, and records it. */
 export const boardScreen = html`
   ${missedQuestion}
   <header class="cleaning-head">

@@ -10,22 +10,22 @@ import { weekdayOf } from './due';
 import { type CleaningTask, readPlan } from './plan-record';
 import { weekdayName } from './plan-texts';
 import { boardPlan, startPulizia } from './recording';
-import { type JudgedTask, standingsOf } from './standings';
+import { type JudgedTask, judgeTasks } from './standings';
 
 /**
- * What was recorded in the open store, as far back as it matters for what is due, the newest first; `null` until it has
- * come, since all would seem undone without it.
+ * The open store's cleaning records that decide what is due, newest first; `null` until they have been read, since all
+ * tasks would seem undone without them.
  */
 export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 
 const show = (content: unknown) => render(content, element('pulizie-dashboard-container')!);
 
-/** Shows how the tasks of the open store stand, and follows the work on them. `false` where nothing is planned. */
+/** Shows the open store's tasks, and listens to their records. Returns `false` if there is no plan. */
 export async function openBoard(): Promise<boolean> {
   const store = openStore();
   const here = stay;
   if (!store) return false;
-  // Whoever comes back sees the board as it was, until there is news.
+  // Show the previous board until new data arrives.
   processMcsKanban();
   const tasks = await readPlan(store).catch((error) => console.warn(error));
   if (here !== stay) return false;
@@ -66,7 +66,7 @@ interface Column {
   heading: TextKey;
   sign: string;
   hint?: TextKey;
-  /** What it says without a task; a column without such words is not there then. */
+  /** Text without tasks; a column without this text is hidden then. */
   none?: TextKey;
 }
 
@@ -83,11 +83,11 @@ const COLUMNS: Column[] = [
   { status: 'done', sign: '✅', heading: 'js_mcs_completate_oggi', none: 'js_mcs_inizia_lavorare' },
 ];
 
-/** Draws the board, as the tasks stand at this moment. */
+/** Draws the board with the current state of the tasks. */
 export function processMcsKanban() {
   const records = CURRENT_PULIZIE_LOGS.value;
   if (!records) return show(html`<p class="empty">📡 ${text('js_mcs_sync_in_corso')}</p>`);
-  const tasks = standingsOf(boardPlan.value, records);
+  const tasks = judgeTasks(boardPlan.value, records);
   show(html`
     <div class="cleaning-board">
       ${COLUMNS.map((column) =>
@@ -138,7 +138,7 @@ function dayText({ days, date }: { days: number; date: string }) {
   return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
-/** Who has done it today. What was done earlier in its week or month is the work of all. */
+/** The operator of today's work. Earlier work of the same week or month shows "Staff". */
 const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {

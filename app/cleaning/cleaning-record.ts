@@ -13,16 +13,16 @@ import { operatorName, type RegisterRecord, registerRecords } from '../register/
 import { calendarDay, startOfDay } from '../shell/dates';
 import { weekdayOf } from './due';
 
-/** What became of a cleaning task, in the group register alone. */
+/** The result of a cleaning task. Only the group register has it. */
 export interface CleaningRecord extends RegisterRecord {
   type: 'pulizia';
   taskId: string;
   /** As they were when the work was recorded. */
   taskNome: string;
   zona: string;
-  /** The proof, a picture as a data address. */
+  /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Only of a task that was settled a day later. */
+  /** Only if the task was settled a day later. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -30,15 +30,15 @@ export interface CleaningRecord extends RegisterRecord {
 
 export type ListedCleaning = CleaningRecord & { id: string };
 
-/** What a record says of a task that was done and signed on its day. One that was settled a day later says something else. */
+/** Outcome of a task that was done and signed on its day. A task settled a day later has another one. */
 export const DONE_IN_TIME = 'COMPLETATO';
 
-/** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
+/** Whether a task was not done. The outcome is in the language of the user who recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
 /**
- * The last record of each task up to the end of a day. One that is still to come, from a device whose clock is ahead, proves
- * nothing.
+ * Returns each task's last record up to the end of a day. Records dated in the future come from wrong clocks and are
+ * ignored.
  */
 export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();
@@ -53,15 +53,15 @@ export function lastOfEach(records: CleaningRecord[], end: Date) {
 const cleanings = () => registerRecords<CleaningRecord>({ taskId: asName, taskNome: asName, zona: asName });
 
 type Conditions = NonNullable<Selection<CleaningRecord>['where']>;
-const OF_ALL: Conditions = [['type', '==', 'pulizia']];
-const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_ALL];
+const IS_CLEANING: Conditions = [['type', '==', 'pulizia']];
+const ofStore = (store: string): Conditions => [['locale', '==', store], ...IS_CLEANING];
 
 /**
- * When the weeks begin whose records decide whether a task is due, the latest first: two monthly ones are not further apart
- * than 31 days. A working day may reach into the next one. The same weeks are asked for again later: a device that has them
- * hears only what is new.
+ * Start times of the weeks whose records decide whether a task is due, latest first: 31 days, the longest interval of a
+ * monthly task, and a working day that ends after midnight. With fixed weeks, a device reuses its cached queries, and
+ * loads only what is new.
  */
-function weeksThatCount() {
+function relevantWeeks() {
   const today = calendarDay();
   const sinceMonday = (weekdayOf(today) + 6) % 7;
   return [11, 4, -3, -10, -17, -24, -31].map((distance) =>
@@ -69,8 +69,8 @@ function weeksThatCount() {
   );
 }
 
-/** The same for a whole stay in a store, so that all who follow its records share what has been read. */
-const weeks = perStore(weeksThatCount);
+/** The same while a store is open, so that all listeners share the records that have been read. */
+const weeks = perStore(relevantWeeks);
 
 type Show = (newestFirst: ListedCleaning[]) => void;
 
@@ -81,20 +81,20 @@ const doneDuring = (store: string, from: number, to: number) =>
     orderBy: [['timestamp', 'desc']],
   });
 
-/** What was found in each week, by its beginning. */
+/** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/** Who is told of it, as long as their slot is held. */
+/** Callbacks by slot, used as long as the slot is held. */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**
- * Follows the records that decide whether the tasks of a store are due, each week for itself: a month of them can have more
- * photos than the server puts into one answer. All who follow them share what has been read.
+ * Listens to the records that decide whether a store's tasks are due, with one listener per week: the photos of a month
+ * can exceed the size limit of an answer. All callers share these listeners.
  */
 export function followLatest(slot: string, store: string, show: Show, failed?: () => void) {
   hold(slot);
   followers.value.set(slot, { show, failed });
-  tellFollowers();
+  notifyFollowers();
   weeks.value.forEach((from, week) => {
     const place = `cleaning since ${from}`;
     if (stopOf(place)) return;
@@ -102,32 +102,33 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     const records = doneDuring(store, from, next - 1);
     const take = (answer: QuerySnapshot<CleaningRecord>) => {
       found.value.set(from, answer);
-      tellFollowers();
+      notifyFollowers();
     };
-    const begin = () => follow(place, records, take, () => tellFailure(place));
+    const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
-    // What a week has had, the package notes only when nobody follows it any more. Without that note, the next start goes
-    // through all that this device has ever kept of the register, photos included: so each week is let go of for a moment.
+    // Restart each week's listener once: the package saves the state of a query only when its last listener stops.
+    // Without that, the next start searches the whole cached register, photos included.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }
 
-const toTell = () => [...followers.value].flatMap(([slot, follower]) => (stopOf(slot) ? follower : []));
+const activeFollowers = () =>
+  [...followers.value].flatMap(([slot, follower]) => (stopOf(slot) ? follower : []));
 
-function tellFollowers() {
+function notifyFollowers() {
   const answers = weeks.value.flatMap((from) => found.value.get(from) ?? []);
   if (answers.length < weeks.value.length || !answers.some(isAnswer)) return;
   const newestFirst = answers.flatMap(({ docs }) => docs.map(withId));
-  for (const { show } of toTell()) show(newestFirst);
+  for (const { show } of activeFollowers()) show(newestFirst);
 }
 
-/** Whoever asks again begins anew. */
-function tellFailure(place: string) {
+/** The next call starts it anew. */
+function reportFailure(place: string) {
   release(place);
-  for (const { failed } of toTell()) failed?.();
+  for (const { failed } of activeFollowers()) failed?.();
 }
 
-/** Follows what was recorded in a period. */
+/** Listens to the records of a period. */
 export const followPeriod = (
   slot: string,
   store: string,
@@ -142,15 +143,15 @@ export const followPeriod = (
     failed,
   );
 
-/** What the server knows of a day: whoever is asked about the rest must not have recorded it already. */
+/** Reads a day from the server: users must not be asked about work that is already recorded. */
 export async function readDay(store: string, from: Date, to: Date) {
   const where = [...ofStore(store), ...during(from.getTime(), to.getTime())];
   const { docs } = await readOnServer(select({ from: cleanings(), where }));
   return docs.map((document) => document.data());
 }
 
-/** What became of some tasks in a period, in whatever stores they are. */
-export async function readOfTasks(ids: string[], from: Date, to: Date) {
+/** Reads the records of some tasks in a period, in all stores. */
+export async function readRecordsOfTasks(ids: string[], from: Date, to: Date) {
   const found = divided([...new Set(ids)], MAX_IDS_PER_QUERY).map((portion) =>
     readManyOnServer({
       from: cleanings(),
@@ -160,7 +161,7 @@ export async function readOfTasks(ids: string[], from: Date, to: Date) {
   return (await Promise.all(found)).flat().map(({ data }) => data);
 }
 
-/** Enters what became of a task, in the name of whoever is signed in. */
+/** Adds a record of a task for the signed-in user. */
 export const addCleaning = (record: Omit<CleaningRecord, 'type' | 'operatore'>) =>
   addNew(cleanings(), {
     type: 'pulizia',

@@ -19,7 +19,7 @@ export function setLocalPuliziePreset(preset: Preset) {
   loadRegistroPulizie();
 }
 
-/** Follows what was cleaned in the open store, and what was not, in the period that the register shows. */
+/** Shows the open store's cleaning records of the chosen period, and listens to changes. */
 export function loadRegistroPulizie() {
   const store = openStore();
   if (!store) return;

@@ -10,7 +10,7 @@ import { takenDuring } from './swab-record';
 const task = (fields: Partial<CleaningTask>) =>
   ({ id: 'MCS_1', nome: 'Piani', frequenza: 'giornaliera', creatoIl: 0, ...fields }) as CleaningTask;
 
-test('yesterday lacks the daily tasks of its plan that no record names', () => {
+test("a daily task of yesterday's plan counts as missed if no record names it", () => {
   const hours: [Date, Date] = [new Date(2026, 2, 23, 4), new Date(2026, 2, 24, 3, 59, 59, 999)];
   const end = hours[1].getTime();
   const tasks = [
@@ -33,13 +33,13 @@ test('yesterday lacks the daily tasks of its plan that no record names', () => {
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that has opened today has missed nothing.
   expect(missed(end + 1)).toEqual([]);
-  // What was done yesterday morning went with a reset in the afternoon.
+  // A reset yesterday afternoon deleted the records of the morning.
   const [afternoon, dayBefore] = [end - 8 * 3_600_000, end - 24 * 3_600_000];
   expect(missed(0, afternoon)).toEqual([]);
   expect(missed(0, dayBefore)).toEqual(missed(0));
 });
 
-test('a record from a device whose clock is ahead proves nothing before its hour', () => {
+test('a record dated in the future, from a device with a wrong clock, is ignored', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const records = [at(24, 23), at(23, 9), at(31, 9)].map(
     (moment) => ({ taskId: 'MCS_1', timestamp: moment.getTime() }) as CleaningRecord,
@@ -53,7 +53,7 @@ test('a record from a device whose clock is ahead proves nothing before its hour
   vi.useRealTimers();
 });
 
-test('a plan is changed by one task, whatever the others look like', () => {
+test('adding or removing a task keeps all others, even unreadable ones', () => {
   const odd = [null, { nome: 5, creatoIl: '2025-02-01' }, { id: 7, nome: 'x'.repeat(300) }];
   const { id: _, ...added } = task({ nome: 'Cappa', creatoIl: 1_700_000_000_000 });
   const plan = withTask(odd, added);
@@ -90,7 +90,7 @@ test.each<[string, string | null, number[]]>([
   ['mensile', 'L', [31]],
   ['mensile', null, [1]],
   ['annuale', null, []],
-])('the paper sheet expects a task: %s %s', (frequenza, dettaglioGiorno, days) => {
+])('days on the printed sheet for a task: %s %s', (frequenza, dettaglioGiorno, days) => {
   expect(daysOnSheet(task({ frequenza, dettaglioGiorno } as Partial<CleaningTask>))).toEqual(days);
 });
 
@@ -100,11 +100,11 @@ test.each([
   [1000, 1000, 800, 800],
   [1601, 1000, 800, 499],
   [640, 480, 640, 480],
-])('a proof of %i x %i is stored as %i x %i', (width, height, ...stored) => {
+])('a photo of %i x %i is stored as %i x %i', (width, height, ...stored) => {
   expect(Object.values(within(800)({ width, height }))).toEqual(stored);
 });
 
-test('the results of a period are those whose samples were taken in it, the latest first', () => {
+test('swab results are filtered by sampling day, latest first', () => {
   const results = ['2026-03-01', '2026-03-24', '2026-03-10', 'ieri', ''].map((data_prelievo) => ({
     data_prelievo,
   }));

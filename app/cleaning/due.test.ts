@@ -4,10 +4,10 @@ import { DEFAULT_SCHEDULE } from '../workflow/schedule-record';
 import type { Workplace } from '../workflow/working-day';
 import type { CleaningRecord } from './cleaning-record';
 import type { CleaningTask } from './plan-record';
-import { evaluateMcsTasksGlobal, standingsOf } from './standings';
+import { evaluateMcsTasksGlobal, judgeTasks } from './standings';
 
-// How a task stands on each of several days, one sign a day:
-//   ! late   o due today   3 2 1 upcoming, in so many days   x done   . nothing
+// The status of a task on several days, one character per day:
+//   ! late   o due today   3 2 1 days until it is due   x done   . nothing
 type Signs = string;
 
 const SIGNS = { late: '!', todo: 'o', done: 'x' };
@@ -22,9 +22,9 @@ const asRecord = (moment: Date) => ({ taskId: 'MCS_1', timestamp: +moment }) as 
 function onDays(task: CleaningTask, records: Date[], first: string, days: number, time?: string): Signs {
   return Array.from({ length: days }, (_, passed) => {
     const now = at(dayAfter(first, passed), time);
-    // What has not been recorded yet is not known yet.
+    // Only records up to this day.
     const known = records.filter((record) => record <= now).map(asRecord);
-    const [judged] = standingsOf([task], known, now, trattoria);
+    const [judged] = judgeTasks([task], known, now, trattoria);
     if (!judged) return '.';
     return judged.status === 'upcoming' ? String(judged.days) : SIGNS[judged.status];
   }).join('');
@@ -38,7 +38,7 @@ vi.stubEnv('TZ', 'Europe/Rome');
 describe('on the board', () => {
   test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
     [
-      'daily: each day begins anew',
+      'daily: due again each day',
       task('giornaliera'),
       [at('2026-03-01', '23:59'), at('2026-03-03')],
       '2026-03-02',
@@ -60,7 +60,7 @@ describe('on the board', () => {
       '2026-03-05',
       'x321o!',
     ],
-    ['every Monday, new on Tuesday', task('settimanale', '1', '2026-03-03'), [], '2026-03-03', '...321o!'],
+    ['every Monday, added on Tuesday', task('settimanale', '1', '2026-03-03'), [], '2026-03-03', '...321o!'],
     ['every Sunday', task('settimanale', '0'), [at('2026-03-01')], '2026-03-01', 'xxxx321o!'],
     ['weekly, without a day: Monday', task('settimanale'), [], '2026-03-08', '!o!'],
     ['fortnightly', task('quindicinale'), [at('2026-03-01', '10:00')], '2026-03-01', 'x...........321o!!'],
@@ -80,7 +80,7 @@ describe('on the board', () => {
       `!${'x'.repeat(28)}321o!`,
     ],
     [
-      'monthly, new after its day',
+      'monthly, added after its day',
       task('mensile', '15', '2026-03-16'),
       [],
       '2026-03-16',
@@ -101,11 +101,11 @@ describe('on the board', () => {
       'x321o!',
     ],
     ['over the end of summer time', task('mensile', '27'), [at('2026-09-27')], '2026-10-23', 'x321o'],
-    ['over its beginning', task('mensile', '30'), [at('2026-02-28')], '2026-03-26', 'x321o'],
-    ['whatever else it says', task('annuale'), [], '2026-03-02', '.'],
+    ['over the start of summer time', task('mensile', '30'), [at('2026-02-28')], '2026-03-26', 'x321o'],
+    ['an unknown frequency', task('annuale'), [], '2026-03-02', '.'],
   ])('%s', (_, duty, records, first, signs) => {
     expect(onDays(duty, records, first, signs.length)).toBe(signs);
-    // The night still belongs to the evening: nothing is due anew, and nothing late, before the store opens again.
+    // The night belongs to the previous working day: until the store opens again, no status changes.
     expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 });
@@ -144,13 +144,13 @@ describe('for the head office', () => {
     ],
     ['monthly on the last day', task('mensile', 'L'), [], '2026-02-27', '.o.'],
     ['monthly on the 31st, which April lacks', task('mensile', '31'), [], '2026-04-28', '....'],
-    ['whatever else it says', task('annuale'), [at('2026-03-02')], '2026-03-02', '.'],
+    ['an unknown frequency', task('annuale'), [at('2026-03-02')], '2026-03-02', '.'],
   ])('%s', (_, duty, records, first, signs) => {
     expect(inGroup(duty, records, first, signs.length)).toBe(signs);
     expect(inGroup(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 
-  test('what is done after midnight belongs to the evening, but not in a van', () => {
+  test('work done after midnight counts for the previous day, except in a van', () => {
     vi.useFakeTimers({ now: at('2026-03-25', '00:40') });
     const done = (moment: Date, workplace: Workplace) =>
       evaluateMcsTasksGlobal([task('giornaliera')], [asRecord(moment)], workplace).done.length;

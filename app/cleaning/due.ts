@@ -1,5 +1,5 @@
 import { dayAfter } from '../ground/clock';
-import { byFrequency, type CleaningTask, FIRST } from './plan-record';
+import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 
 /** What decides when a task is to be done. */
 type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
@@ -7,31 +7,31 @@ type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
 /** The working days that decide how a task stands, `YYYY-MM-DD`. */
 interface Known {
   today: string;
-  /** On which it was recorded last, if ever. */
+  /** Day of its last record, if any. */
   last?: string;
 }
 
 export interface Days extends Known {
-  /** On which it came into the plan. */
+  /** Day on which it was planned. */
   added: string;
 }
 
-/** How a task stands: late, due today, due within the next three days, or done. */
-export type Standing =
+/** A task's status: late, due today, due within the next three days, or done. */
+export type TaskStatus =
   { status: 'late' | 'todo' | 'done' } | { status: 'upcoming'; days: number; date: string };
 
-const LATE: Standing = { status: 'late' };
-const TODO: Standing = { status: 'todo' };
-const DONE: Standing = { status: 'done' };
+const LATE: TaskStatus = { status: 'late' };
+const TODO: TaskStatus = { status: 'todo' };
+const DONE: TaskStatus = { status: 'done' };
 
-/** So many days ahead a task can be seen coming. */
-const AHEAD = 3;
+/** How many days ahead a task is shown. */
+const DAYS_AHEAD = 3;
 
-/** After so many days a fortnightly task is due again. */
+/** Days until a fortnightly task is due again. */
 const FORTNIGHT = 15;
 
-/** How a task stands for whoever has to do it; `null` while it is nobody's concern. */
-export const standingOf = (task: Duty, days: Days): Standing | null =>
+/** A task's status for the staff; `null` while it need not be shown. */
+export const statusForStaff = (task: Duty, days: Days): TaskStatus | null =>
   byFrequency(RULES, task)?.(task, days) ?? null;
 
 const RULES = {
@@ -52,16 +52,16 @@ interface Cycle {
   end: string;
 }
 
-function inCycle({ start, end }: Cycle, { last = '', today, added }: Days): Standing | null {
+function inCycle({ start, end }: Cycle, { last = '', today, added }: Days): TaskStatus | null {
   if (start === today) return last === today ? DONE : TODO;
   const isDone = last >= start;
   if (!isDone && added < start) return LATE;
   return comingUp(end, today) ?? (isDone ? DONE : null);
 }
 
-function comingUp(date: string, today: string): Standing | null {
+function comingUp(date: string, today: string): TaskStatus | null {
   if (date === today) return TODO;
-  const days = Array.from({ length: AHEAD }, (_, passed) => passed + 1).find(
+  const days = Array.from({ length: DAYS_AHEAD }, (_, passed) => passed + 1).find(
     (passed) => dayAfter(today, passed) === date,
   );
   return days ? { status: 'upcoming', days, date } : null;
@@ -69,7 +69,9 @@ function comingUp(date: string, today: string): Standing | null {
 
 export type GroupStatus = 'late' | 'today' | 'done';
 
-/** How a task stands for the head office, which counts by the weeks and months of the calendar; `null` while there is nothing to report. */
+/**
+ * A task's status for the head office, which counts in calendar weeks and months; `null` if there is nothing to report.
+ */
 export function statusInGroup(task: Duty, days: Known): GroupStatus | null {
   const rule = byFrequency(GROUP_RULES, task);
   return rule && days.last === days.today ? 'done' : (rule?.(task, days) ?? null);
@@ -82,12 +84,12 @@ const GROUP_RULES = {
   settimanale(task: Duty, { last = '', today }: Known) {
     const weekday = weekdayOf(today) || SUNDAY;
     if (last >= dayAfter(today, 1 - weekday)) return null;
-    return whenDue(dayWanted(task) === 0 ? SUNDAY : dayWanted(task), weekday);
+    return whenDue(plannedDay(task) === 0 ? SUNDAY : plannedDay(task), weekday);
   },
   mensile(task: Duty, { last = '', today }: Known) {
     const [month, day] = [today.slice(0, 7), Number(today.slice(8))];
     if (last >= month) return null;
-    if (task.dettaglioGiorno !== 'L') return whenDue(dayWanted(task), day);
+    if (task.dettaglioGiorno !== 'L') return whenDue(plannedDay(task), day);
     return dayAfter(today).endsWith('-01') ? 'today' : null;
   },
 };
@@ -95,25 +97,25 @@ const GROUP_RULES = {
 /** In a week that begins on Monday. */
 const SUNDAY = 7;
 
-/** A day that the plan does not name never comes. */
+/** Without a day (`NaN`), a task is never due. */
 const whenDue = <Day extends string | number>(due: Day, today: Day): GroupStatus | null =>
   due === today ? 'today' : due < today ? 'late' : null;
 
-/** Counted as the plan does: Sunday is 0. */
+/** As in the plan: Sunday is 0. */
 export const weekdayOf = (day: string) => new Date(day).getUTCDay();
 
-/** The day on which a task is to be done. It is no number where the plan does not say. */
-export const dayWanted = ({ dettaglioGiorno }: Duty) => Number.parseInt(dettaglioGiorno ?? '', 10);
+/** The day on which a task is due; `NaN` if the plan names none. */
+export const plannedDay = ({ dettaglioGiorno }: Duty) => Number.parseInt(dettaglioGiorno ?? '', 10);
 
 function weekOf(task: Duty, today: string): Cycle {
-  const wanted = dayWanted(task);
-  const since = (weekdayOf(today) - (Number.isNaN(wanted) ? FIRST : wanted) + 7) % 7;
+  const wanted = plannedDay(task);
+  const since = (weekdayOf(today) - (Number.isNaN(wanted) ? DEFAULT_DAY : wanted) + 7) % 7;
   return { start: dayAfter(today, -since), end: dayAfter(today, 7 - since) };
 }
 
 function monthOf(task: Duty, today: string): Cycle {
-  // In a month that lacks the day its last one counts.
-  const wanted = task.dettaglioGiorno === 'L' ? 31 : dayWanted(task) || FIRST;
+  // In shorter months, the last day counts.
+  const wanted = task.dettaglioGiorno === 'L' ? 31 : plannedDay(task) || DEFAULT_DAY;
   const [year, month] = today.split('-').map(Number) as [number, number];
   const inMonth = (months: number) => {
     const last = new Date(Date.UTC(year, month + months, 0));

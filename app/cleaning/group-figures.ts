@@ -10,7 +10,7 @@ import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 import { readAllSchedules } from '../workflow/schedule-record';
 import { companyAtWork } from '../workflow/working-day';
-import { type CleaningRecord, readOfTasks } from './cleaning-record';
+import { type CleaningRecord, readRecordsOfTasks } from './cleaning-record';
 import type { GroupStatus } from './due';
 import { type CleaningTask, type Frequency, readAllPlans } from './plan-record';
 import { evaluateMcsTasksGlobal } from './standings';
@@ -29,7 +29,7 @@ const BOXES: Box[] = [
   { status: 'done', caption: 'cr_mcs_completate', heading: 'js_mcs_pulizie_completate_oggi', sign: '✅' },
 ];
 
-/** How the cleaning goes in all stores, or in one: a part of the control room. */
+/** The cleaning status of all stores, or of one, in the control room. */
 export const groupFigures = html`
   <section id="sa-mcs-dashboard-container" class="card stack">
     <header class="toolbar">
@@ -55,10 +55,10 @@ type FoundTask = CleaningTask & { store: string };
 /** The tasks behind the figures. */
 const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
 
-/** A refresh and a change of the store may overlap: what was asked for last counts. */
+/** A refresh and a change of the store may overlap: only the latest counts. */
 const nextReading = latestOnly();
 
-/** Works out the figures of all stores, or of the chosen one. */
+/** Computes the figures of all stores, or of the chosen one. */
 export async function loadSaMcsDashboard() {
   const isLatest = nextReading();
   for (const { status } of BOXES) write(`sa-mcs-kpi-${status}`, '...');
@@ -68,7 +68,7 @@ export async function loadSaMcsDashboard() {
     const stores = all.map(([store]) => store);
     const [plans, schedules] = await Promise.all([readAllPlans(stores), readAllSchedules(stores)]);
     const wanted = plans.filter((_, position) => !chosen || stores[position] === chosen);
-    const records = await readDeciding(wanted.flat());
+    const records = await readRelevantRecords(wanted.flat());
     if (!isLatest()) return;
     const judged = all.flatMap(([store, type], position) =>
       chosen && store !== chosen
@@ -88,19 +88,19 @@ export async function loadSaMcsDashboard() {
   }
 }
 
-/** So many days before today a task may have been done last, for that to decide whether it is due. A daily one is due anew each day. */
-const DAYS_THAT_COUNT = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
+/** How many days before today a record can still decide whether a task is due. Daily tasks only need today's. */
+const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
   Record<Frequency, number>
 >;
 
 /**
- * Nothing else is read: photos lie inside the records, and a month of daily ones is more than the server puts into an answer.
- * Those of today are there already, as part of the company's day.
+ * Reads only the records that decide what is due: they contain photos, and a month of daily tasks would exceed the size
+ * limit of an answer. Today's records are shared with the menu.
  */
-async function readDeciding(tasks: CleaningTask[]) {
+async function readRelevantRecords(tasks: CleaningTask[]) {
   const { midnight } = companyAtWork();
-  const earlier = Object.entries(DAYS_THAT_COUNT).map(([frequency, days]) =>
-    readOfTasks(
+  const earlier = Object.entries(RELEVANT_DAYS).map(([frequency, days]) =>
+    readRecordsOfTasks(
       tasks.filter(({ frequenza }) => frequenza === frequency).map(({ id }) => id),
       startOfDay(dayAfter(calendarDay(midnight), -days)),
       midnight,
@@ -110,7 +110,7 @@ async function readDeciding(tasks: CleaningTask[]) {
   return [...(today.filter(({ type }) => type === 'pulizia') as CleaningRecord[]), ...before.flat()];
 }
 
-/** The store whose figures are wanted. The choice lasts as long as the page. */
+/** The chosen store. The choice lasts until the page is reloaded. */
 export const chosenStore = () => {
   const { value } = field('sa-mcs-dash-locale');
   return value === 'ALL' ? undefined : value;

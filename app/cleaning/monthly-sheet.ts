@@ -3,20 +3,20 @@ import { openStore } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { beginPrint } from '../shell/print';
-import { byFrequency, type CleaningTask, FIRST } from './plan-record';
+import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 
 const DAYS = Array.from({ length: 31 }, (_, day) => day + 1);
 
-/** How the sheet calls each frequency, and on which days of a month, whose name is written in by hand, it expects the work. */
+/** Name of each frequency on the printed sheet, and its days. The sheet fits any month, whose name is added by hand. */
 const ON_SHEET = {
   giornaliera: { name: () => text('js_mcs_freq_giorno'), days: () => DAYS },
   settimanale: { name: () => text('js_mcs_freq_settim'), days: () => [1, 8, 15, 22, 29] },
   quindicinale: { name: () => text('js_mcs_freq_15gg'), days: () => [1, 15] },
   mensile: {
     name: ({ dettaglioGiorno }: CleaningTask) =>
-      `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno ?? FIRST})`,
+      `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno ?? DEFAULT_DAY})`,
     days: ({ dettaglioGiorno }: CleaningTask) =>
-      dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno ?? FIRST)],
+      dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno ?? DEFAULT_DAY)],
   },
 };
 

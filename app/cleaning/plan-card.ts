@@ -24,7 +24,7 @@ import {
 } from './plan-record';
 import { DAYS_OFFERED, frequencies, frequencyText } from './plan-texts';
 
-/** The card of a store's configuration in which its cleaning is planned. */
+/** The card for the cleaning plan in a store's settings. */
 export const planCard = html`
   <p class="muted small">
     ${spokenLabel(
@@ -78,10 +78,10 @@ export const planCard = html`
 /** The plan of the store that is being configured. */
 export const LOCAL_MCS_CONFIG = perStore<CleaningPlan>(() => ({ tasks: [] }));
 
-/** Tasks that were typed and could not be saved. They go along with the next one. */
+/** Tasks that could not be saved. They are saved together with the next one. */
 const unsaved = perStore<NewTask[]>(() => []);
 
-/** Follows the plan of the open store, for as long as it stays open. */
+/** Listens to the plan of the open store, as long as it stays open. */
 export function loadMcsAdminConfig() {
   const store = openStore();
   if (!store) return;
@@ -89,12 +89,12 @@ export function loadMcsAdminConfig() {
   render(html`<p class="empty">${text('js_mcs_caricamento_cal')}</p>`, element('mcs-tasks-list')!);
   followPlan('unsubMcsAdminConf', store, (tasks) => {
     LOCAL_MCS_CONFIG.value = { tasks };
-    // The server may have got one whose answer was lost.
+    // A task may have arrived although its answer was lost.
     unsaved.value = unsaved.value.filter((task) => !isPlanned(tasks, task));
   });
 }
 
-/** What the form offers, in the language of the interface. */
+/** Fills the form in the language of the interface. */
 function prepareForm() {
   field('mcs-new-name').placeholder = spoken(
     'Es. Sgrassatura Cappa / Igienizzazione Griglie',
@@ -120,14 +120,14 @@ export function toggleMcsFreqUI() {
 }
 
 export function showPlan() {
-  // Else the next store's tasks would ask for the photo that was ticked here.
+  // Otherwise the next store's tasks would keep the photo option of this one.
   whenStoreIsLeft(() => field('mcs-new-name').form!.reset());
   LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
   unsaved.whenSet(renderMcsAdminConfig);
   countUnsaved(() => unsaved.value.length > 0);
 }
 
-/** Shows the plan by zones; within one, the tasks stand in the order in which they were added. */
+/** Shows the plan by zones, each with its tasks in the order in which they were added. */
 export function renderMcsAdminConfig() {
   const { tasks } = LOCAL_MCS_CONFIG.value;
   render([unsavedTasks(), plannedTasks(tasks)], element('mcs-tasks-list')!);
@@ -183,10 +183,10 @@ function row(task: CleaningTask, position: number) {
   `;
 }
 
-/** What the next task of the same zone has as well. */
-const STAYS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
+/** Fields that are kept for the next task of the zone. */
+const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** The second tap of a double tap finds the name gone already. */
+/** In ms: a double tap finds the name already empty. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 
@@ -207,13 +207,13 @@ export async function addMcsTask() {
     fotoObbligatoria: field('mcs-new-photo').checked,
     creatoIl: storeNow().getTime(),
   };
-  emptyFields(name.form!, STAYS);
+  emptyFields(name.form!, KEPT_FIELDS);
   name.focus();
   lastAdded = performance.now();
   await addTasks([...unsaved.value, task]);
 }
 
-/** Nobody has to type a task a second time: what could not be saved waits, and is shown. */
+/** Tasks that cannot be saved stay in `unsaved`, so that the user need not type them again. */
 async function addTasks(tasks: NewTask[]) {
   const here = stay;
   unsaved.value = unsaved.value.filter((task) => !tasks.includes(task));
@@ -221,7 +221,7 @@ async function addTasks(tasks: NewTask[]) {
   if (!added && here === stay) unsaved.value = [...unsaved.value, ...tasks];
 }
 
-/** Removes a task, after a question. Meanwhile a colleague may have changed the plan. */
+/** Removes a task after a confirmation. A colleague may change the plan meanwhile. */
 export async function deleteMcsTask(position: number) {
   const store = openStore();
   const task = LOCAL_MCS_CONFIG.value.tasks[position];
@@ -236,7 +236,7 @@ export async function deleteMcsTask(position: number) {
   }, task.nome);
 }
 
-/** Changes the plan of the open store, and says on the button that it has worked, or which tasks it was about. */
+/** Changes the open store's plan. Shows the success on the button, or a failure with the names in `about`. */
 export async function saveMcsConfig(
   change: (tasks: StoredTask[]) => StoredTask[],
   about: string,
@@ -252,12 +252,12 @@ export async function saveMcsConfig(
   return saved;
 }
 
-const AT_A_GLANCE = 1500;
+const SAVED_DISPLAY_TIME = 1500;
 const nextSave = latestOnly();
 
 function showSaved() {
   const { dataset } = element('btn-add-mcs-task')!;
   const isLatest = nextSave();
   dataset.saved = '';
-  setTimeout(() => isLatest() && delete dataset.saved, AT_A_GLANCE);
+  setTimeout(() => isLatest() && delete dataset.saved, SAVED_DISPLAY_TIME);
 }

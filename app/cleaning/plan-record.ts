@@ -11,16 +11,16 @@ import { storeConfig } from '../stores/store-record';
 export const FREQUENCIES = ['giornaliera', 'settimanale', 'quindicinale', 'mensile'] as const;
 export type Frequency = (typeof FREQUENCIES)[number];
 
-/** What a table says of a task's frequency; nothing where the plan has one that nobody knows. A new one needs a place in each. */
+/** The entry for a task's frequency, or `undefined` if it is unknown. A new frequency needs an entry in each table. */
 export const byFrequency = <Entry>(
   table: Record<Frequency, Entry>,
   { frequenza }: { frequenza: Frequency },
 ): Entry | undefined => table[frequenza];
 
 /** The day of a monthly or weekly task whose plan names none. */
-export const FIRST = 1;
+export const DEFAULT_DAY = 1;
 
-/** A recurring cleaning task of a store. It is never changed: another one takes its place. */
+/** A recurring cleaning task of a store. It is never changed, only replaced by another one. */
 export interface CleaningTask {
   /** `MCS_` and the moment of its creation. Records of the work refer to it. */
   id: string;
@@ -30,7 +30,7 @@ export interface CleaningTask {
   /** Weekly: "1" Monday to "6" Saturday, "0" Sunday. Monthly: "1" to "31", or "L" for the last day. */
   dettaglioGiorno: string | null;
   fotoObbligatoria: boolean;
-  /** Epoch milliseconds; 0 where nobody knows any more. */
+  /** In epoch ms; 0 if unknown. */
   creatoIl: number;
 }
 
@@ -48,7 +48,7 @@ const planFrom = (stored: DocumentData): CleaningPlan => ({
 
 const taskFrom = (stored: DocumentData): CleaningTask => ({
   ...stored,
-  // One without an identifier is known by its name.
+  // Without an ID, a task is known by its name.
   id: (asText(stored.id) || asLine(stored.nome)) ?? '',
   nome: asName(stored.nome),
   zona: asName(stored.zona),
@@ -58,33 +58,33 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
   creatoIl: creationFrom(stored.creatoIl),
 });
 
-/** A day to come says only that somebody's clock was ahead: such a task would be new, and never late, until then. */
+/** A future day comes from a wrong clock: the task would count as new, and never as late, until then. */
 export function creationFrom(stored: unknown) {
   const moment = momentFrom(stored);
   return moment > endOfDay().getTime() ? 0 : moment;
 }
 
-/** Times have been stored as a number, as a time of the database, as its bare seconds and as a text. */
+/** Times have been stored as numbers, as `Timestamp`s, as their seconds alone, and as texts. */
 function momentFrom(stored: unknown): number {
   if (typeof stored === 'string') return Date.parse(stored) || 0;
   const seconds = asNumber((stored as { seconds?: unknown } | null)?.seconds);
   return (seconds === undefined ? asNumber(stored) : seconds * 1000) ?? 0;
 }
 
-/** Follows a store's plan. A store without one has no tasks. */
+/** Listens to a store's plan. Without one, there are no tasks. */
 export const followPlan = (slot: string, store: string, show: (tasks: CleaningTask[]) => void) =>
   follow(slot, planOf(store), (found) => show(found.data()?.tasks ?? []));
 
 export const readPlan = async (store: string) => (await readSoon(planOf(store))).data()?.tasks ?? [];
 
-/** The plans of hundreds of stores at once, for who sees the whole company. */
+/** The plans of hundreds of stores, for users who see the whole company. */
 export const readAllPlans = async (stores: string[]) =>
   (await readEach(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
 
-/** A task as it is stored. Whoever changes the plan leaves the others exactly so. */
+/** A task as stored. Changes of the plan must not touch the other tasks. */
 export type StoredTask = DocumentData | null;
 
-/** Changes a store's tasks as the server has them now, so that what two people do at once is kept of both. */
+/** Changes the server's current tasks, so that simultaneous changes of two users are kept. */
 export const changePlan = (store: string, change: (tasks: StoredTask[]) => StoredTask[]) =>
   changeOnServer(async (transaction) => {
     const plan = storeConfig<{ tasks: StoredTask[] }>(store, 'pulizie');
@@ -92,23 +92,23 @@ export const changePlan = (store: string, change: (tasks: StoredTask[]) => Store
     transaction.set(plan, { tasks: change(asList(tasks) as StoredTask[]) }, { merge: true });
   });
 
-/** A task that has not got its identifier yet. */
+/** A task without an ID yet. */
 export type NewTask = Omit<CleaningTask, 'id'>;
 
 export const isPlanned = (tasks: StoredTask[], { nome, creatoIl }: NewTask) =>
   tasks.some((task) => task?.creatoIl === creatoIl && asLine(task.nome) === asLine(nome));
 
-/** A plan with a task at its end. One that has arrived before, unnoticed, is not added twice. */
+/** Adds a task at the end, unless an earlier attempt has already arrived. */
 export const withTask = (tasks: StoredTask[], task: NewTask) =>
   isPlanned(tasks, task) ? tasks : [...tasks, { id: freeId(tasks, task.creatoIl), ...task }];
 
-/** Two people may add a task in the same moment; whoever cleans must not record both. */
+/** If two tasks shared their creation time as ID, one record would count for both. */
 function freeId(tasks: StoredTask[], moment: number): string {
   const id = reportId('MCS_', moment);
   return tasks.some((task) => task?.id === id) ? freeId(tasks, moment + 1) : id;
 }
 
-/** A plan without a task; `null` where it was not there. */
+/** The plan without a task, or `null` if it was not in it. */
 export function withoutTask(tasks: StoredTask[], { id, nome }: CleaningTask) {
   const at = tasks.findIndex((stored) => {
     const task = stored && taskFrom(stored);

@@ -1,6 +1,6 @@
 import { spoken, type TextKey, text } from '../shell/dictionary';
-import { dayWanted } from './due';
-import { byFrequency, type CleaningTask, FIRST, FREQUENCIES, type Frequency } from './plan-record';
+import { plannedDay } from './due';
+import { byFrequency, type CleaningTask, DEFAULT_DAY, FREQUENCIES, type Frequency } from './plan-record';
 
 const WEEKDAYS: TextKey[] = ['js_dom', 'js_lun', 'js_mar', 'js_mer', 'js_gio', 'js_ven', 'js_sab'];
 
@@ -17,14 +17,14 @@ const OFFERED: Record<Frequency, () => string> = {
   mensile: () => spoken('Mensile (1 volta al mese)', 'Monthly (once a month)'),
 };
 
-/** How often a task can be done, as the plan offers it. */
+/** The frequencies that the form offers. */
 export const frequencies = () =>
   FREQUENCIES.map((frequency): [Frequency, string] => [frequency, OFFERED[frequency]()]);
 
-/** The days between which a weekly task chooses, Monday first. */
+/** The days to choose from for a weekly task, Monday first. */
 const weekdays = () => [1, 2, 3, 4, 5, 6, 0].map((day): [string, string] => [String(day), weekdayName(day)!]);
 
-/** The days between which a monthly task chooses. */
+/** The days to choose from for a monthly task. */
 const daysOfMonth = (): [string, string][] => [
   ...Array.from({ length: 31 }, (_, day): [string, string] => [
     String(day + 1),
@@ -33,24 +33,24 @@ const daysOfMonth = (): [string, string][] => [
   ['L', text('js_ultimo_giorno_mese')],
 ];
 
-const IN_A_FEW_WORDS = {
+const SHORT_TEXTS = {
   giornaliera: () => `📅 ${text('js_mcs_tutti_i_giorni')}`,
   quindicinale: () => `⏳ ${text('js_mcs_ogni_15_giorni')}`,
   settimanale: (task: CleaningTask) =>
-    `🔄 ${text('js_mcs_ogni')} ${weekdayName(dayWanted(task)) ?? text('js_mcs_settimana')}`,
+    `🔄 ${text('js_mcs_ogni')} ${weekdayName(plannedDay(task)) ?? text('js_mcs_settimana')}`,
   mensile({ dettaglioGiorno }: CleaningTask) {
     const day =
       dettaglioGiorno === 'L'
         ? text('js_mcs_ultimo_giorno_badge')
-        : `${text('js_giorno')} ${dettaglioGiorno ?? FIRST}`;
+        : `${text('js_giorno')} ${dettaglioGiorno ?? DEFAULT_DAY}`;
     return `📆 ${day} ${text('js_mcs_del_mese')}`;
   },
 };
 
-/** When a task is to be done, in a few words; nothing where the plan says something else. */
-export const frequencyText = (task: CleaningTask) => byFrequency(IN_A_FEW_WORDS, task)?.(task);
+/** When a task is due, in a few words; nothing for an unknown frequency. */
+export const frequencyText = (task: CleaningTask) => byFrequency(SHORT_TEXTS, task)?.(task);
 
-/** Between which days a frequency lets choose, where it does. */
+/** The days that the user can choose for a frequency, if any. */
 export const DAYS_OFFERED: Record<Frequency, { caption: TextKey; days(): [string, string][] } | null> = {
   giornaliera: null,
   settimanale: { caption: 'js_mcs_giorno_settimana', days: weekdays },

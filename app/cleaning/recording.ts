@@ -16,7 +16,7 @@ export const MCS_CAMERA_TASK_ID = perStore<string | null>(() => null);
 
 const taskOf = (id: string | null) => boardPlan.value.find((task) => task.id === id);
 
-/** Records a task as done, after a question, and after a photo where one is asked for. */
+/** Records a task as done, after a confirmation and, if required, a photo. */
 export async function startPulizia(id: string) {
   const here = stay;
   const task = taskOf(id);
@@ -46,7 +46,7 @@ export async function handleMcsCameraCapture({ target }: Event) {
   }
 }
 
-/** A proof lies in its record, which holds one megabyte. */
+/** Stored in the record, which is limited to 1 MB. */
 const proofFrom = async (photo: Blob) =>
   (await drawPicture(photo, within(800), 'image/jpeg')).toDataURL('image/jpeg', 0.6);
 

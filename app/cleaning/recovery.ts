@@ -19,7 +19,7 @@ import { addCleaning, type CleaningRecord, readDay } from './cleaning-record';
 import { missedOn } from './missed';
 import { type CleaningTask, readPlan } from './plan-record';
 
-/** Opens the board, and asks about what was forgotten yesterday. */
+/** Opens the board, and asks about tasks missed yesterday. */
 export async function initPulizieUI() {
   if (await openBoard()) checkMissedDailyTasks();
 }
@@ -27,16 +27,16 @@ export async function initPulizieUI() {
 /** A daily task that was not recorded on its day. */
 type MissedTask = CleaningTask & { store: string; day: string };
 
-/** What is still to be settled. The first is being asked about. */
+/** Missed tasks to settle. The question is about the first. */
 export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
 
 /** The working day before the one that is still running. */
 const yesterday = () => dayAfter(workingDay(), -1);
 
-/** The day that was looked into last. */
-const examined = perStore(() => '');
+/** The day that was checked last. */
+const checkedDay = perStore(() => '');
 
-/** Only what was found last counts, and nothing that was looked up before an answer. */
+/** Only the latest check counts, and none that began before an answer. */
 const nextCheck = latestOnly();
 
 /** Looks for daily tasks that nobody recorded yesterday, and asks about them. */
@@ -49,7 +49,7 @@ export async function checkMissedDailyTasks() {
   try {
     const missed = await findMissed(store, day);
     if (here !== stay || !isLatest()) return;
-    examined.value = day;
+    checkedDay.value = day;
     MISSED_DAILY_TASKS.value = missed.map((task) => ({ ...task, store, day }));
     if (missed.length) showNextMissedTask();
   } catch (error) {
@@ -78,7 +78,7 @@ async function findMissed(store: string, day: string) {
 
 const QUESTION = 'modal-recupero-pulizie';
 
-/** The question stands above the board. Whoever was not there yesterday does today's work, and leaves it for a colleague. */
+/** The question above the board does not block it: a user who was not there yesterday can leave it for a colleague. */
 export const missedQuestion = html`
   <div id=${QUESTION} class="hidden">
     <section class="card stack" aria-labelledby="recupero-titolo" tabindex="-1">
@@ -100,10 +100,10 @@ export const missedQuestion = html`
   </div>
 `;
 
-export const forgetQuestionWithStore = () => whenStoreIsLeft(() => hide(QUESTION));
+export const hideQuestionOnLeave = () => whenStoreIsLeft(() => hide(QUESTION));
 
-/** Whoever has answered by keyboard goes on at the heading of the board. */
-function putQuestionAway() {
+/** After an answer by keyboard, the focus moves to the board's heading. */
+function hideQuestion() {
   const isAnswering = element(QUESTION)!.contains(document.activeElement);
   hide(QUESTION);
   if (isAnswering) focusOn('#mode-pulizie > h1');
@@ -113,11 +113,11 @@ function putQuestionAway() {
 export function showNextMissedTask() {
   const [task] = MISSED_DAILY_TASKS.value;
   if (!task) {
-    putQuestionAway();
+    hideQuestion();
     return initPulizieUI();
   }
   write('recupero-task-nome', task.nome);
-  // At one in the morning, yesterday is the day before the evening that is still at work.
+  // After midnight "yesterday" is unclear, since the working day goes on: show the date.
   write('recupero-giorno', `📅 ${longDayText(task.day, spoken('it', 'en'))}`);
   write('recupero-task-zona', `${text('js_mcs_lbl_zona')} ${task.zona || 'N/D'}`);
   show(QUESTION);
@@ -129,25 +129,25 @@ const ANSWERS = {
   mancato: { esito: 'js_mcs_non_eseguito', note: 'js_mcs_nota_mancato' },
 } as const;
 
-/** What is recorded of a task by now: a colleague may have been asked the same. A day has one answer. */
+/** Returns the answer that a colleague may have recorded meanwhile. Each task has one answer per day. */
 async function readAnswer({ id, store, day }: MissedTask) {
   const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
   const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);
   if (known) return known;
-  // Without a network, what this device knows has to do.
+  // Without a network, only this device's records count.
   const recorded = await readDay(store, ...workingHours(day)).catch(() => []);
   return recorded.find(isIt);
 }
 
-/** Enters the answer into the register of the day that it is about. */
+/** Records the answer for the day that it is about. */
 export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const here = stay;
   const [task, ...rest] = MISSED_DAILY_TASKS.value;
   if (!task) return;
-  if (task.day !== yesterday()) return askOfNewDay();
+  if (task.day !== yesterday()) return restartForNewDay();
   nextCheck();
   MISSED_DAILY_TASKS.value = rest;
-  putQuestionAway();
+  hideQuestion();
   const known = await readAnswer(task);
   if (known) {
     if (here !== stay) return;
@@ -185,22 +185,22 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
-/** Whoever finds a question in the morning that was left open overnight would answer it for the wrong yesterday. */
-function askOfNewDay() {
-  putQuestionAway();
+/** A question left open overnight is about the wrong day: check again for yesterday. */
+function restartForNewDay() {
+  hideQuestion();
   checkMissedDailyTasks();
 }
 
 const MINUTE = 60_000;
 
-/** What is due changes with the calendar, also on a board that is never closed; and each morning has its yesterday. */
-export const keepBoardTrue = () =>
+/** Updates a board that stays open, since due tasks change with time, and asks about each new yesterday. */
+export const keepBoardCurrent = () =>
   keepFresh(
     'pulizie-dashboard-container',
     () => {
       if (!CURRENT_PULIZIE_LOGS.value) return;
       processMcsKanban();
-      if (examined.value !== yesterday()) askOfNewDay();
+      if (checkedDay.value !== yesterday()) restartForNewDay();
     },
     MINUTE,
   );

@@ -1,18 +1,18 @@
 import { storeNow } from '../ground/clock';
 import { type Workplace, workingDay, workingHours } from '../workflow/working-day';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
-import { type GroupStatus, type Standing, standingOf, statusInGroup } from './due';
+import { type GroupStatus, statusForStaff, statusInGroup, type TaskStatus } from './due';
 import type { CleaningTask } from './plan-record';
 
-/** A task of the plan, how it stands, and who has recorded it last. */
+/** A planned task with its status and its last record. */
 export type JudgedTask<Task = CleaningTask> = {
   task: Task;
   last?: CleaningRecord;
   isDoneToday: boolean;
-} & Standing;
+} & TaskStatus;
 
-/** How the tasks of a store stand on its working day, in the order of its plan. */
-export function standingsOf<Task extends CleaningTask>(
+/** The status of a store's tasks on its working day, in the order of its plan. */
+export function judgeTasks<Task extends CleaningTask>(
   tasks: Task[],
   records: CleaningRecord[],
   now = storeNow(),
@@ -23,7 +23,7 @@ export function standingsOf<Task extends CleaningTask>(
   return tasks.flatMap((task) => {
     const record = lastRecords.get(task.id);
     const last = record && workingDay(record.timestamp, workplace);
-    const standing = standingOf(task, { today, last, added: workingDay(task.creatoIl, workplace) });
+    const standing = statusForStaff(task, { today, last, added: workingDay(task.creatoIl, workplace) });
     return standing ? [{ task, last: record, isDoneToday: last === today, ...standing }] : [];
   });
 }

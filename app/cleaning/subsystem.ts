@@ -1,5 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
-import { keepBadgeTrue, startMcsBadgeListener } from './badge';
+import { keepBadgeCurrent, startMcsBadgeListener } from './badge';
 import { CURRENT_PULIZIE_LOGS, generateTaskCard, processMcsKanban } from './board';
 import { boardScreen } from './board-screen';
 import { cleaningView, loadRegistroPulizie, mostraFotoPulizia, setLocalPuliziePreset } from './cleaning-view';
@@ -19,16 +19,16 @@ import {
 import { handleMcsCameraCapture, MCS_CAMERA_TASK_ID, savePuliziaLog, startPulizia } from './recording';
 import {
   checkMissedDailyTasks,
-  forgetQuestionWithStore,
+  hideQuestionOnLeave,
   initPulizieUI,
-  keepBoardTrue,
+  keepBoardCurrent,
   MISSED_DAILY_TASKS,
   resolveMissedTask,
   showNextMissedTask,
 } from './recovery';
 import { evaluateMcsTasksGlobal } from './standings';
 import { forceDatePicker, initTamponiUI, loadTamponiHistory } from './swab-history';
-import { forgetSwabWithStore, saveTampone, swabScreen, toggleTamponeAzioni } from './swab-screen';
+import { clearSwabOnLeave, saveTampone, swabScreen, toggleTamponeAzioni } from './swab-screen';
 
 /** The cleaning plan and the laboratory's swabs. */
 export const cleaning = {
@@ -82,9 +82,9 @@ export const cleaning = {
   },
   ready() {
     showPlan();
-    forgetQuestionWithStore();
-    keepBadgeTrue();
-    keepBoardTrue();
-    forgetSwabWithStore();
+    hideQuestionOnLeave();
+    keepBadgeCurrent();
+    keepBoardCurrent();
+    clearSwabOnLeave();
   },
 } satisfies Subsystem;

@@ -13,7 +13,7 @@ import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
 const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
 const chosenDays = lastMonthIn(...FILTER);
 
-/** Shows the results of the last thirty days, or of the days that were chosen before. */
+/** Shows the results of the last thirty days, or of the dates chosen earlier. */
 export function initTamponiUI() {
   if (!openStore()) return;
   for (const id of ['tamp-data', ...FILTER]) field(id).onclick = forceDatePicker;
@@ -27,7 +27,7 @@ export const forceDatePicker = ({ currentTarget }: Event) => openPicker(currentT
 
 const show = (content: unknown) => render(content, element('tamp-list')!);
 
-/** Follows what the laboratory has found in the open store, and shows the chosen days of it. */
+/** Listens to the open store's laboratory results, and shows those of the chosen days. */
 export function loadTamponiHistory() {
   const store = openStore();
   if (!store) return show(html`<p class="empty">${text('js_tamp_sel_locale')}</p>`);

@@ -7,7 +7,7 @@ import { select } from '../ground/selection';
 import { asWords } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 
-/** A result of the laboratory, in the group register alone. */
+/** A laboratory result, stored only in the group register. */
 export interface SwabRecord extends RegisterRecord {
   type: 'tampone';
   esito: 'CONFORME' | 'NON CONFORME';
@@ -31,7 +31,7 @@ const swabs = () =>
     azione_correttiva: asWords,
   });
 
-/** Follows all results of a store. */
+/** Listens to all results of a store. */
 export const followSwabs = (
   store: string,
   show: (found: ListedSwab[]) => void,
@@ -52,7 +52,7 @@ export const followSwabs = (
 
 const CALENDAR_DAY = /^\d{4}-\d\d-\d\d$/;
 
-/** The results whose samples were taken in a period, the latest first; an empty day leaves it open. */
+/** The results of samples taken in a period, latest first. An empty day sets no limit. */
 export const takenDuring = <Swab extends Pick<SwabRecord, 'data_prelievo'>>(
   found: Swab[],
   first: string,
@@ -62,7 +62,7 @@ export const takenDuring = <Swab extends Pick<SwabRecord, 'data_prelievo'>>(
     .filter(({ data_prelievo: day }) => CALENDAR_DAY.test(day) && day >= first && (!last || day <= last))
     .sort((one, other) => other.data_prelievo.localeCompare(one.data_prelievo));
 
-/** Stores a laboratory's report as it came, and returns its address. */
+/** Uploads a laboratory report unchanged, and returns its address. */
 export const storeReport = async (store: string, report: File, progress?: Progress) =>
   (await storeFile(`tamponi/${store}/${Date.now()}_${report.name}`, report, progress)).file_url;
 

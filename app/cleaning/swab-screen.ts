@@ -11,7 +11,7 @@ import { goOnWithReturn } from '../shell/typing';
 import { initTamponiUI, loadTamponiHistory } from './swab-history';
 import { addSwab, type SwabRecord, storeReport } from './swab-record';
 
-/** The screen on which a store keeps what the laboratory has found. */
+/** The screen for a store's laboratory results. */
 export const swabScreen = html`
   <p class="muted">${label('lab_descrizione')}</p>
   ${listThenForm({
@@ -59,7 +59,7 @@ export const swabScreen = html`
         </label>
         <label class="field">
           ${label('lab_lbl_referto')}
-          <input id="tamp-file" type="file" accept="image/*,application/pdf" @change=${tellReport} />
+          <input id="tamp-file" type="file" accept="image/*,application/pdf" @change=${updateNeedsServer} />
         </label>
         <button id="btn-save-tampone" type="submit" class="btn">💾 ${label('lab_btn_salva')}</button>
       </form>
@@ -67,20 +67,20 @@ export const swabScreen = html`
   })}
 `;
 
-/** Asks for a corrective action where one is due. What was typed goes with the outcome. */
+/** Asks for a corrective action if the result is not compliant, and otherwise clears it. */
 export function toggleTamponeAzioni() {
   const isOut = field('tamp-esito').value === 'NON CONFORME';
   show('tamp-azione-box', isOut);
   if (!isOut) field('tamp-azione').value = '';
 }
 
-/** A result alone waits for the network; a report has to be sent at once. */
-function tellReport() {
+/** A result alone can wait for the network. A report needs it at once. */
+function updateNeedsServer() {
   const file = field('tamp-file');
   file.form!.dataset.needsServer = String(Boolean(file.files?.length));
 }
 
-/** Enters a result into the register, with the laboratory's own report where there is one. */
+/** Saves a result with the laboratory's report, if there is one. */
 export async function saveTampone() {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_tamp_err_locale'), text('js_errore'));
@@ -109,12 +109,12 @@ export async function saveTampone() {
   showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 
-/** Makes room for the next result, which is often of the same kind. */
+/** Keeps the kind, since the next result often has the same. */
 function emptyForm() {
   emptyFields(field('tamp-data').form!, ['tamp-tipo']);
-  tellReport();
+  updateNeedsServer();
   toggleTamponeAzioni();
 }
 
-/** What was typed in one store is not saved in the next. */
-export const forgetSwabWithStore = () => whenStoreIsLeft(emptyForm);
+/** Input for one store must not be saved in the next. */
+export const clearSwabOnLeave = () => whenStoreIsLeft(emptyForm);
