@@ -1,7 +1,7 @@
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
-test('the archive follows the phases of a store, until a lost one is justified', async ({
+test("the archive lists a store's phases, and a missed one can be justified once", async ({
   backstage,
   workIn,
 }) => {
@@ -38,7 +38,7 @@ test('the archive follows the phases of a store, until a lost one is justified',
   await expect(row('TURNO')).toContainText('PERSA');
   await expect(row('SOSTA')).toContainText('👤 Operatore');
 
-  // No control leads here; whoever calls it brings the field.
+  // No button calls this: the caller provides the field.
   await page.evaluate(() => {
     const reason = document.createElement('input');
     reason.id = 'giustifica-LOST_TURNO_2026-03-24';

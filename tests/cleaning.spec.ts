@@ -5,7 +5,7 @@ import { expect, STORE_NAME, test } from './fixture';
 import { startCounting } from './load/charges';
 import { answer, pickStore, told } from './steps';
 
-// Cleaning that is planned, proven, and never called done when it was not; and what the laboratory finds.
+// Cleaning tasks with their plan and proof, and laboratory results.
 
 /** A moment of March 2026. The 2nd is a Monday. */
 const at = (day: number, hour = 10) => new Date(2026, 2, day, hour);
@@ -18,7 +18,7 @@ const recorded = async (backstage: Backstage, kind: string) =>
 
 const badge = (page: Page) => page.locator('#badge-pulizie-sidebar');
 
-/** What each column of the board lists. */
+/** The tasks in each column of the board. */
 const board = (page: Page) =>
   page
     .locator('.cleaning-column')
@@ -31,7 +31,7 @@ const board = (page: Page) =>
       ),
     );
 
-test('a boss plans the cleaning, prints it for the notice board, and a month of it is worked off', async ({
+test('a manager plans and prints the cleaning, and staff record it for a month', async ({
   backstage,
   workIn,
 }) => {
@@ -46,7 +46,7 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
     await boss.locator('#mcs-new-freq').selectOption(frequency);
     if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
     await boss.locator('#mcs-new-name').fill(name);
-    // Several are entered in a row.
+    // Tasks are entered in a row.
     if (day) await boss.keyboard.press('Enter');
     else await boss.locator('#btn-add-mcs-task').dblclick();
     await expect(card.getByText(name)).toBeVisible();
@@ -102,7 +102,7 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
   await expect.poll(() => board(page)).toMatchObject({ done: [daily, 'Cappa', 'Congelatore'] });
   await expect(badge(page)).toBeHidden();
 
-  // What was not done yesterday is asked about; here it was always done.
+  // Avoids the question about missed tasks of the day before.
   const doneOn = (day: number) =>
     backstage.write(`registri_haccp/${day}`, {
       type: 'pulizia',
@@ -122,10 +122,10 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
   await expect(badge(page)).toHaveText('3');
 });
 
-/** Milliseconds after which the page takes a tap for one of its own. */
+/** Taps within this time count as a double tap, in ms. */
 const DOUBLE_TAP = 400;
 
-test('on a phone yesterday is settled first; then a photo proves the work, without a network too', async ({
+test("a phone asks about yesterday's tasks first, and saves a photo even without a network", async ({
   backstage,
   openOffice,
   workIn,
@@ -155,12 +155,12 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // Left open overnight, the question means another yesterday.
+  // After a night, the question is about another day.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);
   await wasCleaned.tap();
-  // The next one appears under the finger, and takes no tap yet.
+  // The next question ignores taps at first.
   const met = await page.waitForFunction(() => {
     const button = document.querySelector('#modal-recupero-pulizie .btn-done')!;
     const { x, y } = button.getBoundingClientRect();
@@ -172,7 +172,7 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await expect(question).toBeHidden();
   await expect.poll(() => board(page)).toEqual({ todo: ['Forno', 'Bagni', 'Cappa'], upcoming: [], done: [] });
 
-  // Taps that follow each other at once in one place count as a double tap: where the buttons lie depends on the fonts.
+  // Avoid a double tap: depending on the fonts, the next button may be in the same place.
   await page.waitForTimeout(DOUBLE_TAP);
 
   const proveWork = async () => {
@@ -229,7 +229,7 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
-test('a question about yesterday keeps nobody from the work of today, and two who are asked give one answer', async ({
+test("the question about yesterday does not block today's work, and is answered only once", async ({
   backstage,
   workIn,
 }) => {
@@ -268,7 +268,7 @@ test('a question about yesterday keeps nobody from the work of today, and two wh
   expect(await outcomes()).toEqual(answered);
 });
 
-test('a tablet gets each record of the cleaning once, and not a month of photos every morning', async ({
+test('a tablet reads each cleaning record once, and not a month of photos every morning', async ({
   address,
   backstage,
   server,
@@ -286,7 +286,7 @@ test('a tablet gets each record of the cleaning once, and not a month of photos 
   await write('older photo', 9, { ...cleaned, timestamp: +at(-18) });
   const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
   await expect(badge(page)).toHaveText('1');
-  // Those of two months can be more than the server puts into an answer.
+  // Records of two months can exceed the size limit of an answer.
   await page.locator('#tab-pulizie').click();
   await expect.poll(() => page.evaluate('CURRENT_PULIZIE_LOGS?.length')).toBe(200);
 
@@ -303,7 +303,7 @@ test('a tablet gets each record of the cleaning once, and not a month of photos 
   expect(reads.get('registri_haccp') ?? 0).toBeLessThan(100);
 });
 
-test('a swab out of its limits is kept with what was done about it, and with its report', async ({
+test('a non-compliant swab is saved with its corrective action and its report', async ({
   backstage,
   server,
   workIn,
@@ -334,11 +334,11 @@ test('a swab out of its limits is kept with what was done about it, and with its
     { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
   ]);
 
-  // On the next day the same page takes another one, and nothing for a third while its report is on its way.
+  // The next day, the same page takes another result, but no input for a third during the upload.
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');
-  // The return key goes on to the outcome, and records nothing yet.
+  // Enter moves to the outcome, and saves nothing yet.
   await page.locator('#tamp-punto').press('Enter');
   await expect(page.locator('#tamp-esito')).toBeFocused();
   await page.locator('#tamp-file').setInputFiles(PICTURE);

@@ -71,7 +71,7 @@ async function furnish(backstage: Backstage) {
   ]);
 }
 
-test('the head office sees how the company stands, and follows an alarm to its photo', async ({
+test('the control room shows all figures, and leads from an alarm to its photo', async ({
   backstage,
   openOffice,
   workIn,
@@ -126,14 +126,14 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-fryers-grid')).toContainText('OLIO NUOVO');
 
   await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
-  // Linen of ten days ago comes in only now, from a device that had no network.
+  // A linen record from ten days ago arrives late, from an offline device.
   const sent = { type: 'lavanderia', locale: 'Bar', esito: 'SPORCO INVIATO', mittente: 'Bar' };
   const late = { ...sent, destinatario: 'Trattoria', valore: 5, timestamp: Date.now() - 10 * 86_400_000 };
   await backstage.write('registri_haccp/10', {
     ...late,
     dettaglio_capi: [{ nome: 'Lenzuola', quantita: 5 }],
   });
-  // Nobody has counted so many: the others still add up.
+  // An impossible number does not break the total.
   await backstage.write('registri_haccp/11', { ...late, valore: 1e300 });
   await backstage.write('anagrafica_locali/Bar/olio_config/fusti', {
     'Fusto 2': { max_litri: 200, litri_attuali: 190 },
@@ -142,7 +142,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
   await expect(page.locator('#park-olio-allarmi')).toHaveText('2 Allarmi');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
-  // Another device goes on from what this one has worked out.
+  // Another device uses the totals saved by this one.
   await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 2 });
   const other = await openOffice('VISTA GENERALE');
   await expect(other.locator('#park-laundry-sporco')).toHaveText('15');
@@ -176,7 +176,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect((await photo).locator('img')).toHaveJSProperty('naturalWidth', 192);
 });
 
-test('who asks for the news while the network is gone gets them once it is back', async ({
+test('a refresh without a network is repeated once the network is back', async ({
   backstage,
   openOffice,
 }) => {
@@ -193,7 +193,7 @@ test('who asks for the news while the network is gone gets them once it is back'
   await expect(atWork).toHaveText('1 / 1');
 });
 
-test('an answer that comes late does not take the place of a newer one, and one that is lost is asked for again', async ({
+test('a late answer does not replace a newer one, and a lost one is requested again', async ({
   backstage,
   openOffice,
 }) => {
@@ -236,10 +236,7 @@ test('an answer that comes late does not take the place of a newer one, and one 
   await expect(dirty).toHaveText('30');
 });
 
-test('the menu counts an alarm that comes while it is open, also at a plain http address', async ({
-  backstage,
-  visit,
-}) => {
+test('the open menu counts a new alarm, even at a plain http address', async ({ backstage, visit }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager');
   await page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'randomUUID'));
@@ -248,14 +245,11 @@ test('the menu counts an alarm that comes while it is open, also at a plain http
   await expect(alarms).toHaveText('0');
   const reading = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' };
   await backstage.write('registri_haccp/1', { ...reading, timestamp: Date.now() });
-  // The menu hears of it once nobody has touched the page for some seconds.
+  // The menu's listener starts after some seconds without input.
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 
-test('who may only read sees what was missed, and the head office writes it down', async ({
-  backstage,
-  visit,
-}) => {
+test('a reader sees missed phases, and only the head office records them', async ({ backstage, visit }) => {
   const DAY = '2026-03-02';
   const at = `${DAY}T13:30:00`;
   const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 23 } };
@@ -266,7 +260,7 @@ test('who may only read sees what was missed, and the head office writes it down
   }
   await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
   await backstage.write('anagrafica_locali/Camera 1/config/turni', { HK_FERMATA: { start: 8, end: 12 } });
-  // Signed in its store, on a device that has yet to tell the register.
+  // Signed in the store, but not in the register yet.
   await backstage.write('anagrafica_locali/Osteria/checklist/1', {
     fase: 'APERTURA',
     timestamp: new Date(`${DAY}T09:00:00`),
@@ -286,7 +280,7 @@ test('who may only read sees what was missed, and the head office writes it down
   expect(await backstage.list('registri_haccp')).toEqual([]);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // A colleague finds the same out, on a network that holds back what is written.
+  // A colleague's page finds the same, but its writes are held back.
   const colleague = await visit('manager', { at });
   const letGo = await hold(colleague);
   const heldBack = colleague.waitForRequest(COMMITS);
@@ -300,11 +294,11 @@ test('who may only read sees what was missed, and the head office writes it down
   await expect.poll(() => backstage.list('registri_haccp')).toEqual([lost]);
   expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([lost]);
 
-  // With nothing late, what was missed still keeps the company from being well, until somebody has justified it.
+  // Without late phases, the missed one is still reported until it is justified.
   const timestamp = new Date(at).getTime();
   const room = { type: 'checklist', locale: 'Camera 1', fase: 'HK_FERMATA', timestamp };
   await backstage.write('registri_haccp/room', room);
-  // Whoever looks at the cleaning of one store goes on seeing the phases of all.
+  // Choosing a store for the cleaning figures does not affect the phases.
   const cleaning = office.locator('#sa-mcs-dashboard-container');
   await cleaning.locator('select').selectOption('Osteria');
   await expect(cleaning.locator('b')).toHaveText(['0', '0', '0']);
@@ -318,7 +312,7 @@ test('who may only read sees what was missed, and the head office writes it down
   await office.locator('#tab-parco').click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 
-  // What comes so late takes nothing back.
+  // The late write must not undo that.
   const arrived = colleague.waitForResponse(COMMITS);
   letGo();
   await arrived;
@@ -327,7 +321,7 @@ test('who may only read sees what was missed, and the head office writes it down
   expect(await backstage.list('registri_haccp')).toContainEqual(justified);
 });
 
-test('in the morning the head office reads which evening nobody has closed, also on a wrong clock in Bangkok', async ({
+test('missed phases of last night appear in the morning, even with a wrong clock in Bangkok', async ({
   backstage,
   visit,
 }) => {
@@ -347,10 +341,10 @@ test('in the morning the head office reads which evening nobody has closed, also
     timezoneId: 'Asia/Bangkok',
   });
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-  // In Rome it is half past two, and the evening can still be closed.
+  // In Rome it is 2:30, and the closing phase can still be signed.
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
 
-  // Nobody came to work in the others: one was switched off, and one is a till, where nobody could sign.
+  // Nobody worked in the other stores: one is switched off, and one is a till, which has no phases.
   await open('Osteria');
   await open('Pizzeria', { active: false });
   await open('Chiosco', { comande: true, pos_only: true } as object);
@@ -367,10 +361,7 @@ test('in the morning the head office reads which evening nobody has closed, also
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
-test('nothing is recorded as missed because somebody opens the management of the company', async ({
-  backstage,
-  visit,
-}) => {
+test('opening the company management records no missed phases', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Osteria/config/turni', {
     ...{ APERTURA: { start: 7, end: 11 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 22 } },
@@ -379,12 +370,12 @@ test('nothing is recorded as missed because somebody opens the management of the
   const page = await visit('manager', { at: '2026-03-24T09:00' });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
-  // As long as a device takes that writes down what was missed.
+  // Time enough for a device to record missed phases.
   await page.waitForTimeout(2000);
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
 
-test('at night the head office sees who is still at work, and in the morning what a hotel room has missed', async ({
+test('the control room shows who works at night, and in the morning what a room has missed', async ({
   backstage,
   visit,
 }) => {
@@ -401,7 +392,7 @@ test('at night the head office sees who is still at work, and in the morning wha
   await open('Pizzeria', 'fisso', { APERTURA: off, TURNO: off, CHIUSURA: off });
   const housekeeping = { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } };
   await open('Camera', 'rooms', housekeeping);
-  // A room is made ready once a day: for who leaves, for who stays, or for who comes.
+  // One cleaning per day is enough for a room, whatever its kind.
   await backstage.write('anagrafica_locali/Suite', { type: 'rooms' });
   await backstage.write('anagrafica_locali/Suite/config/turni', housekeeping);
   const timestamp = new Date('2026-03-24T10:00');
@@ -424,10 +415,7 @@ test('at night the head office sees who is still at work, and in the morning wha
     .toMatchObject([{ locale: 'Camera', fase: 'HK_FERMATA', data_str: '2026-03-24' }]);
 });
 
-test('a server that is a day ahead records no evening as missed that is still to come', async ({
-  backstage,
-  visit,
-}) => {
+test('a server that is a day ahead does not record future phases as missed', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Bar/config/turni', {
     ...{ APERTURA: { start: 5, end: 7 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 23 } },
@@ -437,13 +425,13 @@ test('a server that is a day ahead records no evening as missed that is still to
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-24T10:00', wrongBy: -86_400_000 });
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-  // What is over by both clocks was missed. They are written down together.
+  // Only phases that are over on both clocks are recorded, all at once.
   await expect
     .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
     .toMatchObject([{ fase: 'APERTURA', data_str: '2026-03-24' }]);
 });
 
-test('each record of the day is read once, and again when it has changed', async ({
+test('each record of the day is read once, and then only when it changes', async ({
   backstage,
   openOffice,
   server,
@@ -463,7 +451,7 @@ test('each record of the day is read once, and again when it has changed', async
     },
   ]);
   await backstage.writeMany(recorded);
-  // The proofs of cleaning weigh more than all else.
+  // Cleaning records are large: they contain photos.
   const task = { id: 'MCS_1', nome: 'Cappa', zona: 'Cucina', frequenza: 'giornaliera', creatoIl: 1 };
   await backstage.write('anagrafica_locali/Bar/config/pulizie', { tasks: [task] });
   const cleaned = { type: 'pulizia', taskId: 'MCS_1', locale: 'Bar', timestamp: Date.now() };
@@ -474,7 +462,7 @@ test('each record of the day is read once, and again when it has changed', async
   const alarms = page.locator('#park-kpi-alarms');
   const refresh = () => page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(alarms).toHaveText('0');
-  // They are followed once nobody has touched the page for some seconds.
+  // The listeners start after some seconds without input.
   await log.after(() => page.waitForTimeout(8000));
 
   const reads = await log.after(async () => {
@@ -487,7 +475,7 @@ test('each record of the day is read once, and again when it has changed', async
   expect(sumOf(reads)).toBeLessThan(50);
 });
 
-test('what is deleted just after it was read does not stay in the control room', async ({
+test('a record deleted just after it was read disappears from the control room', async ({
   backstage,
   openOffice,
 }) => {
@@ -497,7 +485,7 @@ test('what is deleted just after it was read does not stay in the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // The figures of the waste follow the same record, and hear of it first.
+  // The waste figures use the same record, and get its deletion first.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

@@ -19,7 +19,7 @@ async function reply(page: Page, words: string) {
 
 const card = (page: Page, gas: string) => page.locator('#gas-stock article', { hasText: gas });
 
-/** Connects a cylinder as a barman does: the tap, the full one, the button, and yes. */
+/** Connects a full cylinder to a tap, and confirms. */
 async function changeCylinder(page: Page, point: string) {
   await page.getByRole('button', { name: point }).click();
   await page.locator('#gas-sost-bombola').selectOption({ index: 1 });
@@ -27,7 +27,7 @@ async function changeCylinder(page: Page, point: string) {
   await answer(page, 'Conferma');
 }
 
-test('a cylinder comes from the supplier, is changed, given back by mistake and by lorry', async ({
+test('cylinders are delivered, replaced, cancelled and returned to the supplier', async ({
   backstage,
   workIn,
 }) => {
@@ -41,7 +41,7 @@ test('a cylinder comes from the supplier, is changed, given back by mistake and 
   await boss.locator('#gas-mag-lotto').press('Enter');
   await expect(boss.locator('#gas-mag-scadenza')).toBeFocused();
 
-  // Without a network nothing is half done, and the form stays as it is.
+  // Without a network nothing is saved, and the form is kept.
   const load = async () => {
     await boss.getByRole('button', { name: 'Registra Carico' }).click();
     await boss.locator('#gas-delivery-day').fill('2026-03-02');
@@ -66,7 +66,7 @@ test('a cylinder comes from the supplier, is changed, given back by mistake and 
   await answer(barman, 'Conferma');
   await expect(told(barman)).toContainText('eseguiti con successo');
   await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
-  // Whoever goes on to the next tap while a change is being saved finds it chosen.
+  // A tap chosen while a replacement is being saved stays chosen.
   await barman.route(COMMITS, async (change) => {
     await barman.getByRole('button', { name: 'Spina 2' }).click();
     await change.continue();
@@ -81,7 +81,7 @@ test('a cylinder comes from the supplier, is changed, given back by mistake and 
   await boss.locator('#gas-history li').first().getByRole('button', { name: 'Annulla' }).click();
   await reply(boss, 'Spina sbagliata');
   await expect(boss.locator('#gas-history li').first()).toContainText('Spina sbagliata');
-  // The one before still hangs there.
+  // The previous one is connected.
   await expect(boss.getByRole('button', { name: 'Spina 1' })).toContainText('L. 77');
 
   await boss.locator('#gas-tab-magazzino').click();
@@ -105,7 +105,7 @@ test('a cylinder comes from the supplier, is changed, given back by mistake and 
   ]);
 });
 
-test('cylinders that came before New Year are entered in January, and cost rent from then on', async ({
+test('cylinders delivered in December can be entered in January with their delivery day', async ({
   workIn,
 }) => {
   const boss = await workIn(
@@ -124,7 +124,7 @@ test('cylinders that came before New Year are entered in January, and cost rent 
   await expect(card(boss, GAS)).toContainText('Ricevuta: 30/12/2026');
 });
 
-test('a served store draws from its warehouse, where the last cylinder goes to one of two people', async ({
+test('a served store uses its warehouse, where only one of two users gets the last cylinder', async ({
   backstage,
   workIn,
 }) => {
@@ -139,7 +139,7 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   });
   const boss = await workIn(['gas'], {}, { role: 'admin' });
 
-  // A tank of which nobody has said how much it takes holds 100 kg.
+  // Without a given capacity, a tank holds 100 kg.
   await anna.locator('#tab-gas').click();
   await expect(anna.locator('#gas-stock')).toContainText('SLAVE');
   await expect(card(anna, 'Azoto')).toContainText('60 / 100 Kg (60%)');
@@ -153,7 +153,7 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   await reply(anna, 'L. 9');
   await reply(anna, '80');
   await expect(told(anna)).toContainText('100 Kg');
-  // On a slow line the screen says that it is at work: nobody enters the same refill twice.
+  // A slow save shows a message, so that the user does not enter the refill twice.
   await anna.route(COMMITS, async (refill) => {
     await expect(told(anna)).toContainText('in corso');
     await refill.continue();
@@ -186,12 +186,12 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   expect([...words].sort()).toEqual([false, true]);
   expect((await backstage.read(stock))![GAS]).toMatchObject({
     pieni: [],
-    // What goes back to the supplier is the cylinder that hung there, not the one that hangs there now.
+    // The empty is the cylinder that was connected before, not the new one.
     vuoti_list: [{ lotto: 'Z', locale_origine: 'Trattoria' }],
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
 
-  // Given back, it lies in the warehouse again. What was connected since stays so.
+  // Cancelled, it is back in the warehouse. Newer cylinders stay connected.
   const now = { 'Spina 1': connected, 'Spina 2': connected };
   await backstage.write(`${STORE}/gas_config/in_uso`, now);
   if (!words[1]) await answer(boss);
@@ -202,7 +202,7 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   await reply(boss, 'Errore');
   await expect(boss.locator('#gas-history')).toContainText('REGISTRAZIONE ANNULLATA');
   expect((await backstage.read(stock))![GAS]).toMatchObject({
-    // Its supplier takes rent from that day on.
+    // The day from which rent is charged.
     pieni: [{ lotto: 'A', data_consegna: DELIVERED }],
     vuoti_list: [],
   });
@@ -249,7 +249,7 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
     await cook.locator('#olio-litri').fill(litres);
     await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
   };
-  // Somebody has begun with the wrong form, and nobody goes on with it until the firm comes.
+  // The pick-up form has been started by mistake, and stays unfinished until the firm comes.
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   for (const [litres, level] of [
     ['97.4', '97.4'],
@@ -262,7 +262,7 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await pour('5');
   await expect(told(cook)).toContainText('0 Lt');
   await answer(cook);
-  // While it stands open, nothing that is filled in changes. Opened again before it has come to rest, the screen keeps what was chosen.
+  // While the screen stays open, the entered litres do not change. Reopening it twice at once keeps the choices.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
@@ -277,10 +277,10 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
-  // The return key goes on to the copy of the form, and records nothing yet.
+  // Enter moves to the copy of the form, and saves nothing yet.
   await cook.locator('#olio-fir').press('Enter');
   await expect(copy).toBeFocused();
-  // What is no picture frees the button, and keeps the form.
+  // After an unreadable picture, the form can be sent again.
   await copy.setInputFiles({ name: 'fir.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('none') });
   await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
   await expect(told(cook)).toContainText('immagine leggibile');
@@ -294,14 +294,14 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   const register = await backstage.list('registri_haccp');
   expect(register.filter(({ type }) => type === 'smaltimento_olio')).toHaveLength(4);
 
-  // What is older than a month is read when somebody looks back.
+  // Movements older than a month are read on request.
   await boss.locator('#tab-smaltimento').click();
   await expect(boss.locator('#olio-movements li')).toHaveCount(4);
   await boss.locator('#olio-filter-start').fill('2025-01-01');
   await expect(boss.locator('#olio-movements li').last()).toContainText('XR 1/25');
 });
 
-test('what one store has is neither shown nor deleted in the next', async ({ backstage, workIn }) => {
+test("one store's data is neither shown nor deleted in the next", async ({ backstage, workIn }) => {
   const modules = ['gas', 'smaltimento'];
   const boss = await workIn(
     modules,
@@ -331,7 +331,7 @@ test('what one store has is neither shown nor deleted in the next', async ({ bac
       (globalThis as unknown as { selectLocale(...to: unknown[]): unknown }).selectLocale(store, true),
     'Chiosco',
   );
-  // From here on the server says nothing: what is in sight comes from the page itself.
+  // From here on the server is silent: the page shows only its own data.
   await boss.route(/Listen\/channel/, () => {});
   await boss.locator('#tab-gas').click();
   await expect(boss.locator('#gas-maintenance')).toHaveText('Caricamento archivio...');

@@ -3,12 +3,12 @@ import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, hold, pickStore, press, told } from './steps';
 
-// The head office finds any record of any store, and accepts why a phase was not done.
+// The head office finds the records of all stores, and justifies missed phases.
 
 const PHOTO =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-/** One record of each kind, the first the newest, with the heading under which it opens. */
+/** One record of each kind, newest first, with the title of its dialog. */
 const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
   [
     'Dettaglio Rilevazione',
@@ -113,7 +113,7 @@ const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
     { type: 'tampone', punto_prelievo: 'Banco', esito: 'CONFORME', file_url: 'data:text/html;base64,PGI+' },
   ],
   ['Dettaglio Registrazione', { type: 'checklist', operatore: 5, esito: ['odd'] }],
-  // A phase that asks for nothing may still have a note.
+  // A phase without checks may still have a note.
   ['Dettaglio Workflow', { type: 'checklist', fase: 'TURNO', esito: 'COMPLETED', dati: [], note: 'Guasto' }],
 ];
 
@@ -129,7 +129,7 @@ async function furnish(backstage: Backstage) {
   );
 }
 
-/** A closing of today that nobody has done: it belongs to the last moment of its day. */
+/** A missed closing phase of today, dated at the end of the day. */
 async function loseClosing(backstage: Backstage) {
   const timestamp = new Date(new Date().setHours(23, 59, 59, 999));
   const lost = { fase: 'CHIUSURA', is_lost: true, giustificata: false };
@@ -146,7 +146,7 @@ async function loseClosing(backstage: Backstage) {
   });
 }
 
-test('the head office finds records of every kind, and justifies a lost phase', async ({
+test('the head office finds records of every kind, and justifies a missed phase', async ({
   backstage,
   openOffice,
   visit,
@@ -158,7 +158,7 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   const rows = page.locator('#list li');
   await expect(rows).toHaveCount(RECORDS.length + 1);
 
-  // Each record opens as what it is. Only what is harmless can be opened from it.
+  // Each record opens with its own title. Only harmless files can be opened from it.
   for (const [place, [heading]] of RECORDS.entries()) {
     await rows.nth(place + 1).click();
     await expect(page.locator('#sys-modal-title')).toHaveText(heading);
@@ -174,7 +174,7 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   expect((await proof).url()).toMatch(/^blob:/);
   await answer(page, 'Chiudi');
 
-  // What has come since then is there at the next press.
+  // New records appear at the next click.
   const delivery = { type: 'merci', locale: 'Trattoria', fornitore: 'Bianchi', esito: 'CONFORME' };
   await backstage.write('registri_haccp/new', { ...delivery, timestamp: Date.now() });
   await page.locator('#btn-sa-merci').click();
@@ -183,7 +183,7 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   await page.locator('#btn-sa-rooms').click();
   await expect(rows).toHaveText([/WORKFLOW PERSO: CHIUSURA.*PERSA/s]);
 
-  // Who may only look is told to wait.
+  // Readers cannot justify it.
   await backstage.hire('reader@example.com', { role: 'lettore' });
   const reader = await visit('reader@example.com');
   await reader.locator('#tab-registro').click();
@@ -202,7 +202,7 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   await expect(told(page)).toContainText('Errore');
   await answer(page);
   await page.context().setOffline(false);
-  // What was typed is still there.
+  // The typed reason is kept.
   await rows.click();
   await expect(told(page).getByRole('textbox')).toHaveValue('Chiusura anticipata');
   await justify.click();
@@ -228,7 +228,7 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
 });
 
-test('the register of a page that is never closed shows today again each morning, and other days as they were typed', async ({
+test('the register of an open page moves on to today each morning, but keeps typed dates', async ({
   backstage,
   visit,
 }) => {
@@ -252,7 +252,7 @@ test('the register of a page that is never closed shows today again each morning
   await expect(last).toHaveValue('2027-01-01');
 });
 
-test('a lost phase is justified once, and its answer disturbs nobody who has gone on', async ({
+test('a missed phase is justified once, and a late answer does not disturb the next screen', async ({
   backstage,
   openOffice,
 }) => {
@@ -268,11 +268,11 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   };
   const [slow, late] = [await open(), await open()];
 
-  // Nothing is called justified while the server still looks for the store's own copy.
+  // No success is shown while the store's own copy is still being looked up.
   const letLook = await hold(late, /:runQuery/);
   await press(late, 'Firma e Giustifica');
   await late.waitForTimeout(2500);
-  // At once: good news passes by itself.
+  // No retries: a success would disappear.
   expect(await told(late).textContent()).toContain('AZIONE RICHIESTA');
 
   const letGo = await hold(slow);
@@ -287,7 +287,7 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   await expect(slow.getByText('Fase giustificata con successo')).toBeVisible();
   await expect(slow.locator('#local-reg-controls')).toBeVisible();
 
-  // Whoever comes second sees what the first has written.
+  // The second user sees the first one's justification.
   letLook();
   await expect(told(late)).toContainText('già stata giustificata da manager');
   await answer(late);

@@ -3,7 +3,7 @@ import { STAFF } from './accounts';
 import { expect, test } from './fixture';
 import { answer, hold, speak, told, unfoldGroup } from './steps';
 
-// Rooms, linen and hot water, as reception, housekeeping and the caretaker see to them.
+// Rooms, linen and hot water: the work of reception, housekeeping and the caretaker.
 
 const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
 
@@ -18,7 +18,7 @@ async function goToDesk(page: Page, room: string) {
   await page.getByRole('button', { name: `Reception / Gestione Camere: ${room}` }).click();
 }
 
-test('a guest books, stays and leaves, while two desks and housekeeping see to the room, and a phone stays behind', async ({
+test('two desks and housekeeping handle a stay from booking to check-out, and a lost phone', async ({
   backstage,
   visit,
   workIn,
@@ -67,10 +67,10 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await book(desk, '2026-03-24', '2026-03-26');
   await expect(status(desk)).toHaveText('🔵 IN ARRIVO (Oggi)');
 
-  // The other desk has the booking before it while the guest arrives here.
+  // The second desk shows the booking while the first checks the guest in.
   await openRoom(boss);
   await expect(status(boss)).toHaveText('🔵 IN ARRIVO (Oggi)');
-  // The guest stays a day less than was booked: said at the desk, it is saved with the arrival.
+  // The guest stays one day less: the new date is saved with the check-in.
   await desk.getByLabel('Data Check-Out').fill('2026-03-25');
   await desk.getByRole('button', { name: 'ESEGUI CHECK-IN' }).click();
   await expect(status(desk)).toHaveText('🟡 OCCUPATA (In Fermata)');
@@ -81,7 +81,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await answer(boss);
   await expect(status(boss)).toHaveText('🟡 OCCUPATA (In Fermata)');
 
-  // Many who clean rooms read no Italian.
+  // Many housekeepers do not read Italian.
   await speak(maid, 'en');
   await maid.locator('#tab-dashboard').click();
   await expect(maid.getByText('OCCUPIED (Staying)')).toBeVisible();
@@ -112,7 +112,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
     .setInputFiles({ name: 'telefono.png', mimeType: 'image/png', buffer: picture });
   const upload = await hold(maid, /\/v0\/b\//);
   await maid.getByRole('button', { name: 'Salva a Registro' }).click();
-  // What is corrected while the photo is on its way would be in no record.
+  // The fields are locked during the upload: corrections would not be saved.
   await expect(maid.locator('[inert]').getByLabel('Posizione (Dove')).toHaveValue('Cassaforte');
   upload();
   await expect(maid.locator('#modal-oggetto-smarrito')).toBeHidden();
@@ -121,7 +121,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   for (const page of [desk, boss]) await page.clock.setFixedTime(at(26, 9));
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await expect(status(desk)).toContainText('IN PARTENZA');
-  // What the maid finds while the guest stands at the desk is asked for too.
+  // Minibar items found during the check-out are charged as well.
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
   await expect(told(desk)).toContainText(/Acqua.*x 1/s);
@@ -131,7 +131,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await answer(desk);
   await checkOut.click();
   await expect(told(desk)).toContainText(/Acqua.*x 3/s);
-  // On a slow network the next one's name is typed at once.
+  // On a slow network, the next guest is typed at once.
   const answerQuestions = await hold(desk, /Listen\/channel/);
   await answer(desk, 'Conferma');
   await expect(told(desk)).toContainText('Check-Out effettuato');
@@ -156,7 +156,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });
-  // Nobody knows any more when it was entered.
+  // An old item without a timestamp.
   await backstage.write(`${ROOM}/oggetti_smarriti/old`, { descrizione: 'Ombrello', stato: 'IN_GIACENZA' });
   for (const page of [desk, boss]) {
     await page.getByRole('button', { name: 'OGGETTI SMARRITI' }).click();
@@ -186,7 +186,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
     'Camera 101: Restituito Oggetto Smarrito: Telefono nero. Note: N/D',
   ]);
 
-  // The answer about one room comes when somebody is at the next one.
+  // The answer for one room arrives when the user has opened the next.
   await backstage.write('anagrafica_locali/Camera 102', { type: 'rooms', features: {} });
   const answerNow = await hold(desk);
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
@@ -202,7 +202,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
-test('a room whose cleaning was missed, and that bears others of tonight and of next week from an hour with a wrong date, is not ready now', async ({
+test('a missed cleaning, or one dated in the future, does not make a room ready', async ({
   backstage,
   visit,
 }) => {
@@ -225,7 +225,7 @@ test('a room whose cleaning was missed, and that bears others of tonight and of 
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
 });
 
-test('Whoever gets the room of a guest whose booking was cancelled does not pay his minibar', async ({
+test("after a cancelled stay, the next guest does not pay the previous guest's minibar", async ({
   backstage,
   visit,
 }) => {
@@ -250,7 +250,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await answer(desk, 'Sì, cancella');
   await answer(desk);
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
-  // He has slept there, and since then the room was only tidied.
+  // The guest slept there, and the room was only tidied since.
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
   await desk.getByLabel('Nome Ospite').fill('Verdi');
   await desk.getByLabel('Data Check-In').fill('2026-03-24');
@@ -265,7 +265,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // With the next stay it is gone, and so it is shown before, also what was found since.
+  // Check-out deletes the old bill, so it is shown before, with items found since.
   await answer(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
@@ -280,7 +280,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await checkOut.click();
   await expect(told(desk)).toContainText(/Rossi.*x 3/s);
 
-  // Nobody checks him out either: the next guest is typed over him.
+  // Again without a check-out, the next guest is entered.
   await answer(desk, 'Annulla');
   await backstage.write('anagrafica_locali/Camera 102', { minibar_consumo_attuale: { Acqua: { qty: 4 } } });
   await desk.getByLabel('Nome Ospite').fill('Neri');
@@ -294,7 +294,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
   await expect(told(desk)).not.toContainText('Conto Minibar:');
 
-  // It was the wrong room: what is missing there was not taken by him.
+  // It was the wrong room: this guest has taken nothing there.
   await answer(desk, 'Annulla');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
   await answer(desk, 'Sì, cancella');
@@ -302,7 +302,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   expect(await backstage.read('anagrafica_locali/Camera 102')).toMatchObject({ ultimo_ospite: 'Verdi' });
 });
 
-test('a guest who is at the desk before his room was cleaned gets fresh beds, and does not pay what the last one had', async ({
+test('a guest who arrives before the cleaning gets fresh beds, and no earlier minibar charges', async ({
   backstage,
   workIn,
 }) => {
@@ -330,7 +330,7 @@ test('a guest who is at the desk before his room was cleaned gets fresh beds, an
   });
 });
 
-test('a room that was tidied before its guest left is to be cleaned for the next one', async ({
+test('a room tidied before check-out has to be cleaned for the next guest', async ({
   backstage,
   visit,
   workIn,
@@ -357,7 +357,7 @@ test('a room that was tidied before its guest left is to be cleaned for the next
     await expect(maid.getByText('Housekeeping Completato')).toBeVisible();
   };
   await clean();
-  // The next one has left after an hour: the room is cleaned a second time on that day.
+  // The next guest left after an hour, so the room is cleaned again on the same day.
   await backstage.write('anagrafica_locali/Camera 101', {
     arrivato_il: +at(24, 14),
     partito_il: +at(24, 15),
@@ -367,7 +367,7 @@ test('a room that was tidied before its guest left is to be cleaned for the next
   await clean();
 });
 
-test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
+test('linen goes from a hotel to the central laundry and an outside one, and comes back clean', async ({
   backstage,
   openOffice,
   server,
@@ -388,7 +388,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     { store: 'Hotel', at: at(24, 10) },
   );
   await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
-  // A laundry that was closed for good: the stores are offered it until the head office gives it up.
+  // A deleted central laundry is offered to the stores until the head office replaces it.
   await backstage.write('system_control/config', { lavanderia_globale: { main_hub: 'Chiusa' } });
 
   const office = await openOffice('GESTIONE TOTALE');
@@ -403,7 +403,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await item.fill('Accappatoi');
   server.freeze();
   await office.locator('#btn-add-laundry-item').click();
-  // The next one is being typed while the first is on its way.
+  // The user types the next item while the first is being saved.
   await item.fill('Tappetini');
   server.thaw();
   await expect(office.locator('#global-laundry-items li')).toHaveCount(5);
@@ -415,7 +415,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   for (const store of ['Hotel', 'Centro']) {
     await office.getByRole('button', { name: '⬅️ Indietro' }).click();
     await office.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
-    // It stays unfolded from one store to the next.
+    // The card stays open from one store to the next.
     if (store === 'Hotel') await office.locator('#loc-config-laundry-card summary').click();
     for (const name of ['Asciugamani', 'Accappatoi']) {
       await office.locator('#loc-laundry-item-select').selectOption(name);
@@ -442,12 +442,12 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await maid.context().setOffline(true);
   await open(maid);
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
-  // The return key goes on with the next kind of linen, and records nothing yet.
+  // Enter moves to the next item, and saves nothing yet.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).press('Enter');
   await maid.keyboard.type('1');
   await move(maid, 'USCITA_SPORCO', 'Centro', 5);
   await maid.context().setOffline(false);
-  // What this device had never read comes with the network.
+  // Other records arrive with the network.
   await expect(maid.locator('#laundry-registry-list li')).toHaveText([/x5/, /23\/3\/2026/]);
 
   const washer = await workIn(['hotel_laundry'], {}, { store: 'Centro', role: 'admin', at: at(24, 11) });
@@ -458,7 +458,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
   await expect(washer.getByRole('textbox', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
-  // Head office finds another laundry while the stock is looked up.
+  // The head office adds a laundry while the stock is being read.
   const lookUp = await hold(washer, /documents:runQuery/);
   await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
   await expect(washer.getByRole('button', { name: 'Calcolo' })).toBeVisible();
@@ -501,7 +501,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     email: STAFF.utente,
   });
 
-  // What is counted while a movement is on its way belongs to the next one, and only that.
+  // Items counted while a movement is being saved belong only to the next one.
   server.freeze();
   // A tap may leave the cursor before the 0.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
@@ -514,20 +514,20 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(latest(maid)).toContainText('Asciugamani x5');
   server.thaw();
 
-  // Nor does another laundry take the place of the chosen one, which head office gives up meanwhile.
+  // If the head office deletes the chosen laundry, no other is selected instead.
   await maid.locator('#laundry-provider').selectOption('Lavanderia Esterna');
   await backstage.write('system_control/config', { lavanderia_globale: { destinations: ['Sole'] } });
   await expect(maid.locator('#laundry-provider')).toContainText('Sole');
   await expect(maid.locator('#laundry-provider')).toHaveValue('');
   await expect(maid.getByRole('textbox', { name: 'Accappatoi' })).toHaveValue('1');
-  // Who leaves the store is asked about what was counted, though no key was pressed for it.
+  // Leaving the store warns of the unsaved count, even if it was only entered with buttons.
   await maid.goBack();
   await expect(maid.locator('#mode-dashboard')).toBeVisible();
   await maid.goBack();
   await expect(told(maid)).toContainText('non è ancora salvato');
 });
 
-test('the caretaker of the store in charge finds a boiler too cold, flushes a room, and files the report', async ({
+test('the legionella register takes a cold boiler, a flushed room and a laboratory report', async ({
   backstage,
   openOffice,
   workIn,
@@ -535,7 +535,7 @@ test('the caretaker of the store in charge finds a boiler too cold, flushes a ro
   test.slow();
   const caretaker = await workIn([], {}, { store: 'Locale caldaie' });
   await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms' });
-  // Written before there were modules: it uses what its kind of store always does.
+  // An old store without modules uses the defaults of its type.
   await backstage.write('anagrafica_locali/Cantina', { type: 'fisso' });
 
   const office = await openOffice('GESTIONE TOTALE');
@@ -559,7 +559,7 @@ test('the caretaker of the store in charge finds a boiler too cold, flushes a ro
     (await backstage.list('anagrafica_locali/Locale caldaie/legionella_log')).sort(
       (one, other) => Number(one.timestamp) - Number(other.timestamp),
     );
-  // 625 degrees would be hot enough.
+  // 625 would pass as hot enough.
   for (const mistyped of ['abc', '625']) {
     await boiler.fill(mistyped);
     await save('SALVA E VERIFICA');
@@ -604,7 +604,7 @@ test('the caretaker of the store in charge finds a boiler too cold, flushes a ro
   ]);
 });
 
-test('whoever sets up a room finds its minibar, and hears which product nobody could refill', async ({
+test("a room's settings include the minibar, and warn of a product that cannot be refilled", async ({
   backstage,
   openOffice,
 }) => {

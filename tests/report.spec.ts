@@ -4,11 +4,11 @@ import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, told } from './steps';
 
-// The inspector asks for March: the register lies on the table, complete, and its number is found again.
+// For an inspection, the register of March is printed completely, and found again by its number.
 
 const MARCH = new Date(2026, 2, 24, 9, 15).getTime();
 
-/** What a company has recorded: the kind of report, and a text that its part alone has. */
+/** Records of a company: the kind of report, and a text that only its section has. */
 const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>][] = [
   [
     'spa',
@@ -198,7 +198,7 @@ async function furnish(backstage: Backstage) {
     backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
     machine('Vasca', 'spa', 26, 30),
-    // It has become a freezer since: its readings of before were judged by other limits.
+    // Now a freezer: earlier readings were judged by other limits.
     backstage.write(`${store}/macchinari/Frigo`, {
       ...{ name: 'Frigo', type: 'freddo', min: -25, max: -18, deleted: true },
       limiti_precedenti: [{ min: 0, max: 4, fino_a: MARCH + 86_400_000 }],
@@ -237,13 +237,13 @@ async function furnish(backstage: Backstage) {
 
 const paper = (page: Page) => page.locator('#print-content');
 
-/** Takes the place of the print dialog, which ends when the journey says so. */
+/** Replaces the print dialog: the journey decides when it closes. */
 const watchPrinter = (page: Page) =>
   page.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
   });
 
-/** Reads what lies on the paper, once it has been printed, and closes the print dialog. */
+/** Returns the printed text, and closes the print dialog. */
 async function printed(page: Page): Promise<string> {
   await expect(paper(page)).toHaveAttribute('data-printed');
   await page.emulateMedia({ media: 'print' });
@@ -255,7 +255,7 @@ async function printed(page: Page): Promise<string> {
   return words.replace(/\s+/g, ' ');
 }
 
-test('every kind of report says what was recorded', async ({ backstage, openOffice }) => {
+test('each kind of report contains exactly its records', async ({ backstage, openOffice }) => {
   await furnish(backstage);
   const page = await openOffice('VISTA GENERALE');
   await watchPrinter(page);
@@ -264,7 +264,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await page.locator('#sa-print-end').fill('2026-03-31');
   const create = page.getByRole('button', { name: 'Crea PDF' });
 
-  // All of it in one document, tickets too; then each kind by itself, and nothing else with it.
+  // First everything in one document, with tickets. Then each kind alone.
   await create.click();
   await expect(paper(page)).toHaveAttribute('data-printed');
   await expect(page).toHaveTitle(
@@ -286,7 +286,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await create.click();
   expect(await printed(page)).toMatch(/^REPORT STORICO NON CONFORMITÀ.*Trattoria APERTO Frigo Bar/);
 
-  // Of one store, with its address and without a column for it; of days without records, nothing.
+  // One store: with its address, and without a store column. Without records: no report.
   await page.locator('#lbl-print-pulizia').click();
   await page.locator('#print-sa-locale').selectOption('Trattoria');
   await create.click();
@@ -296,7 +296,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await answer(page);
 
-  // Whoever holds the paper finds out where it comes from.
+  // The number on a printout leads to its entry.
   await page.getByRole('button', { name: 'Reset' }).click();
   const traces = page.locator('#sa-history-list li');
   await expect(traces).toHaveCount(choices.size + 3);
@@ -310,7 +310,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
 });
 
-test('photos that lie inside the records keep nobody from printing them, nor from seeing what is to be cleaned', async ({
+test('records with large photos can still be printed, and counted in the cleaning figures', async ({
   backstage,
   openOffice,
 }) => {
@@ -342,23 +342,23 @@ test('photos that lie inside the records keep nobody from printing them, nor fro
   await page.locator('#sa-print-start').fill(day);
   await page.locator('#sa-print-end').fill(day);
   await page.getByRole('button', { name: 'Crea PDF' }).click();
-  // A hundred megabytes take a busy machine its time.
+  // A hundred megabytes take time on a busy machine.
   await expect(paper(page)).toHaveAttribute('data-printed', { timeout: 90_000 });
   const words = await printed(page);
-  // Records of one moment stay in the order of their names.
+  // Records of the same moment are sorted by ID.
   const names = Array.from({ length: count }, (_, place) => String(place)).sort();
   expect(words.match(/Cappa \d+\. SI/g)).toEqual(names.map((name) => `Cappa ${name}. SI`));
 });
 
-test('a month is archived when its report was handed over, and not when it has failed', async ({
+test('a month is archived once its report has been printed, but not after a failure', async ({
   backstage,
   visit,
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // From when this one is, nobody knows.
+  // This store has no creation date.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
-  // In a check that is due all day nobody misses anything.
+  // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
     await backstage.write(`anagrafica_locali/${store}/config/turni`, { daily_mode: true });
   const at = '2026-04-10T08:00';
@@ -370,7 +370,7 @@ test('a month is archived when its report was handed over, and not when it has f
   await expect(due).toHaveText([/Gennaio 2026/, /Febbraio 2026/, /Marzo 2026/]);
   await expect(page.locator('#badge-welcome-nc')).toHaveText('1');
 
-  // Put off, it stays away for as long as the tab is open.
+  // A postponed reminder does not return in the same tab.
   await page.reload();
   await watchPrinter(page);
   await expect(due).toHaveCount(3);
@@ -386,7 +386,7 @@ test('a month is archived when its report was handed over, and not when it has f
   await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await answer(page);
   await expect(due).toHaveCount(1);
-  expect(await told(page).isVisible(), 'a notice of a report that has ended').toBe(false);
+  expect(await told(page).isVisible(), 'the notice of a finished report').toBe(false);
 
   await page.context().setOffline(true);
   await ofMonth('Marzo', 'Scarica Ora').click();
@@ -406,12 +406,12 @@ test('a month is archived when its report was handed over, and not when it has f
   );
 });
 
-test('a month is offered once its last evening is over, and holds what was missed then', async ({
+test('a month is due once its last evening is over, and includes the phases missed then', async ({
   backstage,
   visit,
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // One of them was switched off on the morning of the 21st.
+  // Osteria was switched off on the morning of the 21st.
   const off = { active: false, attivo_prima: { dal: 0, al: +new Date('2026-01-21T09:00') } };
   await backstage.write('anagrafica_locali/Osteria/config/turni', {
     APERTURA: { start: 7, end: 11, ...off },
@@ -436,7 +436,7 @@ test('a month is offered once its last evening is over, and holds what was misse
     const early = await visit('manager', { at, isReminded: true });
     await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
     await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
-    // The menu is left open over night.
+    // The menu stays open overnight.
     await early.clock.setFixedTime('2026-02-01T08:00');
     await expect(early.locator('#sa-welcome-message-zone')).toContainText('Gennaio 2026');
   }
@@ -450,7 +450,7 @@ test('a month is offered once its last evening is over, and holds what was misse
   );
 });
 
-test('a new company has nothing to archive from before it had a store', async ({ backstage, visit }) => {
+test('a new company has no months to archive from before its first store', async ({ backstage, visit }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-05T12:00') });
   const page = await visit('manager', { at: '2026-04-10T08:00', isReminded: true });
@@ -458,7 +458,7 @@ test('a new company has nothing to archive from before it had a store', async ({
   await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
-test('a till shows the report in a tab of its own, inside a store that of this store alone', async ({
+test('a till opens the report in a new tab, and inside a store only reports of this store', async ({
   backstage,
   workIn,
 }) => {
@@ -481,7 +481,7 @@ test('a till shows the report in a tab of its own, inside a store that of this s
   await page.getByRole('button', { name: 'Reset' }).click();
   await expect(page.locator('#sa-history-list li')).toHaveText([/TEMPERATURE • Trattoria/]);
 
-  // Where the browser opens no tab, nothing was shown.
+  // If the browser blocks the tab, the user is told.
   await page.evaluate(() => {
     window.open = () => null;
   });
@@ -489,7 +489,7 @@ test('a till shows the report in a tab of its own, inside a store that of this s
   await expect(told(page)).toContainText('Popup bloccato');
 });
 
-test('the report centre, left open for a week, goes on with the calendar until somebody chooses the days', async ({
+test('the open report centre moves on to today each day, until the user chooses dates', async ({
   backstage,
   visit,
 }) => {
@@ -509,7 +509,7 @@ test('the report centre, left open for a week, goes on with the calendar until s
   await expect(last).toHaveValue('2026-03-31');
 });
 
-test('no month is archived that is over for a server with a wrong date alone', async ({
+test('a month cannot be archived if it is only over for a server with a wrong date', async ({
   backstage,
   visit,
 }) => {
