@@ -122,7 +122,7 @@ function notifyFollowers() {
   for (const { show } of activeFollowers()) show(newestFirst);
 }
 
-/** The next call starts it anew. */
+/** The next `followLatest` listens again. */
 function reportFailure(place: string) {
   release(place);
   for (const { failed } of activeFollowers()) failed?.();

@@ -4,7 +4,7 @@ import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 /** What decides when a task is to be done. */
 type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
 
-/** The working days that decide how a task stands, `YYYY-MM-DD`. */
+/** The working days that decide a task's status, `YYYY-MM-DD`. */
 interface Known {
   today: string;
   /** Day of its last record, if any. */

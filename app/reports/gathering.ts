@@ -15,7 +15,7 @@ import { type ListedTicket, readChangedTickets } from '../tickets/ticket-record'
 import type { Choice } from './choices';
 
 /** The requested report. */
-export interface Wanted {
+export interface ReportRequest {
   choice: Choice;
   /** A store, or "ALL". */
   store: string;
@@ -39,7 +39,7 @@ export interface ReportedStore {
   connected: Record<string, ConnectedCylinder>;
 }
 
-export interface Gathered {
+export interface ReportData {
   isOfGroup: boolean;
   /** The oldest first. */
   records: ReportedRecord[];
@@ -60,7 +60,7 @@ const WITH_TICKETS: Choice[] = ['all', 'ticket'];
  * Reads everything for a report. The records must come from the server: a cached part would pass for the whole.
  * `progress` covers only the records, since the data of the stores usually arrives first.
  */
-export async function gather(wanted: Wanted, progress: Progress): Promise<Gathered> {
+export async function readReportData(wanted: ReportRequest, progress: Progress): Promise<ReportData> {
   const { choice, store, from, to } = wanted;
   const isOfGroup = store === 'ALL';
   const [records, tickets, stores] = await Promise.all([
@@ -77,7 +77,7 @@ export async function gather(wanted: Wanted, progress: Progress): Promise<Gather
   };
 }
 
-async function readStores({ choice, store }: Wanted): Promise<ReportedStore[]> {
+async function readStores({ choice, store }: ReportRequest): Promise<ReportedStore[]> {
   const found = await readMany({ from: storeRecords() });
   const records = found
     .filter(({ id }) => store === 'ALL' || id === store)
@@ -115,7 +115,7 @@ const orUndefined = <Found>(store: string, reading: Promise<Found>) =>
 /** How many parts of the period are read in parallel: the server works on one while the device loads another. */
 const PARALLEL_READS = 4;
 
-async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
+async function readRecords({ store, from, to }: ReportRequest, progress: Progress): Promise<GroupRecord[]> {
   const only = store === 'ALL' ? undefined : store;
   const length = Math.ceil((to.getTime() + 1 - from.getTime()) / PARALLEL_READS);
   const done: number[] = Array(PARALLEL_READS).fill(0);

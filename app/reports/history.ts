@@ -21,7 +21,7 @@ export const reportHistory = html`
   </section>
 `;
 
-type Traces = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
+type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
 /** Read from all stores, to find those of the open one. */
@@ -69,7 +69,7 @@ function ofStore({ docs }: QuerySnapshot<PrintLog>) {
 }
 
 export function renderHistoryList(
-  traces: Traces,
+  traces: PrintLogs,
   area: HTMLElement,
   none: string = text('js_archivio_vuoto_msg'),
 ) {

@@ -80,7 +80,7 @@ function chooseYear({ target }: Event) {
   select.value = '';
 }
 
-/** Prepares the panel whenever its screen opens. Inside a store, only that one is offered. */
+/** Prepares the panel whenever its screen opens. Inside a store, only that store is offered. */
 export async function initSuperadminPrintUI() {
   const select = element<HTMLSelectElement>('print-sa-locale');
   if (!select || !element('sa-print-panel')) return;
@@ -92,7 +92,7 @@ export async function initSuperadminPrintUI() {
     return checkSAFeatures(store, 'print');
   }
   const all = ['ALL', text('report_tutti_store')] as const;
-  // Leaving a store resets the selection that it imposed.
+  // After leaving a store, offer all stores again.
   if (!select.querySelector('[value=ALL]')) refill('print-sa-locale', [all]);
   const mine = stay;
   try {

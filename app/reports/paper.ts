@@ -6,12 +6,12 @@ import { text } from '../shell/dictionary';
 import { printLine } from '../shell/pdf';
 import type { Paper } from '../shell/print';
 import { titleOf } from './choices';
-import type { Wanted } from './gathering';
+import type { ReportRequest } from './gathering';
 import pageStyle from './paper.css?inline';
 
 /** The data of a report's cover. */
 interface Cover {
-  wanted: Wanted;
+  wanted: ReportRequest;
   number: string;
   /** Start of the report. */
   moment: Date;
@@ -81,7 +81,7 @@ const storeLines = (store: string, address?: string) =>
         ${address ? html`<p>${text('js_sede_operativa')}: ${address}</p>` : nothing}
       `;
 
-function periodOf({ from, to }: Pick<Wanted, 'from' | 'to'>) {
+function periodOf({ from, to }: Pick<ReportRequest, 'from' | 'to'>) {
   const [first, last] = [paddedDateText(from), paddedDateText(to)];
   return first === last
     ? `${text('js_giorno')}: ${first}`

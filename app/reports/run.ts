@@ -13,7 +13,7 @@ import { spoken, text } from '../shell/dictionary';
 import { beginPrint, type Printer, reportId } from '../shell/print';
 import type { Choice } from './choices';
 import { chosenReport } from './chosen';
-import { type Gathered, gather, type Progress, type Wanted } from './gathering';
+import { type Progress, type ReportData, type ReportRequest, readReportData } from './gathering';
 import { loadGlobalPrintHistory } from './history';
 import { reportPaper } from './paper';
 import { showProgress } from './progress';
@@ -61,7 +61,7 @@ async function printChosen(prepare?: () => Promise<void>): Promise<Outcome> {
     return 'stopped' as const;
   };
   if (!first || !last) return stop(text('js_sel_date'), text('js_dati_mancanti'));
-  const wanted: Wanted = { choice, store, from: startOfDay(first), to: endOfDay(last) };
+  const wanted: ReportRequest = { choice, store, from: startOfDay(first), to: endOfDay(last) };
   if (wanted.from > wanted.to) return stop(text('js_err_date_incongruenti'), text('js_err_date'));
   const days = daysBetween(wanted.from, wanted.to);
   const isLong = days > USUAL_DAYS;
@@ -116,7 +116,7 @@ const confirmLargeExport = (days: number) =>
     '🚨',
   );
 
-async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
+async function print(wanted: ReportRequest, printer: Printer): Promise<Outcome> {
   const { choice, store } = wanted;
   const number = reportId('SA-');
   const moment = serverNow();
@@ -124,7 +124,7 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([
     readCompany(),
-    gather(wanted, (share) => {
+    readReportData(wanted, (share) => {
       showProgress(share * 0.6);
       if (share === 1)
         field(BUTTON).textContent = spoken('⏳ Analisi Configurazione...', '⏳ Analysing Configuration...');
@@ -162,7 +162,7 @@ const readCompany = (): Promise<CompanyData> =>
   );
 
 /** The sections with rows, or `undefined` if the report is empty. */
-async function drawSections(choice: Choice, gathered: Gathered, progress: Progress) {
+async function drawSections(choice: Choice, gathered: ReportData, progress: Progress) {
   const parts = allSections()
     .filter((section) => choice === 'all' || section.choice === choice)
     .map((section) => ({ section, rows: section.rows(gathered) }))

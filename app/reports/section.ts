@@ -5,7 +5,7 @@ import { dateText, timeText } from '../shell/dates';
 import { footerSpace } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
 import type { Choice } from './choices';
-import type { Gathered, Progress, ReportedRecord } from './gathering';
+import type { Progress, ReportData, ReportedRecord } from './gathering';
 import { markupOf } from './markup';
 
 export interface Column<Row> {
@@ -25,7 +25,7 @@ export interface Section<Row = unknown> {
   /** Printed in the report of this kind, and in the one of everything. */
   choice: Choice;
   title: string;
-  rows(gathered: Gathered): Row[];
+  rows(gathered: ReportData): Row[];
   columns: Column<Row>[];
   /** Content above the table. */
   above?(): Promise<TemplateResult>;
@@ -38,7 +38,7 @@ export interface Section<Row = unknown> {
 
 export const ofKind =
   (...kinds: RegisterKind[]) =>
-  ({ records }: Gathered) =>
+  ({ records }: ReportData) =>
     records.filter(({ type }) => kinds.includes(type));
 
 export const storeColumn = (

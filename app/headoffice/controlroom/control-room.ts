@@ -99,7 +99,7 @@ async function refresh(isWanted: () => boolean) {
       schedules: awaitedLater(readAllSchedules(names)),
     };
   });
-  // This usually reads little, so it starts before the records that keep the page busy.
+  // Start this early: it usually reads little, and thousands of other records block the page later.
   const linen = awaitedLater(
     show(
       readLinen(

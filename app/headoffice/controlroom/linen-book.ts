@@ -5,7 +5,7 @@ import {
   readMovementsRepeatedly,
   readMovementsSince,
 } from '../../hotel/laundry/linen-record';
-import { addMovements, type Circumstances, EMPTY_BOOK, kindsIn, type LinenBook } from './linen';
+import { addMovements, EMPTY_BOOK, kindsIn, type LinenBook, type LinenContext } from './linen';
 import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
@@ -35,7 +35,7 @@ export async function readLatest(): Promise<Latest | undefined> {
  * totals are used, and only later movements are read. Without saved totals, this waits for the `headline` figures.
  */
 export async function readBook(
-  company: Circumstances,
+  company: LinenContext,
   latest: Latest | undefined,
   headline: Promise<unknown>,
 ): Promise<LinenBook> {
@@ -68,7 +68,7 @@ function close(
   last: ClosedBook,
   movements: LinenRecord[],
   moment: number,
-  company: Circumstances,
+  company: LinenContext,
 ): ClosedBook {
   const before = Math.max(last.before, moment);
   const isLater = since({ before });

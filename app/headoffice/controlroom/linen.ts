@@ -23,7 +23,7 @@ export interface LinenBook {
 export const EMPTY_BOOK: LinenBook = { stocks: new Map(), senders: new Map(), toHub: [], fromOutside: [] };
 
 /** The places of the company, and when its day began. */
-export interface Circumstances {
+export interface LinenContext {
   hub: string;
   stores: string[];
   today: Date;
@@ -37,7 +37,7 @@ const MAX_LOADS = 4;
 export function addMovements(
   before: LinenBook,
   records: LinenRecord[],
-  { hub, stores, ...circumstances }: Circumstances,
+  { hub, stores, ...circumstances }: LinenContext,
 ): LinenBook {
   const kinds = placesOf(hub, stores);
   const movements = records.map(movementOf);
@@ -70,7 +70,7 @@ export interface CompanyLinen extends Pick<LinenBook, 'toHub' | 'fromOutside'> {
 
 export function companyLinen(
   book: LinenBook,
-  { hub, stores }: Pick<Circumstances, 'hub' | 'stores'>,
+  { hub, stores }: Pick<LinenContext, 'hub' | 'stores'>,
 ): CompanyLinen {
   const kinds = placesOf(hub, stores);
   const places = inOrder(book.stocks).map(([name, stock]) => ({ name, ...stock }));
@@ -89,7 +89,7 @@ const inOrder = <T>(named: ReadonlyMap<string, T>) =>
   [...named].sort(([one], [other]) => (one < other ? -1 : 1));
 
 /** The kind of each place. If one changes, the same movements lead to other stocks, so totals are invalid. */
-export function kindsIn({ stocks }: LinenBook, { hub, stores }: Pick<Circumstances, 'hub' | 'stores'>) {
+export function kindsIn({ stocks }: LinenBook, { hub, stores }: Pick<LinenContext, 'hub' | 'stores'>) {
   const { isHub, isOutside } = placesOf(hub, stores);
   return JSON.stringify([...stocks.keys()].map((name) => [name, isHub(name), isOutside(name)]));
 }

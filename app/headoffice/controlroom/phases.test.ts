@@ -8,7 +8,7 @@ import { chargeOf, isOnline, signalOf } from './sensor-health';
 
 beforeAll(loadAllTables);
 
-/** The control room's text for a store at an hour, if all phases that are missed by the clock are missed. */
+/** The control room's text for a store at an hour, without looking into the store's own records. */
 function statusText(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
   const today = records.map((record) => groupRecordFrom({ type: 'checklist', locale: 'Bar', ...record }));
   const activity = activitiesOf(today).get('Bar') ?? noActivity();

@@ -87,5 +87,5 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
   reload();
 }
 
-/** Only if the user has not opened a store's register in its place meanwhile. */
+/** Unless the user has opened a store's register in its place meanwhile. */
 const reload = () => isDisplayed('sa-register-controls') && operations.loadGlobalRegister();

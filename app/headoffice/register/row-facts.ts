@@ -16,7 +16,7 @@ interface RowFacts {
   subject: string;
 }
 
-/** What differs from the default: fine, with the record's own outcome. */
+/** Differences from the default: a fine record with its own outcome. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {

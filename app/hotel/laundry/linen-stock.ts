@@ -8,12 +8,12 @@ export interface Movement {
   to: string;
   pieces: number;
   items: LinenItem[];
-  /** Discarded linen was dirty. */
+  /** For discarded linen: it was dirty. */
   isDirty: boolean;
   timestamp: number;
 }
 
-/** Old records have both places in a text: "Da: Camera 101 ➡️ A: Lavanderia". */
+/** Old records name both places in one text: "Da: Camera 101 ➡️ A: Lavanderia". */
 const ARROWS = /➡\uFE0F?|->/g;
 
 export function movementOf(record: LinenRecord): Movement {

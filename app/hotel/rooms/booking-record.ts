@@ -51,13 +51,13 @@ export class BillHasChanged extends Error {}
 
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
 
-/** By room: the last booking sent, until its answer. */
+/** By room: the last booking sent, until it is answered. */
 const unconfirmed = new Map<string, RoomBooking>();
 
 /** By room: the last booking saved on this device, and the `updatedAt` of all versions that it replaced. */
 const lastSaved = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
 
-/** Reads a room's booking. The cache may still hold a version that this device has just replaced: skip it. */
+/** Reads a room's booking. If the cache still has a version that this device has replaced, returns the new one. */
 export async function readBooking(room: string): Promise<RoomBooking> {
   const record: BookedRoom | undefined = await readRoom(room);
   const own = lastSaved.get(room);

@@ -153,7 +153,7 @@ function noteArchived(key: string) {
 /** Printing has to start first. */
 const PRINT_DELAY = 500;
 
-/** Prints all records of a month. The month counts as archived if the report was handed over or empty. */
+/** Prints all records of a month. The month counts as archived if the report was printed or empty. */
 export async function executeForcedMonthlyDownload(key: string, year: number, month: number) {
   chooseDays(daysOfMonth({ year, month }));
   chooseKind('all');
