@@ -15,7 +15,7 @@ import { coverCharge } from './service-options';
 const PER_COVER = 2;
 const MINUTE = 60_000;
 
-/** Numbers that come again with the same seed. */
+/** Repeatable random numbers for a given seed. */
 function randomly(seed: number) {
   let state = seed;
   const next = () => {
@@ -31,7 +31,7 @@ function randomly(seed: number) {
 const withAll = (cart: OrderLine[], dishes: OrderLine[]) =>
   dishes.reduce((all, dish) => withPortion(all, dish), cart);
 
-/** An evening at one table, with the money that has really been handed over. */
+/** Simulates an evening at one table and the money that was really paid. */
 class Evening {
   readonly random;
   readonly story: string[] = [];
@@ -39,15 +39,15 @@ class Evening {
   now = 1_000_000;
   online = 0;
   cash = 0;
-  /** Whether something was taken away, or paid in two places at once: only then there is money to give back. */
+  /** Set when a dish is removed or something is paid twice: only then may a refund be due. */
   mayBeTooMuch = false;
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
   charge = PER_COVER;
-  /** All that the formula has been called so far. */
+  /** All names of the formula, the current last. */
   names = ['Sushi'];
-  /** Whether new guests can have it. */
+  /** Whether it is on sale. */
   isSold = true;
-  /** The bill of which somebody is giving money back. */
+  /** The account as a waiter saw it before a refund. */
   counting?: Account;
   readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
@@ -55,7 +55,7 @@ class Evening {
   constructor(
     seed: number,
     readonly sala = 'Sala',
-    /** Whether the payment service tells which checkout was paid, or only marks what was paid for. */
+    /** Whether the payment service adds receipts, or only marks the paid lines and formulas. */
     readonly hasReceipts = false,
   ) {
     this.random = randomly(seed);
@@ -100,12 +100,12 @@ class Evening {
     return coverCharge({ costo_coperto: this.charge }, this.order);
   }
 
-  /** The database gives back a copy. */
+  /** Copies, as the database does. */
   store(fields: object) {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
 
-  /** The formulas at a table that has ordered this, with so many seats more. */
+  /** The formulas at the table, each with `more()` additional seats. */
   formulas(order = this.order, more: () => number = () => 0, cart: OrderLine[] = []) {
     const at = (chosen: Record<string, number>) =>
       formulasAt({ menu: this.menu, order, cart, covers: order?.coperti || 2, chosen, holdsUp: () => false });
@@ -115,7 +115,7 @@ class Evening {
   dish(order = this.order): OrderLine {
     const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'steak', 'bread'] as const);
     const ayce_partita = id === 'roll' ? 'speciale_1' : id === 'steak' ? 'speciale_2' : undefined;
-    // One that has been switched off since is still in somebody's cart.
+    // A formula that was switched off can still be in a guest's cart.
     const known = this.formulas(order).find(({ partita }) => partita === ayce_partita);
     const ayce_formula = known?.nome ?? this.names.at(-1)!;
     const prezzo = id === 'pasta' || id === 'pizza' ? this.prices[id] : 0;
@@ -149,7 +149,7 @@ class Evening {
     const sent = this.sendsFromPhone(cart, seats, isOnline ? 'stripe' : 'cassa');
     if (!isOnline) return;
     const places = placesOf(sent.added, this.order!, this.now, own);
-    // The phone puts no more dishes of a formula into a cart than it has seats.
+    // The real page never has more dishes of a formula in the cart than seats.
     const isAsShown = formulas.every(
       ({ nome }) =>
         (sent.seats[nome] ?? 0) === (sold.find(({ formula }) => formula.nome === nome)?.posti ?? 0),
@@ -166,7 +166,7 @@ class Evening {
   }
 
   pays(phone: number, wish?: Parameters<typeof checkoutOf>[3], shown?: number) {
-    // Who asks again has left the payment before. Who has opened the page anew does not know of it.
+    // A new request abandons the phone's earlier one. After a reload, the phone has forgotten it.
     const isNew = shown === undefined && !this.random.below(5);
     const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const one of this.asking) one.isLeft ||= own.includes(one.quando);
@@ -179,14 +179,14 @@ class Evening {
     this.asking.push({ quando: this.now, importo: checkout.importo, phone });
   }
 
-  /** The payment service marks what was paid for: all of it, or the first line, where that says enough. */
+  /** The payment service marks all paid lines, or only the first if that identifies the checkout. */
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
     const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);
     if (!paid || this.random.below(3) === 0) return;
     if (!checkout) throw new Error('A payment on its way is no longer known.');
     const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
-    // Others could ask for the same meanwhile, or the phone itself has: who pays all the same pays twice. Marks cannot tell of it.
+    // After 5 minutes, or once the phone has asked again, the same dishes can be paid twice. Marks cannot show that.
     const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
     const hasCarrier =
       checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);
@@ -234,7 +234,7 @@ class Evening {
       cart = replace({ prezzo: cart[place].prezzo + 1.5, note: 'Doppio' });
     else if (change === 4 && cart[place]) cart = replace({ uscita: 2 });
     else if (change === 5 && cart[place] && cart[place].prezzo > 1) {
-      // Another category has the same dish for less.
+      // Another category sells the dish for less.
       cart = replace({ prezzo: cart[place].prezzo - 1 });
       this.mayBeTooMuch = true;
     }
@@ -252,7 +252,7 @@ class Evening {
     const before = this.order?.coperti ?? 0;
     this.sendsFromTill(opened, cart, coperti, formulas, covers);
     if (this.order!.coperti < before) this.mayBeTooMuch = true;
-    // Without an answer the dialog stays open, and sends what is changed after that.
+    // Without an answer the dialog stays open, and later sends further changes.
     if (!this.random.below(4)) this.dialogs.push({ order: this.order, opened: cart, cart, covers: coperti });
   }
 
@@ -263,7 +263,7 @@ class Evening {
     formulas: FormulaState[],
     covers = coperti,
   ) {
-    // Whoever fetches the food may pay when ordering.
+    // Takeaway customers may pay when ordering.
     const isPaid = this.isTakeaway && !this.stored && !this.random.below(3);
     const sending = {
       sala: this.sala,
@@ -303,16 +303,16 @@ class Evening {
     const seen = this.counting ?? now;
     const { surplus } = seen;
     if (!surplus) return;
-    // Others go on ordering while somebody counts the money.
+    // Guests can order while a waiter counts the money.
     if (!this.counting && this.random.below(2)) {
       this.counting = seen;
       return;
     }
     this.store(givenBackAsSeen(this.order!, seen, this.perCover)!);
-    // A colleague has had the same question open.
+    // A colleague confirms the same refund.
     if (!this.counting) expect(givenBackAsSeen(this.order!, seen, this.perCover)).toBeUndefined();
     this.counting = undefined;
-    // What is owed takes of either purse first: the rest of both is what is given back.
+    // The refund is what remains of the online and the cash payments after the costs.
     const fromOnline = exact(now.online - accountOf(this.order!, this.perCover).online);
     expect(fromOnline).toBeGreaterThanOrEqual(0);
     expect(fromOnline).toBeLessThanOrEqual(surplus);
@@ -325,12 +325,11 @@ class Evening {
   }
 
   chargeChanges() {
-    // A table that is said to be paid, and cost nothing, stays so.
+    // A paid table whose total is 0 must stay paid.
     const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
     if (!this.asking.length && !isFree) this.charge = this.random.below(4);
   }
 
-  /** The boss gives the formula another name. */
   formulaIsRenamed() {
     this.names.push(`Sushi ${this.names.length}`);
   }
@@ -403,7 +402,7 @@ class Evening {
     this.checkPaper(order);
   }
 
-  /** What is printed adds up to the same. */
+  /** The printed totals must match. */
   checkPaper(order: Order) {
     const account = accountOf(order, this.perCover);
     const table = { sala: this.sala, tavolo: '1', company: '', lines: order.carrello, account };
@@ -418,7 +417,7 @@ class Evening {
   }
 }
 
-/** `EVENINGS` draws more of them, and `SEED` the one that has failed. */
+/** `EVENINGS` sets their number, `SEED` repeats a failed one. */
 function drawn(spend: (evening: Evening) => void) {
   const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
   const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
@@ -432,7 +431,7 @@ function drawn(spend: (evening: Evening) => void) {
   }
 }
 
-test('Whatever happens at a table, what it had and what it has paid is known to the cent', () => {
+test('the bill is correct to the cent, whatever happens at a table', () => {
   drawn((evening) => {
     for (let step = 0; step < 25; step++) {
       evening.step();
@@ -441,7 +440,7 @@ test('Whatever happens at a table, what it had and what it has paid is known to 
   });
 });
 
-test('The same dishes cost the same, whoever sends them and in how many orders', () => {
+test('the same dishes cost the same, in one order or in several', () => {
   drawn((evening) => {
     const { random } = evening;
     const dishes = Array.from({ length: 1 + random.below(6) }, () => ({ ...evening.dish(), qty: 1 }));
@@ -458,7 +457,7 @@ test('The same dishes cost the same, whoever sends them and in how many orders',
       const lines = table.order?.carrello ?? [];
       if (isGuest) table.sendsFromPhone(cart, { Sushi: seats!.postiEffettivi });
       else table.sendsFromTill(lines, withAll(lines, cart), 2, [seats!]);
-      // The next round of a formula begins when the one before is on the table.
+      // A formula's next round can begin only after the last one was served.
       const carrello = table.order!.carrello.map((line) => ({ ...line, stato_kds: 'consegnato' }));
       table.store({ carrello });
     };
@@ -472,7 +471,7 @@ test('The same dishes cost the same, whoever sends them and in how many orders',
   });
 });
 
-test('Whoever has paid a dish owes only what is added to it, and gets back what is taken away', () => {
+test('changing a paid dish charges only the difference, and removing it creates a refund', () => {
   const pasta = { id: 'pasta', prezzo: 10, qty: 2, pagato_online: true };
   const varied = { ...pasta, qty: 1, prezzo: 11.5, note: 'Doppio' };
   const cases: [
@@ -515,7 +514,7 @@ test('Whoever has paid a dish owes only what is added to it, and gets back what 
   }
 });
 
-test('What was paid online is not due again, nor are the covers that were paid with it', () => {
+test('dishes, formulas and covers that were paid online are not due again', () => {
   const lines = [
     { id: 'a', prezzo: 10, pagato_online: true },
     { id: 'b', prezzo: 4, qty: 2 },
@@ -538,7 +537,7 @@ test('What was paid online is not due again, nor are the covers that were paid w
       56,
       0,
     ],
-    // One has paid online, another pays at the till for the seat that came with the second line.
+    // One guest paid online. The seat of the second line is still to be paid at the till.
     [
       {
         carrello: [
@@ -559,7 +558,7 @@ test('What was paid online is not due again, nor are the covers that were paid w
   }
 });
 
-test('A new cover charge holds at once, but for covers that are paid', () => {
+test('a new cover charge applies at once, except to covers that are already paid', () => {
   const table = orderFrom({ sala: 'Sala', coperti: 2, carrello: [{ id: 'pasta', prezzo: 10 }] });
   const atTill = { ...settledAtTill(table, true, PER_COVER), stato_pagamento: 'pagato' };
   const online = {
@@ -568,7 +567,7 @@ test('A new cover charge holds at once, but for covers that are paid', () => {
   };
   const arrived = orderFrom({ ...table, ...online });
   const paidOnline = withPayments(arrived, PER_COVER, arrived);
-  // Somebody has saved an empty field for the charge, and a dish was added meanwhile.
+  // Staff saved the order while the charge was 0 because its field was empty.
   const dish = { ...table, incassato: { righe: [{ online: 10, cassa: 0 }] } };
   const slip = withPayments(orderFrom(dish), 0, orderFrom(dish));
   for (const costo_coperto of [1, 3])
@@ -585,7 +584,7 @@ test('A new cover charge holds at once, but for covers that are paid', () => {
     }
 });
 
-test('Covers that come to a paid table without any cost what they cost, and use what was paid for those taken off', () => {
+test('covers added to a paid table are charged, minus what was paid for removed ones', () => {
   const options = { costo_coperto: PER_COVER };
   const cases: [paid: number, covers: number[], due: number, surplus: number][] = [
     [4, [0, 4], 0, 0],
@@ -610,12 +609,12 @@ test('Covers that come to a paid table without any cost what they cost, and use 
   }
 });
 
-test('A payment arrives also where its dish has been replaced or taken away meanwhile', () => {
+test('a payment counts even if its dish was replaced or removed meanwhile', () => {
   const [pasta, pizza] = [
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // Without a receipt there has to be something to mark.
+  // Without a receipt, a line must remain to be marked.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],
@@ -645,7 +644,7 @@ test('A payment arrives also where its dish has been replaced or taken away mean
   }
 });
 
-test('What was paid for seats that were taken away meanwhile pays for none of the next ones', () => {
+test('money refunded for removed seats does not pay for new ones', () => {
   const checkout = { quando: 1, importo: 50, righe: [], coperti: 0, credito: -50 };
   const table = orderFrom({
     coperti: 3,
@@ -653,7 +652,7 @@ test('What was paid for seats that were taken away meanwhile pays for none of th
     pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
   });
-  // A phone may use it, and shows what is left to pay.
+  // Before the refund, new seats can use the money.
   const [formula] = new Evening(0).formulas(table);
   const { carrello: cart } = orderFrom({ carrello: [{ id: 'roll', ayce_formula: 'Sushi' }] });
   const sold = [{ formula: { ...formula!, postiEffettivi: 3 }, posti: 3 }];
@@ -668,7 +667,7 @@ test('What was paid for seats that were taken away meanwhile pays for none of th
   expect(accountOf({ ...left, formula_ayce }, 0).due).toBe(50);
 });
 
-test('What is ordered while money is given back for another dish is owed, and paid once', () => {
+test('dishes ordered during a refund are owed, and paid only once', () => {
   const [none, ten] = [
     { online: 0, cassa: 0 },
     { online: 0, cassa: 10 },
@@ -687,7 +686,7 @@ test('What is ordered while money is given back for another dish is owed, and pa
   }
 });
 
-test('What a phone has asked for counts with no more than was charged for it', () => {
+test('a checkout pays for no more than the amount that was charged', () => {
   const lobsters = { id: 'lobster', nome: 'Aragosta', prezzo: 45, qty: 1, pagato_online: true };
   const paid = (importo: number, more = {}) =>
     orderFrom({
@@ -711,13 +710,13 @@ test('What a phone has asked for counts with no more than was charged for it', (
   ];
   for (const [order, online, due] of cases) {
     expect(accountOf(order, PER_COVER)).toMatchObject({ online, due, isPaid: due === 0 });
-    // Also when the staff have written the order, and taken the rest.
+    // The same after the rest was paid at the till.
     const settled = accountOf({ ...order, ...settledAtTill(order, true, PER_COVER) }, PER_COVER);
     expect(settled).toMatchObject({ online, cassa: due, due: 0, isPaid: true, surplus: 0 });
   }
 });
 
-test('A price or a number without end spoils no bill', () => {
+test('an absurdly high price or quantity does not spoil the bill', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const odd = [
     { ...pasta, prezzo: 1e308 },
@@ -731,7 +730,7 @@ test('A price or a number without end spoils no bill', () => {
   expect(account).toMatchObject({ total: 22, due: 22 });
 });
 
-test('A checkout keeps others from paying the same for minutes, whatever moment somebody has written on it', () => {
+test('a checkout reserves its dishes for at most 5 minutes, even if its time is wrong', () => {
   const now = Date.UTC(2026, 2, 24, 20);
   const table = orderFrom({ sala: 'Sala', coperti: 0, carrello: [{ id: 'pasta', prezzo: 10 }] });
   const asked = checkoutOf(table, PER_COVER, now);

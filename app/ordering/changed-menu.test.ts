@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { changeableMenu } from './menu';
 
-test('whoever blocks a dish changes nothing else of the menu, also where nobody can read it', () => {
+test('blocking a dish changes nothing else in the stored menu, not even unreadable parts', () => {
   const soup = { id_catalogo: 'z', nome: 'Zuppa', prezzo: 'sei euro', nota: 'calda' };
   const category = {
     nome: 'Primi',

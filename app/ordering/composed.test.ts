@@ -22,7 +22,7 @@ const choices = (...supplements: number[]): Choice[] =>
     gruppo: 'Salse',
   }));
 
-test('Choices beyond the included ones cost more, and the last ones are those', () => {
+test('choices beyond the included number cost extra, in the order they were made', () => {
   const four = choices(0, 0.5, 0, 1);
   expect(calcolaPrezzoComponibile(9, BOWL, four)).toEqual({
     totale: 12,
@@ -41,7 +41,7 @@ test('Choices beyond the included ones cost more, and the last ones are those', 
   expect(calcolaPrezzoComponibile(9, { ...BOWL, attivo: false }, four).totale).toBe(9);
 });
 
-test('A full group refuses more, and so does a dish that sells nothing beyond', () => {
+test('a full group accepts no further choice, nor does a dish without paid extras', () => {
   const [group] = BOWL.gruppi;
   const chosen = withOption([], group!, group!.opzioni[0]!);
   expect(limitReached(BOWL, chosen, group!)).toBe('group');

@@ -1,7 +1,7 @@
 import { asEntries, asMap, asName, asNumber, asPrice } from '../ground/stored';
 import type { Extra, OrderLine } from './order';
 
-/** A raw material that may be chosen, and what it costs more, also where its choice is included. */
+/** A raw material to choose. Its `supplemento` is charged even if the choice itself is included. */
 export interface Option {
   id_catalogo: string;
   nome: string;
@@ -16,24 +16,24 @@ export interface ChoiceGroup {
   opzioni: Option[];
 }
 
-/** What may be chosen in a dish that is put together as it is ordered. */
+/** A dish that the guest composes when ordering. */
 export interface ComposedDish {
   attivo: boolean;
-  /** So many choices are in the price of the dish. */
+  /** How many choices the dish's price includes. */
   max_inclusi: number;
   min_obbligatori: number;
-  /** What each further choice costs. With 0 there is none. */
+  /** Price of each further choice. 0: no more are allowed. */
   prezzo_extra_oltre: number;
   gruppi: ChoiceGroup[];
 }
 
-/** A composed dish that somebody wants: for a new line, or as a line has it. */
+/** A composed dish to order, either new or from an existing line. */
 export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
   Required<
     Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
   > & { componibile: ComposedDish };
 
-/** Choices count in the order in which they were made: the last ones are those beyond the included. */
+/** In the order in which the guest chose: the last ones exceed the included number. */
 export type Choice = Option & { gruppo: string };
 
 export function composedFrom(stored: unknown): ComposedDish | undefined {
@@ -62,11 +62,11 @@ export function composedFrom(stored: unknown): ComposedDish | undefined {
 
 const mapsIn = <T extends object>(stored: unknown): T[] => asEntries(stored, asMap<T>);
 
-/** One that cannot be read stays unknown. */
+/** Unreadable amounts stay `NaN`. */
 const amountFrom = (stored: unknown) => Math.max(0, asPrice(stored) ?? 0);
 const wholeFrom = (stored: unknown) => Math.trunc(amountFrom(stored));
 
-/** What a dish costs as it was put together, and how that comes about. */
+/** The price of a composed dish, with its parts. */
 export function calcolaPrezzoComponibile(
   basePrice: number,
   dish: ComposedDish | null | undefined,
@@ -86,7 +86,7 @@ export function calcolaPrezzoComponibile(
   };
 }
 
-/** The choices as an order line keeps them. Their prices add up to what `calcolaPrezzoComponibile` adds. */
+/** Converts choices for an order line. Their prices add up to what `calcolaPrezzoComponibile` adds. */
 export const extrasOfChoices = (dish: ComposedDish, choices: Choice[]): Extra[] =>
   choices.map(({ id_catalogo, nome, supplemento, gruppo }, place) => {
     const isBeyond = place >= dish.max_inclusi;
@@ -107,7 +107,7 @@ export const isChosen = (choices: Choice[], group: ChoiceGroup, option: Option) 
 export const chosenIn = (choices: Choice[], group: ChoiceGroup) =>
   choices.filter(({ gruppo }) => gruppo === group.nome).length;
 
-/** Why nothing more can be chosen in a group: it is full, or the dish is. */
+/** Why a group accepts no further choice: the group or the dish is full. */
 export function limitReached(
   dish: ComposedDish,
   choices: Choice[],
@@ -117,7 +117,7 @@ export function limitReached(
   return dish.prezzo_extra_oltre <= 0 && choices.length >= dish.max_inclusi ? 'dish' : undefined;
 }
 
-/** The choices after an option was pressed: without it where it was chosen, else with it at their end. */
+/** Toggles an option: removes it if it was chosen, or else adds it at the end. */
 export const withOption = (choices: Choice[], group: ChoiceGroup, option: Option): Choice[] =>
   isChosen(choices, group, option)
     ? choices.filter(({ id_catalogo, gruppo }) => id_catalogo !== option.id_catalogo || gruppo !== group.nome)

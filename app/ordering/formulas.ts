@@ -2,19 +2,19 @@ import { portionsOf } from './lines';
 import { type Category, formulaCalled, isCalled, isFormula, isSpecial, OutOfStock, stationOf } from './menu';
 import { type Order, type OrderLine, progressOf } from './order';
 
-/** An all-you-can-eat formula as a table has it. */
+/** An all-you-can-eat formula at a table. */
 export interface FormulaState {
-  /** That of the category, unless the table has begun under an earlier one. */
+  /** The category's name, or the earlier one under which the table began. */
   nome: string;
   partita: string;
-  /** Seats that were sent, and those with what somebody has chosen on this device since. */
+  /** Seats already sent, and seats including those chosen on this device since. */
   postiDb: number;
   postiEffettivi: number;
-  /** Per person. Seats keep the price at which they were sold. */
+  /** Per person. Seats that are sold keep their price. */
   prezzo: number;
   giriInviati: number;
   bevandeUsate: number;
-  /** The round before is not yet on the table. */
+  /** The previous round is not served yet. */
   inAttesaConsegna: boolean;
 }
 
@@ -22,29 +22,29 @@ interface Table {
   menu: Category[];
   /** What the table has ordered so far. */
   order: Order | null | undefined;
-  /** What is ordered here and not sent yet. */
+  /** Not sent yet. */
   cart?: OrderLine[];
   covers: number;
-  /** Seats chosen on this device and not yet sent, by the formula's name. */
+  /** Seats chosen on this device and not yet sent, by formula name. */
   chosen: Readonly<Record<string, number>>;
-  /** Whether a line that was sent and not delivered holds up the next round of a formula. */
+  /** Whether an undelivered line delays the formula's next round. */
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
-/** The formulas of which a table has seats. Of the others an order has an entry as well. */
-const soldAt = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
+/** The formulas with seats at this table: orders also have entries for formulas without. */
+const formulasWithSeats = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 
 /**
- * The menu as a table has it: a formula that was begun there, or is being ordered, goes on also when it is switched off, or moved to
- * a station that sells none. Its dishes would cost nothing else, or be paid once more.
+ * The menu for one table. A formula that the table has begun or is ordering stays available even if it was switched off
+ * or moved to a normal station: otherwise its dishes would be free, or charged again.
  */
 export function menuAtTable(
   menu: Category[],
   order: Pick<Order, 'formula_ayce'> | null | undefined,
   cart: OrderLine[] = [],
 ): Category[] {
-  const begun = [...soldAt(order), ...new Set(cart.map(({ ayce_formula }) => ayce_formula))];
+  const begun = [...formulasWithSeats(order), ...new Set(cart.map(({ ayce_formula }) => ayce_formula))];
   const onSale = menu.filter(isFormula);
   const goingOn = menu.filter(
     (category) =>
@@ -56,17 +56,17 @@ export function menuAtTable(
       }),
   );
   return goingOn.length
-    ? menu.map((category) => (goingOn.includes(category) ? begunFormula(category) : category))
+    ? menu.map((category) => (goingOn.includes(category) ? asBegunFormula(category) : category))
     : menu;
 }
 
-const begunFormula = (category: Category): Category => ({
+const asBegunFormula = (category: Category): Category => ({
   ...category,
   is_ayce: true,
   ...(!isSpecial(category.partita) && { goesOn: true }),
 });
 
-/** The formulas of a menu at a table, brought within its covers. Seats that were sent stay. */
+/** The formulas at a table. Chosen seats are limited to its covers, but sent seats stay. */
 export function formulasAt({
   menu: offered,
   order,
@@ -76,7 +76,7 @@ export function formulasAt({
   holdsUp,
 }: Table): FormulaState[] {
   const menu = menuAtTable(offered, order, cart);
-  const begun = [...soldAt(order), ...cart.map(({ ayce_formula }) => ayce_formula)];
+  const begun = [...formulasWithSeats(order), ...cart.map(({ ayce_formula }) => ayce_formula)];
   const formulas = menu
     .filter(({ is_ayce }) => is_ayce === true)
     .map((category): FormulaState => {
@@ -97,11 +97,11 @@ export function formulasAt({
         inAttesaConsegna: order?.carrello.some(isWaitingFor) ?? false,
       };
     });
-  for (const formula of formulas) keepWithin(covers, formula, formulas);
+  for (const formula of formulas) limitSeats(covers, formula, formulas);
   return formulas;
 }
 
-/** A formula that was renamed during the service would be charged again under its new name. */
+/** A renamed formula keeps its old name at the table: otherwise it would be charged again. */
 function nameAtTable(formula: Category, begun: (string | null | undefined)[], menu: Category[]): string {
   const isOther = (name: string) => menu.some(({ nome }) => nome === name);
   const before = formula.nomi_precedenti?.findLast((name) => begun.includes(name) && !isOther(name));
@@ -109,17 +109,17 @@ function nameAtTable(formula: Category, begun: (string | null | undefined)[], me
 }
 
 /**
- * What was entered of the formulas, under the names that they have at the table: somebody else may have begun it since, before
- * or after a formula was renamed.
+ * Renames the entered formulas to the names in use at the table: another device may have begun them under an older or
+ * newer name.
  */
-export function asAtTable(
+export function asNamedAtTable(
   formulas: FormulaState[],
   lines: OrderLine[],
   offered: Category[],
   order?: Order,
 ): { formulas: FormulaState[]; lines: OrderLine[] } {
   const menu = menuAtTable(offered, order, lines);
-  const begun = soldAt(order);
+  const begun = formulasWithSeats(order);
   const names = new Map(
     formulas.map(({ nome }) => {
       const category = formulaCalled(menu, nome);
@@ -136,7 +136,7 @@ export function asAtTable(
   };
 }
 
-/** The same formulas by their names: those of the menu, and those at the table. */
+/** Indexes formulas by their names on the menu and at the table. */
 export const byNames = (formulas: FormulaState[], menu: Category[]): Record<string, FormulaState> =>
   Object.fromEntries([
     ...menu.flatMap((category) => {
@@ -146,16 +146,16 @@ export const byNames = (formulas: FormulaState[], menu: Category[]): Record<stri
     ...formulas.map((formula) => [formula.nome, formula]),
   ]);
 
-/** A table sells no more seats than it has covers: the earlier formula gives way, and what was sent stays. */
-function keepWithin(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
+/** Limits a formula's seats to the covers that the others leave free. Seats already sent stay. */
+function limitSeats(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
 
-/** The formula may be made at another station by now: what was sent before is collected where it was sent to. */
+/** Checks the station that got the line: the formula may have moved to another one since. */
 const isDelivered = (line: OrderLine, station: string, order: Order) =>
   progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
 
-/** The dishes of a formula that are not on the table yet: they hold up its next round, on the guests' phones too. */
+/** The formula's dishes that are not served yet. They delay its next round, also on the guests' phones. */
 export const roundUnderWay = (
   order: Order,
   { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>,
@@ -169,28 +169,29 @@ export const roundUnderWay = (
   );
 
 /**
- * The formulas of which a waiter takes the last dish out, while none has come to the table: sent by mistake, they would leave seats
- * to pay that nobody could take off the bill. Where more seats were sold than dishes are taken out, somebody has taken them, and will eat.
+ * The formulas whose last dish a waiter removes before any was served. They were sent by mistake, and their seats would
+ * stay on the bill for good. If there are more seats than removed dishes, guests have taken those seats on purpose, and
+ * will eat.
  */
-export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
+export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {
     const isOf = ({ ayce_formula }: OrderLine) => ayce_formula === nome;
     const before = order.carrello.filter(isOf);
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // One person has a dish and a drink.
+    // One dish and one drink per person.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
-    // Seats that are added at the same time are meant.
+    // Seats added in the same change are intended.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);
 
-/** So many seats the other formulas leave to one. `atLeast` are those that it has in any case. */
+/** The most seats that the other formulas leave for this one, but never fewer than `atLeast`. */
 export const mostSeats = (
   formula: FormulaState,
   formulas: FormulaState[],
@@ -198,36 +199,36 @@ export const mostSeats = (
   atLeast = formula.postiDb,
 ) => Math.max(atLeast, covers - seatsOf(formulas) + formula.postiEffettivi);
 
-/** Covers of the table that have no formula. */
+/** Covers without a formula. */
 export const freeCovers = (formulas: FormulaState[], covers: number) =>
   Math.max(0, covers - seatsOf(formulas));
 
 export const isFoodOf = (line: OrderLine, formula: string) =>
   Boolean(line.is_ayce_item) && line.ayce_formula === formula;
 
-/** The note of an included drink, by which everybody knows it. */
+/** The note by which staff recognise an included drink. */
 export const INCLUDED_DRINK = 'Bevanda inclusa 1° giro';
 
 export const isDrinkOf = (line: OrderLine, formula: string) =>
   Boolean(line.is_ayce_drink_inclusa) && line.ayce_formula === formula;
 
-/** Somebody else has ordered of the same formula at this moment: for all of it the table has too few seats. */
+/** Thrown if a formula has too few seats, as when two people order from it at the same time. */
 export class FormulaIsFull extends Error {
   constructor(
     readonly formula: string,
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** Those of the table, where nobody has ordered of the formula and they alone are too few. */
+    /** Set if the table's covers are too few by themselves, without another order. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);
   }
 }
 
-/** What somebody else has begun at a table of formulas that whoever orders could not know of: they are no longer sold. */
-const begunBeside = (formulas: FormulaState[], order?: Order): FormulaState[] =>
-  soldAt(order)
+/** Formulas that another device has begun at the table, unknown to this one because they are no longer sold. */
+const begunElsewhere = (formulas: FormulaState[], order?: Order): FormulaState[] =>
+  formulasWithSeats(order)
     .filter((name) => !formulas.some(({ nome }) => nome === name))
     .map((nome) => {
       const entry = order!.formula_ayce[nome]!;
@@ -244,9 +245,9 @@ const begunBeside = (formulas: FormulaState[], order?: Order): FormulaState[] =>
     });
 
 /**
- * The formulas with seats for all that is ordered of them: two people who order at the same moment do not see each
- * other's dishes, and a seat has one of a round, and one drink. Where no seat was sold yet, the seats rise with what both
- * have ordered, as far as the covers go. `lines` are those of the order with the new ones.
+ * Checks that there are enough seats for all dishes, since two people can order at once without seeing each other's
+ * dishes. A seat includes one dish per round and one drink. If no seats were sold yet, they are added for both orders,
+ * up to the covers. `lines` are the stored lines with the new ones.
  */
 export function withSeatsFor(
   lines: OrderLine[],
@@ -254,20 +255,20 @@ export function withSeatsFor(
   covers: number,
   order?: Order,
 ): FormulaState[] {
-  const seated = [...formulas, ...begunBeside(formulas, order)].map((formula) => ({
+  const seated = [...formulas, ...begunElsewhere(formulas, order)].map((formula) => ({
     ...formula,
     postiEffettivi: Math.max(formula.postiEffettivi, order?.formula_ayce[formula.nome]?.posti ?? 0),
   }));
-  // Somebody else may have taken seats of another formula, or lowered the covers.
+  // Another device may have sold seats of another formula, or lowered the covers.
   for (const formula of seated)
-    keepWithin(covers, formula, seated, order?.formula_ayce[formula.nome]?.posti ?? 0);
+    limitSeats(covers, formula, seated, order?.formula_ayce[formula.nome]?.posti ?? 0);
   const before = order?.carrello ?? [];
   const isUnsold = ({ ayce_formula: name }: OrderLine) =>
     Boolean(name) &&
     !seated.some(({ nome }) => nome === name) &&
     portionsOf(lines, ({ ayce_formula }) => ayce_formula === name) >
       portionsOf(before, ({ ayce_formula }) => ayce_formula === name);
-  // The formula has left the menu: nobody could say what its seats cost.
+  // The formula has left the menu, so its price is unknown.
   const gone = lines.find(isUnsold);
   if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {

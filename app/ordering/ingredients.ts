@@ -6,8 +6,8 @@ interface Recipe {
 }
 
 /**
- * What a dish is made of, by the names under which staff and guests leave something out: its components, else its list of
- * ingredients without what stands in brackets. Pieces of that list that are shorter than `shortest` are no ingredients.
+ * The ingredients that staff and guests can leave out of a dish: its components, or else its list of ingredients
+ * without the texts in brackets. Entries of that list with fewer than `shortest` letters are ignored.
  */
 export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe, shortest = 3): string[] {
   const names = componenti_ricetta?.length
@@ -21,10 +21,10 @@ export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe, short
   return [...new Set(names)];
 }
 
-/** How a part of a note begins that leaves something out. */
+/** Notes that remove an ingredient begin like this. */
 export const REMOVED = /^senza/i;
 
-/** The parts of a line's note: what is left out, and what else was said. */
+/** Splits a line's note into removed ingredients and other remarks. */
 export function partsOfNote(note = '') {
   const parts = note
     .split(' | ')

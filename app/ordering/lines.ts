@@ -1,8 +1,8 @@
 import { courseOf, type Extra, ITSELF, type OrderLine } from './order';
 
 /**
- * Whether a line is the one that was stored: what has been sent already is neither printed nor deducted again. One that another
- * station has is not: the menu has changed since, and each of them makes its own.
+ * Whether a line is already stored: then it is neither printed nor taken from the stock again. A line at another
+ * station is a different one: the menu has changed since, and each station makes its own.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&
@@ -14,8 +14,8 @@ export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   sameExtras(line.extra_aggiunti, stored.extra_aggiunti);
 
 /**
- * Whether a portion is added to a line. One that is paid, ready or collected has ended: it would be paid or ready too. And
- * what was ordered before a new price keeps the old one alone.
+ * Whether a new portion can join a line. If that is paid, ready or collected, the portion would count as paid or ready
+ * too. Portions ordered at an older price stay apart.
  */
 export const joins = (portion: OrderLine, line: OrderLine) =>
   !line.pagato_online &&
@@ -24,7 +24,7 @@ export const joins = (portion: OrderLine, line: OrderLine) =>
   (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
   isSameLine(portion, line);
 
-/** The dish of a line for a line of its own. What has been sold, cooked or paid stays with the first. */
+/** Copies a line's dish for a new line, without what was cooked, paid or sold with it. */
 export function withoutMarks({
   stato_kds: _r,
   pagato_online: _p,
@@ -35,7 +35,7 @@ export function withoutMarks({
   return dish;
 }
 
-/** By value: the database returns the fields of a map in an order of its own. */
+/** Compares field by field, since the database changes the order of fields. */
 export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
   extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));
 
@@ -44,13 +44,13 @@ function isSameExtra(extra: Extra, other: Extra) {
   return [...fields].every((field) => comparable(extra[field]) === comparable(other[field]));
 }
 
-/** A guest's phone may have written an object: it is never the same as its copy, and need not even be able to become a text. */
+/** A guest's phone may have written an object. Objects count as equal: `String` could even throw for them. */
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
- * For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most: of two that
- * differ in their marks or prices alone, one being ready for instance, the one with the same. What nobody has changed finds
- * its own first: the same dish, moved to its course, would take it away.
+ * Finds the stored line for each line, each at most once. If two stored lines differ only in marks or price, the one
+ * with the same marks and price is taken. Unchanged lines choose first: an equal dish that was moved to their course
+ * would otherwise take their counterpart.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];
@@ -59,20 +59,20 @@ export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLin
     return found < 0 ? undefined : left.splice(found, 1)[0];
   };
   let found = lines.map((line) => take(line, isUnchanged));
-  for (const isIt of [isEqual, isSameLine])
+  for (const isIt of [hasSamePriceAndMarks, isSameLine])
     found = lines.map((line, position) => found[position] ?? take(line, isIt));
   return found;
 }
 
 const isUnchanged = (line: OrderLine, other: OrderLine) =>
-  isEqual(line, other) && line.qty === other.qty && line.posti_formula === other.posti_formula;
+  hasSamePriceAndMarks(line, other) && line.qty === other.qty && line.posti_formula === other.posti_formula;
 
-const isEqual = (line: OrderLine, other: OrderLine) =>
+const hasSamePriceAndMarks = (line: OrderLine, other: OrderLine) =>
   line.prezzo === other.prezzo &&
   (line.stato_kds ?? null) === (other.stato_kds ?? null) &&
   Boolean(line.pagato_online) === Boolean(other.pagato_online);
 
-/** By this every reader tells a way to make the dish, another dough for one, from a raw material that is added. */
+/** IDs of variants, such as another dough, begin with this. All other extras are added raw materials. */
 export const VARIANT = 'custom_';
 
 export const isVariant = ({ id_catalogo }: Extra) => id_catalogo.startsWith(VARIANT);

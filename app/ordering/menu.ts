@@ -17,46 +17,44 @@ import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extraFrom, extrasFrom, type OrderLine } from './order';
 import { asStation, STATIONS, type Station } from './stations';
 
-/** Where dishes are made that nobody has to be told of: nothing is printed or shown for them. */
+/** The station of dishes that nobody has to make: nothing is printed or displayed for them. */
 export const NO_STATION = 'nessuna';
 
-/** A dish that a store sells. */
 export interface Dish {
-  /** Its sheet in the allergen catalogue. The same one may stand in several categories. */
+  /** Its entry in the allergen catalogue. Several categories can contain the same dish. */
   id_catalogo: string;
   nome: string;
-  /** 0 for a dish without a price. One that cannot be read is unknown: nobody can order the dish until it is mended. */
+  /** 0 for a dish without a price. If it cannot be read it is `NaN`, and the dish cannot be ordered. */
   prezzo: number;
-  /** In a formula: food of a round, or a drink of the first one. */
+  /** In a formula: food, or a drink for the first round. */
   tipo_ayce?: 'food' | 'bibita';
   descrizione_menu?: string;
   ingredienti_essenziali?: string[];
   componibile?: ComposedDish;
   esaurito?: boolean;
-  /** Portions left today. Without a number there is no limit. */
+  /** Portions left today. Empty means no limit. */
   scorta_limite?: number | null;
 }
 
-/** A category of the menu. One that is a formula is sold at a price per person. */
+/** A formula is a category that is sold at a price per person. */
 export interface Category {
   nome: string;
-  /** Names of a formula that tables may have begun with. */
+  /** Earlier names, which tables may still use. */
   nomi_precedenti?: string[];
   partita: Station | typeof NO_STATION;
   abilitato_asporto?: boolean | string;
   abilitato_self_order?: boolean | string;
   is_ayce?: boolean;
   prezzo_formula?: number;
-  /** Never stored: a table has begun the formula, and goes on with it wherever its dishes are made by now. */
+  /** Never stored. This table has begun the formula and keeps it, whichever station makes its dishes now. */
   goesOn?: true;
   prodotti: Dish[];
   extra?: Extra[];
 }
 
-/** The stored menu as the screens use it. */
 export const menuFrom = (stored: unknown): Category[] => asEntries(stored, categoryFrom);
 
-/** A stored menu for a change of it: what the change leaves alone stays as it is, also where it cannot be read. */
+/** Reads a menu in order to change it. Unchanged parts are stored as they were, even if they cannot be read. */
 export function changeableMenu(stored: unknown) {
   const { entries, storedAs } = changeable(stored, categoryFrom, { prodotti: dishFrom, extra: extraFrom });
   return { menu: entries, storedAs };
@@ -98,26 +96,26 @@ function dishFrom(stored: unknown): Dish | undefined {
   };
 }
 
-/** Older menus hold the word in place of the value. */
+/** Older menus store the text "true" or "false". */
 export const isOffered = (isEnabled: boolean | string | undefined) => asBoolean(isEnabled) !== false;
 
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
 
-/** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
+/** A category is sold as a formula only at a special station, or at a table that has begun it. */
 export const isFormula = ({ is_ayce, partita, goesOn }: Category) =>
   is_ayce === true && (isSpecial(partita) || goesOn === true);
 
-/** Whether a formula is meant by a name. A table keeps that with which it began. */
+/** Also matches earlier names, since tables keep the name with which they began. */
 export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>
   nome === name || Boolean(name && nomi_precedenti?.includes(name));
 
-/** The formula that is meant by a name: another one may have been called so before. */
+/** Finds a formula by its current name, or else by an earlier one. */
 export function formulaCalled(menu: Category[], name: string | null | undefined): Category | undefined {
   const formulas = menu.filter(({ is_ayce }) => is_ayce === true);
   return formulas.find(({ nome }) => nome === name) ?? formulas.find((formula) => isCalled(formula, name));
 }
 
-/** Portions left today, or `null` without a limit. What cannot be read is no freedom to sell: nothing is left. */
+/** Portions left today, or `null` without a limit. An unreadable number counts as 0. */
 export function stockOf({ scorta_limite }: Dish): number | null {
   const stock = asMeasure(scorta_limite) ?? null;
   return isUnknown(stock) ? 0 : stock;
@@ -125,7 +123,7 @@ export function stockOf({ scorta_limite }: Dish): number | null {
 
 export const isSoldOut = (dish: Dish) => dish.esaurito === true || stockOf(dish) === 0;
 
-/** A dish as the menu has it, in the first category that holds it. */
+/** Finds a dish in the first category that contains it. */
 export const dishOf = (menu: Category[], id: string) =>
   menu.flatMap(({ prodotti }) => prodotti).find(({ id_catalogo }) => id_catalogo === id);
 
@@ -134,8 +132,8 @@ type Ordered = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_
 };
 
 /**
- * The station on whose board something stands. An older menu may name one that has none: it is the kitchen's, as the menu
- * says of it, or nobody would make its dishes.
+ * The station whose kitchen display shows a dish. Older menus contain unknown stations: their dishes go to the kitchen,
+ * or nobody would make them.
  */
 export const boardOf = (station: string): Category['partita'] =>
   station === NO_STATION || Object.hasOwn(STATIONS, station) ? (station as Category['partita']) : 'cucina';
@@ -144,9 +142,9 @@ export const boardOf = (station: string): Category['partita'] =>
 export const stationOf = (...dish: Parameters<typeof storedStationOf>) => boardOf(storedStationOf(...dish));
 
 /**
- * The same by its stored name: one without a board may have a printer of its own. What has been sent stays with the station
- * that got it, whatever becomes of the menu since; a line of a formula says more than the dish alone, which may stand
- * elsewhere too.
+ * The same by stored name, since a station without a display can still have a printer. A line that was sent stays with
+ * its station even if the menu changes. For formula lines the formula decides, since the dish may also be in other
+ * categories.
  */
 export function storedStationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
@@ -157,31 +155,31 @@ export function storedStationOf(menu: Category[], id: string, line?: Ordered): s
   return stationsOf(menu).get(id) ?? 'cucina';
 }
 
-/** A line as it is sent, with its station. */
+/** Adds the station that gets the line. */
 export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
   ...line,
   partita: storedStationOf(menu, line.id, line),
 });
 
-const known = new WeakMap<Category[], Map<string, string>>();
+const stationCache = new WeakMap<Category[], Map<string, string>>();
 
-/** The station of each dish, in the first category that holds it. The boards ask for every line of every order. */
+/** Station by dish, from its first category. Cached: the kitchen displays ask for every line of every order. */
 function stationsOf(menu: Category[]): Map<string, string> {
-  const stations = known.get(menu) ?? new Map<string, string>();
-  if (known.has(menu)) return stations;
+  const stations = stationCache.get(menu) ?? new Map<string, string>();
+  if (stationCache.has(menu)) return stations;
   for (const { partita, prodotti } of menu)
     for (const { id_catalogo, tipo_ayce } of prodotti)
       if (!stations.has(id_catalogo))
         stations.set(id_catalogo, isSpecial(partita) && tipo_ayce === 'bibita' ? 'bar' : partita);
-  known.set(menu, stations);
+  stationCache.set(menu, stations);
   return stations;
 }
 
-/** Why an order is refused: its message begins with the reason, and names the dish. */
+/** Refuses an order. The message contains the reason and the name of the dish. */
 export class OutOfStock extends Error {
   constructor(
     readonly dish: string,
-    /** Portions left, or `null` where the dish is marked as sold out. */
+    /** Portions left, or `null` if the dish is marked as sold out. */
     readonly left: number | null,
   ) {
     super(left === null ? `OUT_OF_STOCK|${dish}` : `INSUFFICIENT|${dish}|${left}`);
@@ -189,8 +187,8 @@ export class OutOfStock extends Error {
 }
 
 /**
- * The stored menu after a sale of these portions, or the same one when no stock changes. A dish that stands in two
- * categories is lowered in both. Nothing else changes: a guest's order may not touch more of the menu.
+ * Subtracts sold portions from the stock, in every category that contains the dish. Returns the same menu if no stock
+ * changes. Changes nothing else: the access rules allow guests no more.
  */
 export function sell(menu: Category[], portions: Map<string, number>): Category[] {
   let isLower = false;
@@ -212,7 +210,6 @@ export function sell(menu: Category[], portions: Map<string, number>): Category[
   return isLower ? left : menu;
 }
 
-/** How many portions of each dish these lines are. */
 export function portionsByDish(lines: OrderLine[]): Map<string, number> {
   const portions = new Map<string, number>();
   for (const { id, qty } of lines) portions.set(id, (portions.get(id) ?? 0) + qty);

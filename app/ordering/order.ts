@@ -18,32 +18,32 @@ import {
   settle,
 } from '../ground/stored';
 
-/** The room of orders that are fetched or delivered. */
+/** The `sala` of takeaway and delivery orders. */
 export const TAKEAWAY = 'ASPORTO';
 
 /** A supplement that was chosen for a dish. */
 export interface Extra {
   id_catalogo: string;
   nome: string;
-  /** What one portion costs more. */
+  /** Surcharge per portion. */
   prezzo: number;
-  /** Of the choices of a dish that the guest composes: their own supplement, and the group that they were chosen in. */
+  /** Only for choices of composed dishes: their own supplement, and the group that they belong to. */
   supplemento_base?: number;
   gruppo?: string;
   is_componibile_opt?: boolean;
 }
 
-/** What the till alone knows of a line: which one it is, and by which presses of "+" it has grown. Symbols are never stored. */
+/** Used only by the till: a line's identity, and the presses of "+" that added portions. Symbols are never stored. */
 export const ITSELF = Symbol('itself');
 export const ADDED = Symbol('added');
 
-/** A dish of an order, in the number in which it was ordered just so. */
+/** Equal portions of a dish in an order. */
 export interface OrderLine {
-  /** The dish in the menu (`id_catalogo`): stock, station and allergens go by it. */
+  /** The dish's `id_catalogo`, which finds its stock, station and allergens. */
   id: string;
   nome: string;
   prezzo_base: number;
-  /** With extras and choices. */
+  /** Including all extras. */
   prezzo: number;
   qty: number;
   note: string;
@@ -51,15 +51,15 @@ export interface OrderLine {
   variazioniMap?: Record<string, 'senza'>;
   extra_aggiunti?: Extra[];
   uscita?: number;
-  /** The station that it was sent to. Older lines have none: theirs is that of the menu. */
+  /** The station that got it. Older lines lack it, and use the menu's station. */
   partita?: string;
   is_ayce_item?: boolean;
   is_ayce_drink_inclusa?: boolean;
   ayce_partita?: string | null;
   ayce_formula?: string | null;
-  /** Seats of the formula that a guest has taken with this line. */
+  /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** The course that was called for this dish alone: the staff hold back earlier ones. */
+  /** The course called for this dish alone, while staff hold back earlier ones. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -67,7 +67,7 @@ export interface OrderLine {
   [ADDED]?: object[];
 }
 
-/** What a table takes of an all-you-can-eat formula, under the formula's name. */
+/** An all-you-can-eat formula at a table, stored under the formula's name. */
 export interface FormulaEntry {
   posti: number;
   prezzo_unitario: number;
@@ -77,57 +77,57 @@ export interface FormulaEntry {
   pagato_online?: boolean;
 }
 
-/** What was paid for one thing, in euros. */
+/** Payments for one item, in euros. */
 export interface Money {
   online: number;
   cassa: number;
 }
 
-/** The same, with whether the payment service had marked it by then. */
+/** `segnato`: the payment service had marked the item by then. */
 export type Received = Money & { segnato?: boolean };
 
-/** What has been paid, as it was when the staff wrote the order last. Nobody else writes it. */
+/** All payments when the staff last saved the order. Only the staff's devices write this. */
 export interface Takings {
-  /** For each line, in its place. */
+  /** By position in `carrello`. */
   righe: Received[];
   formule: Record<string, Received>;
   coperti: Money;
-  /** For what was taken away since. */
+  /** Paid for removed items. */
   credito: Money;
-  /** What a cover cost, where covers are paid. */
+  /** Price of a cover, if covers are paid. */
   costo_coperto?: number;
-  /** The checkouts whose money is among it. */
+  /** IDs of the checkouts included here. */
   contati?: string[];
 }
 
-/** What the payment service says that it has received, and for which checkout. Nobody else writes it, and nobody takes it away. */
+/** An amount that the payment service received for a checkout. Only the service adds receipts, nobody removes them. */
 export interface Receipt {
   pagamento: string;
   importo: number;
 }
 
 /**
- * What a guest has asked the payment service for. It is paid once the service says so: by a receipt, or by a mark on one of its
- * lines or on a formula that was not marked before.
+ * A guest's request to pay online. It counts as paid once the service adds a receipt, or marks one of its lines or a
+ * formula that was not marked before.
  */
 export interface Checkout {
-  /** By its moment it is known. */
+  /** Time, used as the ID. */
   quando: number;
   importo: number;
   /** Places of the lines. */
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
-  /** What one of them costs, where they are paid for the first time: the price that the store has set by then, and no other. */
+  /** The store's price of a cover at this moment, if these are the table's first covers to be paid. */
   costo_coperto?: number;
-  /** What was left of an earlier payment, and was taken off. */
+  /** Credit of an earlier payment, deducted here. */
   credito: number;
 }
 
-/** Courses of the stations, in the order in which they were recorded. */
+/** Courses by station, in the order in which they were recorded. */
 export type CourseMap = Record<string, number[]>;
 
-/** An open order: of a table that is served, or of a customer who fetches it or has it delivered. */
+/** An open order of a table, or for takeaway or delivery. */
 export interface Order {
   sala: string;
   tavolo: string;
@@ -143,10 +143,10 @@ export interface Order {
   pagamenti?: Checkout[];
   pagamenti_ricevuti?: Receipt[];
   incassato?: Takings | null;
-  /** Epoch milliseconds, as all moments of an order. */
+  /** In epoch ms, like all times of an order. */
   timestamp_invio: number;
   timestamp_modifica: number;
-  /** When the kitchen had something ready last. Older orders do not say. */
+  /** When the kitchen last had a dish ready. Older orders lack it. */
   timestamp_pronto?: number;
   ultima_chiamata: string;
   chiamate_uscite: Record<string, number>;
@@ -155,7 +155,7 @@ export interface Order {
   uscite_ripristinate: CourseMap;
   richiesta_cliente?: 'servizio' | 'conto' | null;
 
-  // Of takeaway alone.
+  // Only for takeaway.
   cliente_nome?: string;
   data_ritiro?: string;
   orario_ritiro?: string;
@@ -170,16 +170,16 @@ export interface Order {
   timestamp_eliminazione?: number | null;
 }
 
-/** An open order with the identifier of its document. */
+/** An open order with its document ID. */
 export type OpenOrder = Order & { id: string };
 
-/** Under this key the screens find the open order of a table. */
+/** The key under which screens find a table's open order. */
 export const tableKey = ({ sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>) => `${sala}|${tavolo}`;
 
-/** The document that names the open order of a table is called like this. A table's name may hold a slash. */
+/** ID of the document that points to a table's open order. Encoded, because names may contain a slash. */
 export const tableRecordName = (table: Pick<Order, 'sala' | 'tavolo'>) => encodeURIComponent(tableKey(table));
 
-/** A stored order as the screens use it. Guests write orders too, so any field may hold anything. */
+/** Reads a stored order. Guests' phones write orders too, so any field may contain anything. */
 export function orderFrom(stored: object): Order {
   const order = settle<Partial<Order>>(stored, {
     timestamp_pronto: asMoment,
@@ -197,11 +197,11 @@ export function orderFrom(stored: object): Order {
     cestinato: asBoolean,
     incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
-  // Where nobody has paid yet, others leave them empty.
+  // Other programs leave them empty before a payment.
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {
-    // An order is written back: what it lacks of these stays missing. All others are settled here.
+    // Fields missing here stay missing when the order is written back. Those below get defaults.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: asPieces(order.coperti) ?? 1,
@@ -222,7 +222,7 @@ export function orderFrom(stored: object): Order {
   };
 }
 
-/** The lines keep their places: two writers may mean the same one by its position. */
+/** Keeps all positions, since other devices refer to lines by position. */
 export const linesFrom = (stored: unknown): OrderLine[] =>
   asList(stored).map((line) => lineFrom(asMap(line) ?? {}));
 
@@ -243,7 +243,7 @@ function lineFrom(stored: object): OrderLine {
     is_ayce_drink_inclusa: asBoolean,
     pagato_online: asBoolean,
   });
-  // Where nothing was added, others leave them empty.
+  // Other programs leave it empty without extras.
   if (!line.extra_aggiunti) delete line.extra_aggiunti;
   return {
     ...line,
@@ -256,7 +256,7 @@ function lineFrom(stored: object): OrderLine {
   };
 }
 
-/** What a portion of an older line costs that says its whole price alone: with the extras in it, they would be paid twice. */
+/** The base price of an older line, which has only the full price. Extras must not be charged twice. */
 function withoutExtras({ prezzo = 0, extra_aggiunti = [] }: Partial<OrderLine>) {
   const cents = extra_aggiunti.reduce((left, extra) => left - Math.round(extra.prezzo * 100), prezzo * 100);
   return Math.max(0, Math.round(cents) / 100);
@@ -276,7 +276,7 @@ export function extraFrom(stored: unknown): Extra | undefined {
   );
 }
 
-/** A name by which something is looked up. Every object has a `constructor`, which is no station and no formula. */
+/** A name that is used as a key. Names such as `constructor` would find a property that every object has. */
 const asKey = (stored: unknown) => {
   const name = asLine(stored);
   return name === undefined || name in {} ? undefined : name;
@@ -296,7 +296,7 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
   );
 };
 
-const paidCharge = (stored: unknown) => {
+const asCoverPrice = (stored: unknown) => {
   const costo_coperto = asPrice(stored);
   return costo_coperto !== undefined && costo_coperto >= 0 ? { costo_coperto } : undefined;
 };
@@ -318,7 +318,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
         );
       }),
       coperti: amountIn(coperti),
-      ...paidCharge(costo_coperto),
+      ...asCoverPrice(costo_coperto),
       credito: asNumber(credito) ?? 0,
     };
   });
@@ -343,26 +343,26 @@ const takingsFrom = ({ righe, formule, coperti, credito, costo_coperto, contati 
   formule: asMapOf(formule, receivedFrom),
   coperti: receivedFrom(coperti),
   credito: receivedFrom(credito),
-  ...paidCharge(costo_coperto),
+  ...asCoverPrice(costo_coperto),
   ...(contati && { contati: asEntries(contati, (id) => String(id)) }),
 });
 
 const coursesFrom = (stored: unknown): CourseMap =>
   asMapOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asPieces) : undefined));
 
-/** A line that names no course belongs to the first. */
+/** A line without a course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 
-/** The course that was called last; 0 while none was. */
+/** The course that was called last, or 0. */
 export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
 
-/** Whether a guest has ordered it between courses that the staff hold back. In another course it waits like all others. */
+/** Whether only this dish of a guest was called, in its current course. Once moved, it waits like all others. */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**
- * The highest course that was called, with all before it. A call of an earlier one takes none back: a guest who orders water
- * from the phone would stop the steaks.
+ * The highest called course, which includes all before it. Calling an earlier one does not lower it: otherwise a
+ * guest's order of water would stop the steaks.
  */
 export function calledCourse({
   chiamate_uscite = {},
@@ -385,8 +385,8 @@ export const isCourseCalled = (
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /**
- * Other lines of an order, with its calls. That of a dish alone goes with it, or it would call all that the staff hold back. What has
- * come into its course since was called with it, and stays so.
+ * Adapts the calls to changed lines. The call of a single dish is removed with it, or it would call all held courses.
+ * Dishes that were added to its course stay called.
  */
 export function callsWith(
   lines: OrderLine[],
@@ -406,7 +406,7 @@ export function callsWith(
   };
 }
 
-/** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
+/** The course for new dishes: the one after the last that a station has finished or a waiter has picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
   1 +
   Math.max(
@@ -415,7 +415,7 @@ export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_c
     ...Object.values(order?.uscite_consegnate ?? {}).flat(),
   );
 
-/** How far a station is with a dish: ready by itself, finished with its whole course, or picked up. */
+/** `ready`: this dish alone, `finished`: its whole course, `collected`: a waiter has picked it up. */
 export type Progress = 'waiting' | 'ready' | 'finished' | 'collected';
 
 export function progressOf(
@@ -429,7 +429,7 @@ export function progressOf(
   return isIn(uscite_smarcate) ? 'finished' : 'waiting';
 }
 
-/** The courses that stations have finished and nobody has picked up yet. */
+/** Courses that are finished but not picked up yet. */
 export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap =>
   Object.fromEntries(
     Object.entries(order.uscite_smarcate).flatMap(([station, finished]) => {
@@ -438,7 +438,7 @@ export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_
     }),
   );
 
-/** The courses that are picked up once a waiter has taken all that waits. */
+/** Marks all finished courses as picked up. */
 function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap {
   const collected = { ...order.uscite_consegnate };
   for (const [station, waiting] of Object.entries(coursesToCollect(order)))
@@ -446,7 +446,7 @@ function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegn
   return collected;
 }
 
-/** The same with the dishes that are ready by themselves. */
+/** The same, including dishes that are ready alone. */
 export const asCollected = (order: Order): Pick<Order, 'uscite_consegnate' | 'carrello'> => ({
   uscite_consegnate: withAllCollected(order),
   carrello: order.carrello.map((line) =>
@@ -460,14 +460,14 @@ export const isReadyForPickUp = (order: Order) =>
 
 export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
 
-/** So long after the last change of its order nobody sits at a table any more: the staff have forgotten to free it. */
-const LONGEST_SILENCE = 8 * 3_600_000;
+/** This long after the last change, in ms, the guests are gone and the staff forgot to free the table. */
+const FORGOTTEN_AFTER = 8 * 3_600_000;
 
-/** Whether those who have ordered are gone, though their table was never freed. One without dishes was opened for whoever comes. */
+/** Whether the staff forgot to free a table. A table without dishes may still be waiting for its guests. */
 export const isForgotten = (
   { carrello, timestamp_modifica: changed }: Pick<Order, 'carrello' | 'timestamp_modifica'>,
   now: number,
-) => changed > 0 && carrello.length > 0 && now - changed >= LONGEST_SILENCE;
+) => changed > 0 && carrello.length > 0 && now - changed >= FORGOTTEN_AFTER;
 
 /** Whether a guest has ordered from the phone. */
 export const isGuestOrder = ({ operatore }: Pick<Order, 'operatore'>) => operatore.includes('QR');

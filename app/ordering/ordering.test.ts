@@ -14,7 +14,7 @@ const line = (more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-test('An order that a stranger has written does not empty the screens', () => {
+test("a malformed order from a stranger's phone does not break the screens", () => {
   const order = orderFrom({
     sala: 4,
     carrello: [null, { id: 'a', qty: '2', prezzo: '3,5', extra_aggiunti: 'x', ayce_partita: 'constructor' }],
@@ -31,7 +31,7 @@ test('An order that a stranger has written does not empty the screens', () => {
   });
   expect(Object.keys(order.formula_ayce)).toEqual(['Sushi']);
   expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
-  // The boards look up the courses of a line's station.
+  // Kitchen displays look up courses by this station.
   expect(stationOf([], 'a', order.carrello[1])).toBe('cucina');
 });
 
@@ -40,7 +40,7 @@ test.each([
   { pagamenti: '', pagamenti_ricevuti: 0, incassato: '' },
   { pagamenti: false, pagamenti_ricevuti: '', incassato: 0 },
   { pagamenti: {}, pagamenti_ricevuti: [null], incassato: [] },
-])('An order whose payments are empty owes what it costs: %j', (payments) => {
+])('an order with empty payments owes its full price: %j', (payments) => {
   const order = orderFrom({ coperti: 2, carrello: [{ id: 'a', prezzo: 9 }], ...payments });
   expect(accountOf(order, 1)).toMatchObject({ total: 11, due: 11, isPaid: false });
 });
@@ -49,7 +49,7 @@ test.each([
   ['false', 27],
   ['0', 27],
   ['true', 0],
-])('What is stored as paid "%s" leaves %d euros to pay', (pagato_online, due) => {
+])('pagato_online stored as "%s" leaves %d euros due', (pagato_online, due) => {
   const order = orderFrom({
     carrello: [{ id: 'a', prezzo: 9, pagato_online }],
     formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 18, pagato_online } },
@@ -61,24 +61,24 @@ test.each([
   [{ prezzo: 13.1 }, 10],
   [{ prezzo: 13.1, prezzo_base: 9 }, 9],
   [{ prezzo: 3.1 }, 0],
-])('The extras of an older line are in its price already: %j', (prices, base) => {
+])('the base price of an older line excludes its extras: %j', (prices, base) => {
   const extra_aggiunti = [{ prezzo: 3 }, { prezzo: 0.1 }];
   expect(orderFrom({ carrello: [{ id: 'a', extra_aggiunti, ...prices }] }).carrello[0]!.prezzo_base).toBe(
     base,
   );
 });
 
-test('What others have left empty is no list of extras', () => {
+test('fields that other programs leave empty count as missing', () => {
   const [line] = orderFrom({ carrello: [{ id: 'a', prezzo: 9, extra_aggiunti: null }] }).carrello;
   expect(line).toEqual({ id: 'a', nome: '', prezzo: 9, prezzo_base: 9, qty: 1, note: '' });
   const stored = [{ nome: 'Pizze', partita: 'pizzeria', extra: null, nomi_precedenti: null, prodotti: [] }];
   expect(menuFrom(stored)).toEqual([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [] }]);
-  // A change of the menu leaves it as it is.
+  // Changes of the menu keep these fields.
   const { menu, storedAs } = changeableMenu(stored);
   expect(storedAs([{ ...menu[0]!, nome: 'Pizza' }])).toEqual([{ ...stored[0], nome: 'Pizza' }]);
 });
 
-test('New dishes go after the last course that is finished or collected', () => {
+test('new dishes go after the last finished or collected course', () => {
   const order = orderFrom({
     uscite_smarcate: { cucina: [1, 2] },
     uscite_consegnate: { cucina: [1], bar: [3] },
@@ -88,7 +88,7 @@ test('New dishes go after the last course that is finished or collected', () => 
   expect(coursesToCollect(order)).toEqual({ cucina: [2] });
 });
 
-test('A stored line is found again whatever the order of its fields', () => {
+test('a stored line is recognised whatever the order of its fields', () => {
   const extra = { id_catalogo: 'b', nome: 'Bufala', prezzo: 2 };
   const stored = line({ uscita: 1, extra_aggiunti: [{ prezzo: 2, nome: 'Bufala', id_catalogo: 'b' }] });
   expect(isSameLine(line({ extra_aggiunti: [extra] }), stored)).toBe(true);
@@ -103,7 +103,7 @@ test('A stored line is found again whatever the order of its fields', () => {
   ).toEqual([2, 3, undefined]);
 });
 
-test('A new portion joins no line that is paid, ready, of another formula or of an earlier price', () => {
+test('a new portion joins no line that is paid, ready, of another formula or older price', () => {
   const cases: [Partial<OrderLine>, boolean][] = [
     [{}, true],
     [{ stato_kds: null, ayce_formula: null }, true],
@@ -136,7 +136,7 @@ const MENU = menuFrom([
   null,
 ]);
 
-test('Each dish goes to its station', () => {
+test('each dish goes to its station', () => {
   const cases: [string, Parameters<typeof stationOf>[2], string][] = [
     ['pizza', undefined, 'pizzeria'],
     ['pane', undefined, 'cucina'],
@@ -152,7 +152,7 @@ test('Each dish goes to its station', () => {
   for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
 });
 
-test('A sale lowers a dish wherever it stands, and what is short sells nothing', () => {
+test('a sale lowers the stock in every category, and fails if too little is left', () => {
   const left = sell(MENU, new Map([['pizza', 2]]));
   expect(left.map(({ prodotti }) => prodotti[0]?.scorta_limite)).toEqual([0, 1, undefined]);
   expect(isSoldOut(left[0]!.prodotti[0]!)).toBe(true);

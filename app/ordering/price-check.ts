@@ -5,16 +5,16 @@ import { menuAtTable } from './formulas';
 import { type Category, type Dish, isCalled, isFormula } from './menu';
 import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './order';
 
-// What an order costs is what the guests' phones have written there, and anybody can let them write something else. So the
-// till holds all of it against the menu.
+// Guests' phones write the prices of their orders, and anybody can manipulate them. So the till compares all prices
+// with the menu.
 
-/** Something that costs less than on the menu; without a price, what the menu does not have. */
+/** An item that costs less than on the menu. Without `menuPrice`, the menu does not have it. */
 export interface Doubt {
   menuPrice?: number;
 }
 
 interface Doubts {
-  /** By the place of the line in the order. */
+  /** By position in `carrello`. */
   lines: (Doubt | undefined)[];
   formulas: Record<string, Doubt>;
   covers?: Doubt;
@@ -22,11 +22,11 @@ interface Doubts {
 
 type Checked = Pick<Order, 'carrello' | 'formula_ayce' | 'coperti' | 'operatore'>;
 
-/** What the staff should look at before they take money for an order that guests have written to. */
+/** Items that the staff should check before a guest's order is paid. */
 export function doubtsAbout(order: Checked, offered: Category[], perCover: number): Doubts {
   if (!isGuestOrder(order)) return { lines: [], formulas: {} };
   const menu = menuAtTable(offered, order);
-  const seated = linesWithSeats(order);
+  const seated = linesPaidBySeats(order);
   return {
     lines: order.carrello.map((line) => doubtAbout(line, menu, seated.has(line))),
     formulas: Object.fromEntries(
@@ -39,9 +39,9 @@ export function doubtsAbout(order: Checked, offered: Category[], perCover: numbe
   };
 }
 
-function cheaper(price: number, menuPrice: number): Doubt | undefined {
+function doubtIfCheaper(price: number, menuPrice: number): Doubt | undefined {
   if (isUnknown(menuPrice)) return {};
-  // A price that cannot be read is none.
+  // Unreadable prices count as too low.
   return inCents(price) >= inCents(menuPrice) ? undefined : { menuPrice: exact(menuPrice) };
 }
 
@@ -50,11 +50,11 @@ function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry,
   const prices = menu
     .filter((category) => category.is_ayce === true && isCalled(category, name))
     .map(({ prezzo_formula = 0 }) => prezzo_formula);
-  return prices.length ? cheaper(prezzo_unitario, Math.min(...prices)) : {};
+  return prices.length ? doubtIfCheaper(prezzo_unitario, Math.min(...prices)) : {};
 }
 
-/** What the seats of a formula have paid for. Each has one drink, whatever a phone calls included. */
-function linesWithSeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
+/** Lines that are paid by formula seats. Each seat includes one drink, whatever the phone claims. */
+function linesPaidBySeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
   const drinks = new Map<string, number>();
   return new Set(
     carrello.filter(({ ayce_formula, is_ayce_drink_inclusa, qty }) => {
@@ -69,8 +69,8 @@ function linesWithSeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
 }
 
 /**
- * A dish may have several prices, in several categories: the lowest counts. It is known by its identifier and its name
- * together, or somebody would have the lobster for the price of the bread.
+ * If several categories sell a dish, the lowest price counts. Both ID and name must match: otherwise a guest could get
+ * the lobster for the price of the bread.
  */
 function doubtAbout(line: OrderLine, menu: Category[], hasSeat: boolean): Doubt | undefined {
   const named = menu.flatMap((category) =>
@@ -84,16 +84,16 @@ function doubtAbout(line: OrderLine, menu: Category[], hasSeat: boolean): Doubt 
       isCalled(category, line.ayce_formula) &&
       hasSeat &&
       (dish.tipo_ayce === 'bibita' ? line.is_ayce_drink_inclusa : line.is_ayce_item);
-    // Nobody has a dish of a formula for nothing who has no seat in it.
+    // Without a seat, a formula's dish is not free.
     if (isFormula(category) && !isPaidBySeats && dish.prezzo <= 0) return [];
     return priceOf(line, isPaidBySeats ? 0 : dish.prezzo, dish, extras) ?? [];
   });
-  if (prices.length && line.qty > 0) return cheaper(line.prezzo, Math.min(...prices));
+  if (prices.length && line.qty > 0) return doubtIfCheaper(line.prezzo, Math.min(...prices));
   const price = line.qty > 0 ? line.prezzo : 0;
-  return (named.length && cheaper(price, Math.min(...named.map(({ dish }) => dish.prezzo)))) || {};
+  return (named.length && doubtIfCheaper(price, Math.min(...named.map(({ dish }) => dish.prezzo)))) || {};
 }
 
-/** What a portion costs by the menu as it was ordered. None where the menu lacks something that was chosen for it. */
+/** The menu price of a portion with its extras, or `undefined` if the menu lacks one of them. */
 function priceOf(
   { extra_aggiunti = [] }: OrderLine,
   base: number,

@@ -27,7 +27,7 @@ const dish = (id: string, qty: number, more: Partial<OrderLine> = {}): OrderLine
   ...more,
 });
 
-/** `2 pasta`, `1 pasta/2` in another course, `1 pasta!` ready, `1 pasta€` paid. */
+/** `1 pasta/2`: in course 2, `1 pasta!`: ready, `1 pasta€`: paid. */
 const lines = (written: string) =>
   written.split(', ').flatMap((line) => {
     const [, qty, id, course, mark] = /^(\d+) (\w+)(?:\/(\d+))?([!€]?)$/.exec(line) ?? [];
@@ -49,7 +49,7 @@ const written = (found: OrderLine[]) =>
     .join(', ');
 
 test.each([
-  // What it is about, opened with, sent, stored meanwhile, stored then, printed
+  // Case, opened with, sent, stored meanwhile, expected lines, printed
   ['a first order', '', '2 pasta', '', '2 pasta', '2 pasta'],
   ['nothing changed', '2 pasta', '2 pasta', '2 pasta', '2 pasta', ''],
   ['one more', '2 pasta', '3 pasta', '2 pasta', '3 pasta', '1 pasta'],
@@ -63,13 +63,13 @@ test.each([
     '1 pasta, 2 vino, 1 pesce',
     '1 pesce',
   ],
-  ['the kitchen is ready meanwhile', '2 pasta', '2 pasta', '2 pasta!', '2 pasta!', ''],
-  ['one more of what is ready meanwhile', '2 pasta', '3 pasta', '2 pasta!', '2 pasta!, 1 pasta', '1 pasta'],
-  ['one more of what is paid meanwhile', '1 pasta', '2 pasta', '1 pasta€', '1 pasta€, 1 pasta', '1 pasta'],
+  ['a dish became ready meanwhile', '2 pasta', '2 pasta', '2 pasta!', '2 pasta!', ''],
+  ['one more of a dish that became ready', '2 pasta', '3 pasta', '2 pasta!', '2 pasta!, 1 pasta', '1 pasta'],
+  ['one more of a dish that was paid', '1 pasta', '2 pasta', '1 pasta€', '1 pasta€, 1 pasta', '1 pasta'],
   ['one less, and one less by a colleague', '3 pasta', '2 pasta', '2 pasta', '1 pasta', 'ANNULLATO 1 pasta'],
   ['taken away by both', '1 pasta, 1 pesce', '1 pesce', '1 pesce', '1 pesce', ''],
   [
-    'all taken away, and one before by a colleague, who has moved another',
+    'all removed, while a colleague removed one and moved another',
     '3 pasta, 1 pesce',
     '1 pesce',
     '1 pasta, 1 pasta/2, 1 pesce',
@@ -85,25 +85,25 @@ test.each([
     '',
   ],
   [
-    'of two equal lines the one that is not ready',
+    'the unfinished one of two equal lines is removed',
     '1 pasta!, 1 pasta',
     '1 pasta!',
     '1 pasta!, 1 pasta',
     '1 pasta!',
     'ANNULLATO 1 pasta',
   ],
-  ['another course is another line', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', 'MODIFICA 2 pasta/2'],
+  ['moved to another course', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', 'MODIFICA 2 pasta/2'],
   [
-    'what is ready is made anew for another course',
+    'a finished dish is moved, and made again',
     '1 pasta!',
     '1 pasta/2!',
     '1 pasta!',
     '1 pasta/2',
     '1 pasta/2',
   ],
-  // What a guest has paid stays paid, and nothing else is.
+  // Paid lines stay paid, and no other line becomes paid.
   [
-    'paid, beside the same',
+    'a paid dish is moved next to an equal unpaid one',
     '1 pasta€, 1 pasta/2',
     '1 pasta/2€, 1 pasta/2',
     '=',
@@ -111,7 +111,7 @@ test.each([
     'MODIFICA 1 pasta/2€',
   ],
   [
-    'beside the same that is paid',
+    'an unpaid dish is moved next to an equal paid one',
     '1 pasta, 1 pasta/2€',
     '1 pasta/2, 1 pasta/2€',
     '=',
@@ -126,15 +126,8 @@ test.each([
     '1 pasta/2€, 1 pasta',
     'MODIFICA 1 pasta/2€, 1 pasta',
   ],
-  [
-    'of two guests the first wants nothing',
-    '1 pasta, 2 pasta',
-    '2 pasta',
-    '=',
-    '2 pasta',
-    'ANNULLATO 1 pasta',
-  ],
-])('Sending keeps what others have done: %s', (_what, opened, cart, stored, expected, printed) => {
+  ['the first of two guests cancels', '1 pasta, 2 pasta', '2 pasta', '=', '2 pasta', 'ANNULLATO 1 pasta'],
+])('sending keeps the changes of others: %s', (_what, opened, cart, stored, expected, printed) => {
   const order = {
     carrello: lines(stored === '=' ? opened : stored),
     uscite_smarcate: {},
@@ -158,7 +151,7 @@ test.each([
     '1 pesce',
     '1 pasta, 1 pasta/2, 1 pesce',
   ],
-])('A dish that two people change is neither doubled nor dropped: %s', (_what, opened, cart, stored) => {
+])('conflicting changes to the same dish are refused: %s', (_what, opened, cart, stored) => {
   const order = { opened: { carrello: lines(opened), coperti: 2 }, carrello: lines(cart) };
   const send = () => sent(sending(order), MENU, 5, orderFrom({ carrello: lines(stored) }));
   expect(send).toThrow('CHANGED_TWICE|pasta');
@@ -168,17 +161,14 @@ test.each([
   ['as it was', '1 pasta', '1 pasta', 8],
   ['ready meanwhile', '1 pasta', '1 pasta!', 8],
   ['paid meanwhile', '1 pasta', '1 pasta€', 10],
-])(
-  'A dish that is taken out, and ordered again from a cheaper category, costs what that one asks: %s',
-  (_what, opened, stored, price) => {
-    const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
-    const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
-    const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
-    expect([written(carrello), carrello[0]!.prezzo, slipsOf(news, MENU)]).toEqual([stored, price, []]);
-  },
-);
+])('reordering a dish more cheaply lowers only unpaid prices: %s', (_what, opened, stored, price) => {
+  const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
+  const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
+  const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
+  expect([written(carrello), carrello[0]!.prezzo, slipsOf(news, MENU)]).toEqual([stored, price, []]);
+});
 
-test('What the kitchen would no longer see goes into the next course', () => {
+test('new portions go into the next course if the kitchen has finished theirs', () => {
   const order = {
     carrello: lines('1 pasta'),
     uscite_smarcate: { cucina: [1] },
@@ -201,7 +191,7 @@ const sending = (more: Partial<Sending>): Sending => ({
   ...more,
 });
 
-test('A dish that is taken as part of a formula is dropped at one station and new at the other, or no news at one', () => {
+test('a dish that joins a formula moves to its station, and prints nothing if that is the same', () => {
   const printed = (partita: string) => {
     const menu = menuFrom([
       { nome: 'Carta', partita: 'cucina', prodotti: [{ id_catalogo: 'roll' }] },
@@ -222,7 +212,7 @@ test('A dish that is taken as part of a formula is dropped at one station and ne
   expect(printed('cucina')).toEqual([]);
 });
 
-test('A new order calls its lowest course, and a table may be opened without dishes', () => {
+test('a new order calls its lowest course, or the first if it has no dishes yet', () => {
   expect(sent(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order).toMatchObject({
     totale: 50,
     ultima_chiamata: 'uscita_2',
@@ -237,7 +227,7 @@ test('A new order calls its lowest course, and a table may be opened without dis
   });
 });
 
-test('What is finished is not called again, and what is not stays where it was sent, when the menu changes', () => {
+test('after a menu change, dishes stay at their station and finished ones stay finished', () => {
   const bread = { nome: 'Forno', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] };
   const menu = menuFrom([bread]);
   const order = orderFrom(sent(sending({ carrello: lines('2 pizza, 1 pizza/2') }), menu, 5).order);
@@ -252,7 +242,7 @@ test('What is finished is not called again, and what is not stays where it was s
   }
 });
 
-test('What a station has is not joined by what another one makes, since the menu has changed', () => {
+test('after a menu change, new portions do not join a line of the previous station', () => {
   const menu = menuFrom([{ partita: 'griglia', prodotti: [{ id_catalogo: 'pasta' }] }]);
   const stored = orderFrom({ carrello: [dish('pasta', 2, { partita: 'cucina' })] });
   const { carrello, added } = mergedLines([dish('pasta', 1)], [], menu, stored);
@@ -261,7 +251,7 @@ test('What a station has is not joined by what another one makes, since the menu
   expect([stations(added), stations(carrello)]).toEqual([['1 griglia'], ['2 cucina', '1 griglia']]);
 });
 
-test('A later sending changes neither the first call nor the covers that a colleague has set', () => {
+test('a later sending keeps the first call, and the covers that a colleague has set', () => {
   const stored = orderFrom({
     coperti: 5,
     operatore: '📱 Cliente QR',
@@ -276,7 +266,7 @@ test('A later sending changes neither the first call nor the covers that a colle
   expect(more).toMatchObject({ coperti: 3, stato_pagamento: 'da_pagare' });
 });
 
-test('Formulas keep their seats and their price, and count a round for new food', () => {
+test('formulas keep their seats and price, and only new food starts a round', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const formulas = formulasAt({
     menu: MENU,
@@ -300,7 +290,7 @@ test('Formulas keep their seats and their price, and count a round for new food'
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
-test('What is called for a guest alone is called no more once a waiter takes it out', () => {
+test('removing a dish that was called alone ends its call', () => {
   const water = dish('acqua', 1, { uscita: 3, chiamata_sola: 3 });
   const held = [dish('pasta', 1), dish('pesce', 1, { uscita: 2 })];
   const stored = orderFrom({
@@ -315,12 +305,12 @@ test('What is called for a guest alone is called no more once a waiter takes it 
   expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
   expect(called(held)).toEqual([1]);
   expect(called([...held, { ...water, uscita: 1 }])).toEqual([1]);
-  // Somebody has ordered more with it since, which the kitchen was to make at once.
+  // A dish that was added to its course since was called too, and stays called.
   stored.carrello = [dish('pasta', 1), water, dish('dolce', 1, { uscita: 3 })];
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
 
-test('Seats go with the last dish of a formula that is taken back, unless one has come to the table', () => {
+test("removing a formula's last dish removes its seats, unless a dish was served", () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const pasta = dish('pasta', 1);
   const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2, sold = 2) => {
@@ -342,7 +332,7 @@ test('Seats go with the last dish of a formula that is taken back, unless one ha
   expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
 });
 
-test('A seat without a dish is owed, also at a table that has paid online, until it is paid itself', () => {
+test('a new seat without a dish is owed, even at a table that has paid online', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const send = (carrello: OrderLine[], seats: number, stored?: Order) => {
     const chosen = { Sushi: seats };
@@ -360,7 +350,7 @@ test('A seat without a dish is owed, also at a table that has paid online, until
     },
   });
   for (const isFormulaMarked of [true, false]) {
-    // The seats are taken first, and their dishes ordered later.
+    // The seats are sold first, and the dishes ordered later.
     const seated = send([], 2);
     const first = paid(send([roll], 2, seated), isFormulaMarked);
     expect(owed(first)).toBe(0);
@@ -370,19 +360,19 @@ test('A seat without a dish is owed, also at a table that has paid online, until
     const withDish = send([...more.carrello, { ...roll, qty: 1, uscita: 2 }], 3, more);
     expect(owed(withDish)).toBe(1);
     expect(owed(paid(withDish, isFormulaMarked))).toBe(0);
-    // Once more without a dish, after seats without one have been paid.
+    // Another seat without a dish, after the first ones were paid.
     expect(owed(send(more.carrello, 4, paid(more)))).toBe(1);
   }
 });
 
 test.each([
-  // Opened on a free table: rolls sent here, seats chosen; then what others have ordered, and what comes of it
-  ['the seats rise with both', 0, 2, { rolls: 2, posti: 2 }, 4],
-  ['as far as the covers go', 0, 3, { rolls: 3, posti: 3 }, 'FORMULA_FULL|Sushi|1'],
-  ['seats that were sold do not rise by themselves', 2, 2, { rolls: 2, posti: 2 }, 'FORMULA_FULL|Sushi|0'],
-  ['the round before is on the table', 2, 2, { rolls: 2, posti: 2, stato_kds: 'consegnato' }, 2],
+  // Case, seats already sent, rolls ordered here, rolls and seats of others, expected seats or error
+  ['seats are added for both', 0, 2, { rolls: 2, posti: 2 }, 4],
+  ['up to the covers', 0, 3, { rolls: 3, posti: 3 }, 'FORMULA_FULL|Sushi|1'],
+  ['seats already sold', 2, 2, { rolls: 2, posti: 2 }, 'FORMULA_FULL|Sushi|0'],
+  ['the last round was served', 2, 2, { rolls: 2, posti: 2, stato_kds: 'consegnato' }, 2],
 ])(
-  'Two who order of a formula at once share its seats: %s',
+  "two simultaneous orders share a formula's seats: %s",
   (_what, postiDb, qty, { rolls: portions, posti, ...marks }, outcome) => {
     const rolls = (qty: number, more = {}) =>
       dish('roll', qty, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi', ...more });
@@ -415,7 +405,7 @@ test.each([
   },
 );
 
-test('A formula that is renamed during the service stays the one that the table has paid for', () => {
+test('a formula renamed during the service stays the same one at tables that have begun it', () => {
   const renamed = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
   ]);
@@ -426,10 +416,10 @@ test('A formula that is renamed during the service stays the one that the table 
   const [formula] = at(renamed, order);
   expect(formula).toMatchObject({ nome: 'Sushi', postiDb: 2, prezzo: 25 });
   expect(byNames([formula!], renamed)).toEqual({ Cena: formula, Sushi: formula });
-  // A new table knows the new name alone, unless it has ordered under the old one.
+  // A new table uses the new name, unless its cart has the old one.
   const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
-  // A guest has opened the table under the new name meanwhile.
+  // Meanwhile a guest began the formula under its new name.
   const begun = orderFrom({ coperti: 3, formula_ayce: { Cena: { posti: 1, prezzo_unitario: 30 } } });
   const late = sending({ coperti: 3, carrello: [roll], formulas: at(renamed, null, [roll]) });
   const { carrello, formula_ayce: seats } = sent(late, renamed, 5, begun).order;
@@ -437,7 +427,7 @@ test('A formula that is renamed during the service stays the one that the table 
   expect(carrello[0]!.ayce_formula).toBe('Cena');
 });
 
-test('A new formula that has the earlier name of another one is itself', () => {
+test("a formula with another one's earlier name is not confused with it", () => {
   const menu = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
     { nome: 'Sushi', partita: 'cucina' },
@@ -445,14 +435,14 @@ test('A new formula that has the earlier name of another one is itself', () => {
   ]);
   expect(formulaCalled(menu, 'Sushi')).toBe(menu[2]);
   expect(formulaCalled(menu.slice(0, 2), 'Sushi')).toBe(menu[0]);
-  // Switched off, it goes on at its own tables, and nothing else does.
+  // If it is switched off, only its own tables keep it.
   const off = menu.with(2, { ...menu[2]!, is_ayce: false });
   const order = { formula_ayce: { Sushi: { posti: 1 } } } as unknown as Order;
   expect(menuAtTable(off, order)).toEqual(menu);
   expect(menuAtTable(off, undefined)).toBe(off);
 });
 
-test('A formula that goes to a station which sells none goes on at its own tables, and is made there', () => {
+test('a formula moved to a normal station goes on at its tables, and is made there', () => {
   const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
   const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
   const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;
@@ -460,7 +450,7 @@ test('A formula that goes to a station which sells none goes on at its own table
   expect(sushiAt(order).partita).toBe('griglia');
 });
 
-test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {
+test('formulas share the covers: the earlier one loses seats, but stored seats stay', () => {
   const menu = menuFrom([
     { nome: 'A', is_ayce: true, prezzo_formula: 28 },
     { nome: 'B', is_ayce: true, prezzo_formula: 20 },

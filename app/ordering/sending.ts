@@ -1,6 +1,6 @@
 import { accountOf, exact } from './account';
 import { withPortion } from './cart';
-import { asAtTable, type FormulaState, takenBack, withSeatsFor } from './formulas';
+import { asNamedAtTable, type FormulaState, undoneFormulas, withSeatsFor } from './formulas';
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
 import { atStation, type Category, NO_STATION, stationOf, storedStationOf } from './menu';
 import {
@@ -17,7 +17,7 @@ import {
 import { settledAtTill, withPayments } from './payments';
 import { asServed, type PickUp } from './service-options';
 
-/** An order as the dialog has it, and as it was when the dialog was opened. */
+/** An order in the entry dialog, with its state when the dialog was opened. */
 export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello'> {
   opened: Pick<Order, 'carrello' | 'coperti'>;
   formulas: FormulaState[];
@@ -25,42 +25,41 @@ export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
   pickUp?: PickUp;
 }
 
-/** What a waiter sends. */
 export interface Sending extends Entered, Pick<Order, 'operatore'> {
-  /** Of a new takeaway order: what is known of its customer. */
+  /** Only for a new takeaway order. */
   customer: Partial<Order>;
 }
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
-/** What a station reads of a dish. One that is changed says what it was before: there may be two of its name. */
+/** A dish on a station's ticket. A changed one shows its previous state, since two may have the same name. */
 export interface SlipLine extends OrderLine {
   was?: OrderLine;
 }
 
-/** What the kitchen has to know of a sending. */
+/** Changes for the kitchen. */
 interface KitchenNews {
   /** To be cooked, and taken from the stock. */
   added: OrderLine[];
-  /** Ordered before, and to be made otherwise or with another course: as they are now, and as they were. */
+  /** Sent before, and changed in preparation or course: the new state, with the old one in `was`. */
   changed: SlipLine[];
   removed: OrderLine[];
 }
 
-/** What one station reads on one ticket. Without a word of its own it is what has to be cooked. */
+/** A ticket for one station. Without `says`, its dishes are to be cooked. */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';
-  /** What a takeaway order was called on the tickets before: another name or hour has to find them. */
+  /** The previous name of a takeaway order, so that the kitchen finds its earlier tickets. */
   calledBefore?: string;
   lines: SlipLine[];
 }
 
 /**
- * What is dropped comes first: a cook who is told late has begun with it. Where another station makes a dish now, as one of a
- * formula, the one before has to stop.
+ * Cancellations come first, so that cooks do not start on them. If a dish moves to another station, as with a formula,
+ * the previous one gets a cancellation.
  */
 export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category[]): Slip[] {
-  const handedOn = changed.filter((line) => isElsewhere(line, line.was!, menu));
+  const handedOn = changed.filter((line) => isAtOtherStation(line, line.was!, menu));
   const slips: Slip[] = [
     { says: 'ANNULLATO', lines: [...removed, ...handedOn.map(({ was }) => was!)] },
     { says: 'MODIFICA', lines: changed.filter((line) => !handedOn.includes(line)) },
@@ -69,13 +68,13 @@ export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category
   return slips.filter(({ lines }) => lines.length > 0);
 }
 
-const isElsewhere = (line: OrderLine, before: OrderLine, menu: Category[]) =>
+const isAtOtherStation = (line: OrderLine, before: OrderLine, menu: Category[]) =>
   storedStationOf(menu, line.id, line) !== storedStationOf(menu, before.id, before);
 
-/** The order with what has been entered, as it stands once that is sent, and why it cannot be sent, if so. */
+/** The order as it will be after sending, and the reason if it cannot be sent. */
 export function withEntered(entered: Entered, menu: Category[], stored?: Order) {
   const { opened, pickUp = {} } = entered;
-  const { formulas, lines } = asAtTable(entered.formulas, entered.carrello, menu, stored);
+  const { formulas, lines } = asNamedAtTable(entered.formulas, entered.carrello, menu, stored);
   const merged = mergedLines(lines, opened.carrello, menu, stored);
   const { carrello, places, moved, changedTwice, ...news } = merged;
   const coperti = stored && entered.coperti === opened.coperti ? stored.coperti : entered.coperti;
@@ -89,7 +88,7 @@ export function withEntered(entered: Entered, menu: Category[], stored?: Order) 
     } catch (error) {
       refusal ??= error as Error;
     }
-    const over = served ? takenBack(served, carrello, seated) : [];
+    const over = served ? undoneFormulas(served, carrello, seated) : [];
     formula_ayce = mergedFormulas(
       Object.fromEntries(Object.entries(formula_ayce).filter(([name]) => !over.includes(name))),
       seated.map((formula) => (over.includes(formula.nome) ? { ...formula, postiEffettivi: 0 } : formula)),
@@ -100,7 +99,7 @@ export function withEntered(entered: Entered, menu: Category[], stored?: Order) 
   return { next: { sala, coperti, carrello, formula_ayce }, places, news, moved, refusal };
 }
 
-/** Fields of the order after a sending, and what it tells the kitchen. */
+/** The order's fields after sending, and the changes for the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
   const { customer, perCover } = sending;
   const { next, places, news, moved, refusal } = withEntered(sending, menu, stored);
@@ -112,7 +111,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { total, due, cassa, covers } = accountOf({ ...next, ...payments }, perCover);
   const order = {
     ...next,
-    // The name and time of a takeaway order may have been changed since: they are what it is called by.
+    // For takeaway this contains the customer's name and time, which may have changed since.
     tavolo: (stored ?? sending).tavolo,
     ...payments,
     totale: exact(total - covers.cost),
@@ -129,7 +128,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   return { order, news, moved };
 }
 
-/** The first course counts as called as soon as there is an order. */
+/** A new order calls its first course automatically. */
 function firstCall(lines: OrderLine[]) {
   const first = lines.length ? Math.min(...lines.map(courseOf)) : 1;
   return {
@@ -138,7 +137,7 @@ function firstCall(lines: OrderLine[]) {
   };
 }
 
-/** Two people have changed the same dish, each in another way: both of theirs would be made and paid. */
+/** Two people changed the same dish differently: both versions would be made and charged. */
 export class ChangedTwice extends Error {
   constructor(readonly dish: string) {
     super(`CHANGED_TWICE|${dish}`);
@@ -146,9 +145,8 @@ export class ChangedTwice extends Error {
 }
 
 /**
- * The stored lines with what the waiter has changed since the dialog was opened. What colleagues and guests have added
- * meanwhile stays, and so do the marks of the kitchen and of payments. Lines keep their places, by which the kitchen
- * knows them.
+ * Applies what the waiter changed since opening the dialog to the stored lines. Changes by colleagues and guests stay,
+ * as do the marks of the kitchen and of payments. Lines keep their positions, which identify them for the kitchen.
  */
 export function mergedLines(
   cart: OrderLine[],
@@ -157,17 +155,17 @@ export function mergedLines(
   stored?: Pick<Order, 'carrello' | 'pagamenti'> & Finished,
 ): {
   carrello: OrderLine[];
-  /** Where the lines were before, as far as they were there: another way to make a dish takes the place of the one before. */
+  /** The lines' previous positions, if they had one. A dish that is now made differently keeps its position. */
   places: (number | undefined)[];
-  /** Portions whose course a station has finished meanwhile: they come with the next one. */
+  /** Portions moved to the next course, since the station has finished theirs. */
   moved: OrderLine[];
   changedTwice?: OrderLine;
 } & KitchenNews {
   const lines = stored?.carrello ?? [];
-  // Somebody may be paying for them at this moment: what is added would be paid with them.
+  // A guest may be paying for these lines: added portions would count as paid with them.
   const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
   const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds && !asked.has(line);
-  // A paid dish that has taken the place of another, or left its own to one, is still the paid one.
+  // A paid line only matches a paid one, so that moving a dish does not pay for an equal one.
   const before = counterparts(cart, opened).map((line, position) =>
     Boolean(line?.pagato_online) === Boolean(cart[position]!.pagato_online) ? line : undefined,
   );
@@ -175,15 +173,15 @@ export function mergedLines(
   const changes = new Map<OrderLine, number>();
   const prices = new Map<OrderLine, Pick<OrderLine, 'prezzo' | 'prezzo_base'>>();
   const added: OrderLine[] = [];
-  const apart: OrderLine[] = [];
+  const separate: OrderLine[] = [];
   const gone: OrderLine[] = [];
   const less: OrderLine[] = [];
   const paidSince: OrderLine[] = [];
   const moved: OrderLine[] = [];
 
-  const lower = (known: OrderLine, by: number) => {
+  const reduceLine = (known: OrderLine, by: number) => {
     const there = now.get(known);
-    // Nobody takes away what a guest has paid for in the meantime.
+    // Dishes that a guest has paid meanwhile cannot be removed.
     const isPaidSince = there?.pagato_online && !known.pagato_online;
     if (isPaidSince) paidSince.push(known);
     if (there && !isPaidSince) {
@@ -195,23 +193,23 @@ export function mergedLines(
   for (const [position, line] of cart.entries()) {
     const known = before[position];
     const there = known && now.get(known);
-    // Taken out, and ordered again as another category sells it: the kitchen has made it, and the price alone is another one.
+    // Removed and ordered again from another category: only the price changes, and the kitchen makes nothing new.
     if (there && there.qty === known.qty && !there.pagato_online && !Object.is(line.prezzo, known.prezzo))
       prices.set(there, { prezzo: line.prezzo, prezzo_base: line.prezzo_base });
     const more = line.qty - (known?.qty ?? 0);
-    if (known && more < 0) lower(known, -more);
+    if (known && more < 0) reduceLine(known, -more);
     if (more <= 0) continue;
-    const sold = { ...(known ? withoutMarks(line) : toBeMade(line)), qty: more };
+    const sold = { ...(known ? withoutMarks(line) : toMakeAgain(line)), qty: more };
     const portions = inOpenCourse(atStation(sold, menu), menu, stored);
     added.push(portions);
     if (courseOf(portions) !== courseOf(line)) moved.push(portions);
     if (there && isOpen(there) && portions.uscita === courseOf(there)) changes.set(there, more);
-    else apart.push(portions);
+    else separate.push(portions);
   }
-  for (const line of opened) if (!before.includes(line)) lower(line, line.qty);
+  for (const line of opened) if (!before.includes(line)) reduceLine(line, line.qty);
 
   const portionsIn = (all: OrderLine[], { id }: OrderLine) => portionsOf(all, (line) => line.id === id);
-  /** Taken away here, while a colleague has only changed how or when it comes. */
+  /** Removed here, while a colleague only changed its preparation or course. */
   const isKept = (known: OrderLine) => portionsIn(lines, known) >= portionsIn(opened, known);
 
   const left = lines
@@ -223,7 +221,7 @@ export function mergedLines(
     if (asked.has(was)) closed.add(line);
     return line;
   });
-  const carrello = apart.reduce((cart, portion) => withPortion(cart, portion, closed), kept);
+  const carrello = separate.reduce((cart, portion) => withPortion(cart, portion, closed), kept);
   const free = lines.flatMap((line, place) => (left.some(({ was }) => was === line) ? [] : [place]));
   const placeBefore = ({ id }: OrderLine) => {
     const found = free.findIndex((place) => lines[place]!.id === id);
@@ -245,8 +243,8 @@ export function mergedLines(
 }
 
 /**
- * Of the same dish as many portions less as more are a change: they are cooked already, or will be, and are made otherwise. A
- * new price is nothing to a cook, nor is a formula.
+ * Portions that are removed and added for the same dish count as changed, not as new. A change of price or formula
+ * alone does not concern the kitchen.
  */
 function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): KitchenNews {
   const left = less.map((line) => ({ ...line }));
@@ -259,7 +257,7 @@ function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): Ki
       qty -= same;
       const { is_ayce_item, is_ayce_drink_inclusa } = before;
       const isMadeAlike = isSameLine({ ...portions, is_ayce_item, is_ayce_drink_inclusa }, before);
-      if (same && (!isMadeAlike || isElsewhere(portions, before, menu)))
+      if (same && (!isMadeAlike || isAtOtherStation(portions, before, menu)))
         news.changed.push({ ...portions, qty: same, was: { ...before, qty: same } });
     }
     if (qty) news.added.push({ ...portions, qty });
@@ -268,11 +266,11 @@ function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): Ki
   return news;
 }
 
-/** What is ready, or on the table, can neither be changed nor dropped any more: another one is made. */
+/** A dish that is ready or served can no longer be changed or cancelled: a new one is made. */
 const isCooked = (line: OrderLine, menu: Category[], order: Finished) =>
   progressOf(line, stationOf(menu, line.id, line), order) !== 'waiting';
 
-/** What the stations of an order still have to make. */
+/** Lines that the stations still have to make. */
 export const inTheKitchen = (order: Order, menu: Category[]) =>
   order.carrello.filter(
     (line) => stationOf(menu, line.id, line) !== NO_STATION && !isCooked(line, menu, order),
@@ -281,12 +279,12 @@ export const inTheKitchen = (order: Order, menu: Category[]) =>
 /** 2x Pasta, 1x Lasagna */
 export const namesOf = (lines: OrderLine[]) => lines.map(({ qty, nome }) => `${qty}x ${nome}`).join(', ');
 
-/** A dish that comes otherwise or in another course is made anew, and stays paid. */
-function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
+/** A changed or moved dish is made again, but stays paid. */
+function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-/** A station no longer sees what is added to a course that it has finished: it goes into the next one. */
+/** Moves a line to the next course if the station has finished its own, and would not see it there. */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];
@@ -294,8 +292,8 @@ export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finishe
 }
 
 /**
- * Seats only grow, and cost what the first ones did. Each formula of the menu has an entry, also where nobody takes it: that one
- * follows the menu.
+ * Seats only increase, and keep the price of the first ones. Formulas without seats have an entry too, with the menu's
+ * current price.
  */
 export function mergedFormulas(
   stored: Record<string, FormulaEntry> = {},

@@ -1,19 +1,19 @@
 import { asBoolean, asLine, asNumber, asPrice, asText, isUnknown, settle } from '../ground/stored';
-import { arrivedCheckouts, type Billed, exact } from './account';
+import { type BillableOrder, exact, paidCheckouts } from './account';
 import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
-  /** How the mark of a table goes out whose dishes are ready: at the table, on the map, or by itself. */
+  /** How the "ready" mark of a table is cleared: at the table, on the map, or automatically. */
   metodo: 'manuale' | 'rapido' | 'automatico';
-  /** After so many seconds it goes out by itself. */
+  /** Seconds until it is cleared automatically. */
   timeout: number;
-  /** Euros for each guest at a table. */
+  /** In euros per guest. */
   costo_coperto: number;
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
-  /** The orders of the store are switched off: nobody would see what guests go on ordering. */
+  /** Orders are switched off in this store, so guests must not order: nobody would see it. */
   comande_spento?: boolean;
   /** Guests order only once a waiter has opened their table. */
   richiedi_apertura_tavolo: boolean;
@@ -25,12 +25,12 @@ export interface ServiceOptions {
   torna_sito_url: string;
 }
 
-/** How a store hears that dishes have come to their table. */
+/** How a store notices that dishes were served. */
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
 /**
- * Whether what is ready counts as brought: where nobody says so, it was brought after a while. What is ordered or paid since then
- * calls nobody back to the kitchen.
+ * Whether ready dishes count as served: in automatic mode, after `timeout`. Later orders and payments do not restart
+ * that time.
  */
 export function isBrought(
   {
@@ -45,15 +45,15 @@ export function isBrought(
 }
 
 /**
- * An order with what was brought as picked up: the next round of a formula waits for that. Without an hour it counts as soon as it
- * is ready: what a guest has just ordered of the next round may not keep out the others who share it.
+ * Marks dishes that count as served as picked up, which allows a formula's next round. Without `now`, ready dishes
+ * count at once: a guest's new order must not block the others who share the formula.
  */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isBrought(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 
 const METHODS: unknown[] = ['manuale', 'rapido', 'automatico'];
 
-/** What a store has set, of all that it may set. */
+/** Contains only what the store has set. */
 export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   const options = settle<Partial<ServiceOptions>>(stored, {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
@@ -73,15 +73,18 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
 }
 
 /**
- * What a cover adds to a bill. At a table that has paid its covers they cost what they did then: a new charge would be owed beside it,
- * or give money back. Where nobody can read the charge, the screens say so: no order waits for it.
+ * The cover charge per guest. Tables that have paid covers keep their price: a new one would create a debt or a refund.
+ * An unreadable charge counts as 0, so that it blocks no order: the screens warn about it.
  */
-export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, order?: Billed | null): number {
+export function coverCharge(
+  { costo_coperto = 0 }: Partial<ServiceOptions>,
+  order?: BillableOrder | null,
+): number {
   const { incassato, stato_pagamento, coperti = 0 } = order ?? {};
-  const noted = order ? [incassato, ...arrivedCheckouts(order)] : [];
+  const noted = order ? [incassato, ...paidCheckouts(order)] : [];
   const paid = noted.find((one) => one?.costo_coperto !== undefined);
   if (paid) return paid.costo_coperto!;
-  // A table that is paid whole may have had its covers for nothing. One without covers has paid no price for them.
+  // A fully paid table may have had free covers. Without covers, no price was paid for them.
   if (incassato && stato_pagamento === 'pagato' && coperti > 0)
     return exact((incassato.coperti.online + incassato.coperti.cassa) / coperti);
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
@@ -91,6 +94,5 @@ export function coverCharge({ costo_coperto = 0 }: Partial<ServiceOptions>, orde
 export const takesGuestOrders = ({ self_order_attivo, comande_spento }: Partial<ServiceOptions>) =>
   Boolean(self_order_attivo) && !comande_spento;
 
-/** Whether guests can pay online. */
 export const takesOnlinePayment = ({ pay_stripe, stripe_pk }: Partial<ServiceOptions>) =>
   Boolean(pay_stripe && stripe_pk);

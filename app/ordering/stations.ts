@@ -1,6 +1,6 @@
 import { asName } from '../ground/stored';
 
-/** The stations of a kitchen, in the order in which they are shown. Their names are Italian on screen and on paper. */
+/** In the order in which they are displayed. The names stay Italian on screen and on paper. */
 export const STATIONS = {
   cucina: '🍳 Cucina',
   pizzeria: '🍕 Pizzeria',
@@ -14,8 +14,8 @@ export const STATIONS = {
 
 export type Station = keyof typeof STATIONS;
 
-/** The name of a station as it is stored, however somebody has written it: "Senza Glutine". */
+/** Converts a typed name such as "Senza Glutine" into the stored key. */
 export const asStation = (stored: unknown) => asName(stored).trim().toLowerCase().replace(/\s+/g, '_');
 
-/** A station that is none of them is shown as it is stored. */
+/** Unknown stations are shown as they are stored. */
 export const nameOfStation = (station: string): string => STATIONS[station as Station] ?? station;

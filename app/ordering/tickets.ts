@@ -2,7 +2,7 @@ import { asLine, asList, asMap, asName } from '../ground/stored';
 import { spelledPlainly } from '../shell/plain-letters';
 import { asStation } from './stations';
 
-// What tickets are made of, for the printers of the staff's page and of the guests' phones. Printers take ESC/POS codes.
+// Parts of tickets, for both the staff's page and the guests' page. The codes are ESC/POS.
 
 export const CODES = {
   reset: '\x1b@',
@@ -18,16 +18,16 @@ export const CODES = {
   cut: '\x1dVA\x03',
 } as const;
 
-/** Characters on a line of paper. */
+/** Characters per line. */
 export const PAPER_WIDTH = 32;
 export const RULE = `${'-'.repeat(PAPER_WIDTH)}\n`;
 
-/** An accent at the end of a word is written behind it: "Caffe'". */
+/** Accents at the end of a word become an apostrophe: "Caffe'". */
 const LAST_ACCENT = /([àèéìíòóùú])(?![\p{L}\p{M}])/giu;
 
 /**
- * A text in plain letters, which every printer has at the same place, whatever code page it is set to. What they cannot
- * spell becomes a blank, and so does a code that somebody has hidden in a name.
+ * Converts a text to ASCII, which all printers print correctly, whatever their code page. Other characters become
+ * blanks, as do printer codes hidden in a name.
  */
 export const printable = (text = '') =>
   text
@@ -36,34 +36,36 @@ export const printable = (text = '') =>
     .replace(/[^ -~]/gu, (sign) => spelledPlainly(sign) ?? ' ')
     .trim();
 
-/** Whether a text says more than `printable` keeps of it: a letter of another alphabet. Emoji are no loss. */
-const isCut = (text = '') =>
+/** Whether `printable` loses letters or digits, as from another alphabet. Emoji do not count. */
+const losesLetters = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
 
 /**
- * Smileys, hearts, ticks and hands that greet. In the name of a dish each picture is an ornament; in what a guest wants any other
- * may be the wish: on paper "🚫 noci" and "✗ noci" ask for nuts.
+ * Smileys, hearts, ticks and greeting hands carry no meaning. Any other symbol in a guest's note may be essential:
+ * without it, "🚫 noci" and "✗ noci" would ask for nuts.
  */
-const GREETING =
+const HARMLESS_SYMBOLS =
   /[\s\p{Cc}\p{Sk}\u{1f600}-\u{1f644}\u{1f64b}-\u{1f64f}\u{1f493}-\u{1f49f}\u{1f970}🤗🤩🤤🤞👋👌👍👏💪🎉🎂✨☺❤♥✅✔]/u;
 
-const isWishCut = (remark: string) =>
-  [...remark.normalize('NFC')].some((sign) => spelledPlainly(sign) === undefined && !GREETING.test(sign));
+const losesMeaning = (remark: string) =>
+  [...remark.normalize('NFC')].some(
+    (sign) => spelledPlainly(sign) === undefined && !HARMLESS_SYMBOLS.test(sign),
+  );
 
 const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
 
-/** Stands below a name of whose words some are missing on paper. */
-export const screenHint = (...names: (string | undefined)[]) => (names.some(isCut) ? HINT : '');
+/** Printed below names that lose letters on paper. */
+export const screenHint = (...names: (string | undefined)[]) => (names.some(losesLetters) ? HINT : '');
 
-/** The same below a dish, for what was said of it too: it may be an allergy. */
+/** The same for a dish and its notes, which may name an allergy. */
 export const dishHint = (names: string[], remarks: string[]) =>
-  remarks.some(isWishCut) ? HINT : screenHint(...names);
+  remarks.some(losesMeaning) ? HINT : screenHint(...names);
 
-/** A whole ticket as the printers' queue keeps it. */
+/** Encodes a ticket for the print queue. */
 export const encoded = (ticket: string) =>
   btoa(Array.from(new TextEncoder().encode(ticket), (byte) => String.fromCharCode(byte)).join(''));
 
-/** One printout that waits for the program at the till. */
+/** A ticket that waits for the program at the till. */
 export interface QueuedTicket {
   printerIp: string;
   payload_base64: string;
@@ -79,13 +81,13 @@ export interface Printer {
   partite: string[];
 }
 
-/** A store's printers, in their places in its table. Older tables have another name. */
+/** Reads a store's printers, and keeps their positions. */
 export function printersFrom(stored: { lista?: unknown; printers?: unknown } | undefined): Printer[] {
-  return asList(tableIn(stored)).map(printerFrom);
+  return asList(storedPrinterTable(stored)).map(printerFrom);
 }
 
-/** The table as it is stored. Older ones have another name. */
-export const tableIn = (stored: { lista?: unknown; printers?: unknown } | undefined) =>
+/** Older tables are stored under another name. */
+export const storedPrinterTable = (stored: { lista?: unknown; printers?: unknown } | undefined) =>
   stored?.lista ?? stored?.printers;
 
 export function printerFrom(stored: unknown): Printer {
@@ -100,9 +102,9 @@ export function printerFrom(stored: unknown): Printer {
 const printerOf = (printers: Printer[], station: string) =>
   printers.find(({ partite }) => partite.includes(station));
 
-/** The printer that prints for a station: its own, else the kitchen's, else the first there is. */
+/** The station's own printer, or else the kitchen's, or else the first. */
 export const printerFor = (printers: Printer[], station: string) =>
   printerOf(printers, station) ?? printerOf(printers, 'cucina') ?? printers[0];
 
-/** What is for customers comes from the till alone. */
+/** Customers' tickets are printed only here. */
 export const tillPrinter = (printers: Printer[]) => printerOf(printers, 'cassa');

@@ -4,7 +4,7 @@ import { openStore, perStore } from '../ground/state';
 import { changeable } from '../ground/stored';
 import { inTime } from '../ground/timeouts';
 import { changeOnServer } from '../ground/writing';
-import { type Printer, printerFrom, printersFrom, tableIn } from '../ordering/tickets';
+import { type Printer, printerFrom, printersFrom, storedPrinterTable } from '../ordering/tickets';
 import { storeConfig } from '../stores/store-record';
 
 /** The printers of the open store, each with the stations that it prints for. */
@@ -58,7 +58,7 @@ export const printersWithin = async (transaction: Transaction, store: string): P
 /** Changes the table as the server has it now: two people may set up printers at once. The screen shows it with the answer. */
 export async function changePrinters(store: string, change: (printers: Printer[]) => Printer[]) {
   const changed = await changeOnServer(async (transaction) => {
-    const stored = tableIn((await transaction.get(tableOf(store))).data());
+    const stored = storedPrinterTable((await transaction.get(tableOf(store))).data());
     const { entries, storedAs } = changeable(stored, (entry) => {
       const printer = printerFrom(entry);
       return isPrinter(printer) ? printer : undefined;
