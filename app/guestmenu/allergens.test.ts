@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { entriesOf, entryOf, excludedOf } from './allergens';
 
-test('A sheet tells its allergens by its words and by what is ticked', () => {
+test("a sheet's allergens come from its texts and its ticked boxes", () => {
   const cases: [sheet: Record<string, unknown>, ingredients: string, allergens: string, traces: string][] = [
     [
       { ingredienti: 'Farina, acqua, sale, uova, mascarpone' },
@@ -71,7 +71,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
   }
 });
 
-test('A dish holds what its ingredients hold, and a menu what its dishes do', () => {
+test('a dish has the allergens of its ingredients, and a menu those of its dishes', () => {
   const madeOf = (id: string) => ({ componenti_ricetta: [{ id, nome: id }, null] });
   const entries = entriesOf(
     new Map<string, Record<string, unknown>>([
@@ -92,13 +92,13 @@ test('A dish holds what its ingredients hold, and a menu what its dishes do', ()
   ]);
 });
 
-test('What may be there in traces is hidden too', () => {
+test('filtering by an allergen also hides dishes with traces of it', () => {
   const bread = entryOf({ ingredienti: 'Frumento', tracce: 'sesamo' });
   expect(excludedOf(bread, new Set(['Sesamo']))).toEqual(['Sesamo']);
   expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);
 });
 
-test('Whoever reads only a file, or nothing, knows no allergens of a dish', () => {
+test('dishes without written allergens count as undeclared, even if a file describes them', () => {
   const written = { is_digital: true };
   const madeOf = (id: string) => ({ ...written, componenti_ricetta: [{ id, nome: id }] });
   const entries = entriesOf(
@@ -111,7 +111,7 @@ test('Whoever reads only a file, or nothing, knows no allergens of a dish', () =
       ['Pane', { ...written, allergeni_list: [7, true] }],
       ['Torta', { ...written, allergeni_list: ['Noci'] }],
       ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
-      // Misspelt: it may be what the guest must not eat.
+      // Misspelt: this may be an allergen of the guest.
       ['Satay', { ...written, tracce: 'Può contenere tracce di: latte, aracidi' }],
       ['Rendang', { ...written, tracce: 'Può contenere tracce di latte e aracidi' }],
       ['Ramen', { ...written, allergeni_list: ['Cereali e loro derivati, soia e prodotti a base di soia'] }],

@@ -11,17 +11,17 @@ import { type AllergenKey, DEFINIZIONE_ALLERGENI, namedIn } from '../allergens/w
 import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
-/** What guests learn of a dish from its allergen sheet. */
+/** What a dish's allergen sheet tells guests. */
 export interface SheetEntry {
   ingredienti: string[];
   allergeni: AllergenKey[];
-  /** What it may hold in traces, beside its allergens. */
+  /** Possible traces, without the allergens above. */
   tracce: AllergenKey[];
-  /** Whether nobody has written here what it holds: a file says it, or nothing does, or words that are none of the 14. */
+  /** The allergens are unknown: they are missing, only in an attached file, or not among the 14 known ones. */
   isUndeclared: boolean;
 }
 
-/** What a dish holds whose sheet nobody has written: nothing that is known. */
+/** For dishes without a sheet: nothing is known. */
 export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [], isUndeclared: true };
 
 const once = <T>(values: T[]) => [...new Set(values)];
@@ -33,14 +33,14 @@ const keysOf = (told: Iterable<AllergenId>) => {
 
 const meantBy = (words: string) => keysOf(namedIn(words));
 
-/** The allergens and traces that the words of a sheet tell of, in the order in which they do. */
+/** Finds the allergens and traces that a sheet's texts mention, in the order of the texts. */
 export function normalizzaAllergeniDaDB(components: string[], ingredients: string, traces: string) {
   const allergeni = once([...components, ingredients].flatMap(meantBy));
   const tracce = once(traces.split(',').flatMap(meantBy)).filter((key) => !allergeni.includes(key));
   return { allergeni, tracce };
 }
 
-/** A stored sheet as the guests see it. All that it tells of counts, beside the names under which they leave something out. */
+/** Reads a sheet for guests. Allergens count wherever it mentions them, not only in removable ingredients. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   const components = componentsIn(sheet.componenti_ricetta);
   const recipe = { componenti_ricetta: components, ingredienti: wordsFrom(sheet.ingredienti) };
@@ -59,11 +59,11 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   };
 }
 
-/** The names of the sheets of all that is in a dish. */
+/** Names of the ingredients' sheets. */
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
   asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) || []);
 
-/** All stored sheets as the guests see them. A dish holds what its ingredients hold, whatever its own sheet says. */
+/** Reads all sheets for guests. A dish has the allergens of its ingredients, even if its own sheet lacks them. */
 export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
   const own = new Map([...sheets].map(([id, sheet]) => [id, entryOf(sheet)]));
   const partsIn = (id: string) => partsOf(sheets.get(id));
@@ -83,7 +83,7 @@ const componentsIn = (stored: unknown) =>
     return nome ? [{ nome }] : [];
   });
 
-/** What a dish holds that the guest does not eat, be it in traces. */
+/** The guest's excluded allergens in a dish, traces included. */
 export const excludedOf = ({ allergeni, tracce }: SheetEntry, excluded: ReadonlySet<AllergenKey>) =>
   [...allergeni, ...tracce].filter((key) => excluded.has(key));
 

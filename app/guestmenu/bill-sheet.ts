@@ -13,17 +13,17 @@ import { draw, redraw } from './drawing';
 import { knowOrder } from './formulas';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { ownCheckouts } from './own-checkouts';
-import { LEAST_ONLINE, payOnline } from './payment';
+import { MIN_ONLINE_PAYMENT, payOnline } from './payment';
 import { page } from './state';
 
 let hasSent = false;
 
-/** The menu shows what was sent from here, a round that is on its way for one, as soon as the order comes with it. */
+/** Redraws the menu once the order arrives with what this phone has sent, such as a round under way. */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
 };
 
-/** Takes in the order of the table as it is now. */
+/** Called with the table's current order. */
 export function takeOrder(order: OpenOrder | null) {
   knowOrder(order);
   redraw('cart bar', 'rounds');
@@ -46,13 +46,13 @@ export function apriModaleContoTavolo() {
 
 export const chiudiModaleContoTavolo = () => hide('md-modal-conto-live');
 
-/** Somebody has closed the table: what it had ordered stays in sight until the guest closes it. */
+/** When the staff close the table, the last bill stays visible until the guest closes it. */
 function drawBill() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
   const perCover = coverCharge(page.MD_PREFS, order);
   const account = accountOf(order, perCover);
-  // What another phone is paying for at this moment is not asked for a second time.
+  // Leave out what another phone is paying at this moment.
   const { importo } = checkoutOf(order, perCover, +storeNow(), undefined, ownCheckouts());
   draw(
     html`
@@ -69,13 +69,13 @@ function drawBill() {
         ${order.carrello.map((line) => billLine(line, order))} ${coverLine(account)}
       </ul>
       <p class="sum sum-total"><span>Totale Ordini:</span> <strong>${euro(account.total)}</strong></p>
-      ${importo >= LEAST_ONLINE && takesOnlinePayment(page.MD_PREFS) ? payBlock(importo) : nothing}
+      ${importo >= MIN_ONLINE_PAYMENT && takesOnlinePayment(page.MD_PREFS) ? payBlock(importo) : nothing}
     `,
     field('conto-live-modal-body'),
   );
 }
 
-/** Only what was paid online is said to be. */
+/** "ONLINE" only if all was paid online. */
 function badge({ due, online, cassa }: Account) {
   const paid = online + cassa;
   if (due <= 0)

@@ -2,7 +2,7 @@ import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { type Order, type OrderLine, progressOf } from '../ordering/order';
 import { isBrought, type PickUp } from '../ordering/service-options';
 
-/** How far a dish is, as the guests are told. */
+/** The state of a dish that guests see. */
 export function stateOf(
   line: OrderLine,
   order: Order,

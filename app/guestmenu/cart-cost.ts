@@ -8,7 +8,7 @@ import type { GuestOrder, GuestSending } from './guest-order';
 
 type Arrived = Pick<GuestOrder, 'added' | 'seats'>;
 
-/** Seats that came with several sendings, by formula. */
+/** Adds up the seats of several sendings, by formula. */
 export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, number> {
   const seats: Record<string, number> = {};
   for (const one of arrived)
@@ -19,9 +19,9 @@ export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, numbe
 /** What a guest is about to send, and what the table has ordered so far. */
 interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCover' | 'method'> {
   order: Order | null | undefined;
-  /** The formulas of which this cart takes seats, and how many. */
+  /** New seats that this cart buys, by formula. */
   sold: { formula: FormulaState; posti: number }[];
-  /** What has arrived of an order whose rest is still in the cart. Nobody has been led to pay it yet. */
+  /** Parts of this order that the kitchen already has. They are not paid yet. */
   arrived?: Arrived[];
   now: number;
   /** Checkouts of this phone. */
@@ -29,8 +29,8 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
 }
 
 /**
- * What a cart costs, row by row. Who pays online sees just what the checkout will ask for; at the till the covers are paid with
- * the first dishes of a table.
+ * The cost of a cart, row by row. For online payment it equals the checkout's amount. At the till, the table's first
+ * dishes include the covers.
  */
 export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({

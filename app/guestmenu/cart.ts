@@ -37,14 +37,14 @@ export function apriModaleCarrelloCliente() {
 export const chiudiModaleCarrelloCliente = () => hide('md-modal-cart');
 
 export function renderModaleCarrelloCliente() {
-  // The choice of how to pay may change what is asked for.
+  // This can change the payment method, and so the cost.
   const payment = paymentBox();
   const { seats, covers, credit, sent, total } = cartCost();
   draw(
     html`
       ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
       ${keyed(
-        // A line that goes takes its buttons along: a second tap there is not meant for the line that moves up.
+        // Redraw all buttons when a line disappears, so that a second tap does not hit the line that moves up.
         page.SELF_CART.length,
         html`<ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>`,
       )}
@@ -107,7 +107,7 @@ function courseChoice() {
 
 const isOfFormula = (line: OrderLine) => Boolean(line.is_ayce_item || line.is_ayce_drink_inclusa);
 
-/** What stands behind a line: its price, or why it has none. */
+/** A line's price, or why it has none. */
 export const costText = (line: OrderLine) => {
   const cost = line.prezzo * line.qty;
   return cost > 0 ? euro(cost) : isOfFormula(line) ? 'Incluso' : euro(0);
@@ -130,7 +130,7 @@ const cartLine = (line: OrderLine, place: number) => html`
   </li>
 `;
 
-/** Somebody may have chosen a dish before saying what must not be eaten. */
+/** The guest may set the allergen filter after choosing a dish. */
 function allergenNote({ id, extra_aggiunti = [] }: OrderLine) {
   const parts = [id, ...extra_aggiunti.map(({ id_catalogo }) => id_catalogo)];
   const held = new Set(parts.flatMap(excludedIn));
@@ -156,7 +156,7 @@ const courseButtons = (line: OrderLine, place: number) => html`
 function paymentBox() {
   const isAtTill = page.MD_PREFS.pay_cassa !== false;
   const isOnline = takesOnlinePayment(page.MD_PREFS);
-  // The store may have changed what it takes since the guest chose.
+  // The store may have changed its payment methods meanwhile.
   if (!isOnline) page.METODO_PAGAMENTO_SCELTO = 'cassa';
   else if (!isAtTill) page.METODO_PAGAMENTO_SCELTO = 'stripe';
   const choice = (

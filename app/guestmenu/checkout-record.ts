@@ -10,7 +10,7 @@ import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
-/** What a guest pays for: what has just been sent, with so much for covers, or all that is left. */
+/** What a guest pays: the dishes just sent plus `covers` euros, or else everything that is owed. */
 export interface Paying {
   order: string;
   options: Partial<ServiceOptions>;
@@ -18,8 +18,8 @@ export interface Paying {
 }
 
 /**
- * Notes on the order what the payment service is about to be asked for, and tells the amount with the name of the checkout. Nothing
- * is noted where it is less than `least`.
+ * Adds a checkout to the order before the guest pays, and returns its amount and ID. Amounts below `least` are not
+ * stored.
  */
 export async function noteCheckout(
   settings: Settings,
@@ -27,9 +27,9 @@ export async function noteCheckout(
   { order, options, sent }: Paying,
   least: number,
 ): Promise<{ importo: number; pagamento: string }> {
-  // By its moment a checkout is known. Two phones may have the same millisecond.
+  // The time serves as ID, with a fraction in case two phones ask in one ms.
   const now = +storeNow() + Math.random();
-  // It may arrive without an answer. Then it must not keep this phone from asking again.
+  // If only the answer is lost, the checkout must not block this phone's next attempt.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);

@@ -9,7 +9,7 @@ import { joins } from '../ordering/lines';
 import { type Category, type Dish, stockOf } from '../ordering/menu';
 import type { Extra, OrderLine } from '../ordering/order';
 
-/** A dish that the guest is putting together. It stays as it was when its sheet opened, whatever the menu becomes. */
+/** The dish that the guest is customising. Later changes of the menu do not affect it. */
 export interface CustomDish
   extends Required<
     Pick<
@@ -26,17 +26,17 @@ export interface CustomDish
   idxCat: number;
   idxProd: number;
   scorta_limite: number | null;
-  /** The ingredients that can be left out, and those that are, in the order in which they were marked. */
+  /** Ingredients that can be left out, and those that the guest leaves out, in the order of the taps. */
   removable: string[];
   senzaSet: Set<string>;
-  /** What the category offers beside, and the places there of what was chosen. */
+  /** The category's extras, and the positions of those that were chosen. */
   extraList: Extra[];
   extraSet: Set<number>;
   componibile: ComposedDish | null;
   compSelected: Choice[];
 }
 
-/** Begins a dish anew. In a formula it costs nothing itself. */
+/** Starts without any choices. Dishes of a formula are free. */
 export function beginDish(
   dish: Dish,
   category: Category,
@@ -68,14 +68,14 @@ const chosenExtras = ({ extraList, extraSet }: CustomDish): Extra[] =>
     return { id_catalogo, nome, prezzo };
   });
 
-/** What one portion costs as it is now. */
+/** Price per portion, extras included. */
 export const unitPrice = (dish: CustomDish) =>
   chosenExtras(dish).reduce(
     (sum, { prezzo }) => sum + prezzo,
     calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, dish.compSelected).totale,
   );
 
-/** One portion, as the cart and the order have it. */
+/** Converts one portion into an order line. */
 export function lineOf(dish: CustomDish, typedNote: string): OrderLine {
   const { componibile, compSelected, senzaSet, is_ayce_drink_inclusa } = dish;
   const note = [
@@ -102,7 +102,7 @@ export function lineOf(dish: CustomDish, typedNote: string): OrderLine {
   };
 }
 
-/** Puts a portion into a cart: to the first line that is just like it, or at the end. */
+/** Adds a portion to the first equal line of the cart, or at the end. */
 export function withOneMore(cart: OrderLine[], portion: OrderLine): OrderLine[] {
   const like = cart.findIndex((line) => joins(portion, line));
   return like < 0

@@ -21,7 +21,7 @@ import { COLOURS, mostraAvvisoZelu } from './notice';
 import { isExcluded, isSelfOrdered, isToAsk, sheetOf } from './offer';
 import { page } from './state';
 
-/** Opens a dish, so that the guest says how it is wanted. It comes into the cart from there alone. */
+/** Opens the sheet of a dish, where the guest customises it and adds it to the cart. */
 export function apriPersonalizzaPiatto(idxCat: number, idxProd: number) {
   const category = menuOfTable()[idxCat];
   const product = category?.prodotti[idxProd];
@@ -154,7 +154,7 @@ function choiceGroup(dish: ComposedDish, group: ChoiceGroup, place: number) {
   });
 }
 
-/** What somebody with an allergy has to know of an option: the dish's own marks do not tell of it. */
+/** Allergen marks of an option, since the marks of the dish do not include them. */
 function marksOf(id: string) {
   const { allergeni, tracce } = sheetOf(id);
   const icons = (keys: AllergenKey[]) => keys.map((key) => labelOf(key).split(' ')[0]).join('');
@@ -208,7 +208,7 @@ const toggle = <T>(chosen: Set<T> | undefined, value: T) => {
 export const toggleSenzaCust = (ingredient: string) => toggle(page.TEMP_CUSTOM_ITEM?.senzaSet, ingredient);
 export const toggleExtraCust = (place: number) => toggle(page.TEMP_CUSTOM_ITEM?.extraSet, place);
 
-/** Puts the dish into the cart as it is now, if there is room for it. */
+/** Adds the dish to the cart, if all limits allow it. */
 export function confermaAggiuntaPersonalizzata() {
   const dish = page.TEMP_CUSTOM_ITEM;
   if (!dish || lacksChoices(dish) || !fitsFormula(dish) || !isInStock(dish.id, dish.scorta_limite)) return;
@@ -230,7 +230,7 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
   return true;
 }
 
-/** What costs an unknown amount would be had for nothing. */
+/** A dish with an unreadable price would be free. */
 function isUnpriced(dish: CustomDish): boolean {
   if (!isUnknown(unitPrice(dish))) return false;
   mostraAvvisoZelu(

@@ -9,13 +9,13 @@ import { apriPersonalizzaPiatto } from './customise';
 import { cambiaPostiFormulaAyce, drinksLeft, isBlocked, type TableFormulas } from './formula-banner';
 import { isExcluded, isToAsk, sheetOf } from './offer';
 
-/** Where a dish stands in the menu as the store has it, whatever the guest has filtered. */
+/** A dish's position in the store's full menu, whatever the guest has filtered. */
 interface Place {
   category: number;
   dish: number;
 }
 
-/** How a dish can be had: in a formula of this table, and whether guests may order it themselves. */
+/** Whether guests can order a dish themselves, and in which formula of this table. */
 interface Terms {
   isOrdered: boolean;
   formula?: FormulaState;

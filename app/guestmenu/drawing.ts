@@ -4,21 +4,21 @@ type Region = 'menu' | 'rounds' | 'categories' | 'chips' | 'footer' | 'cart bar'
 
 const regions = new Map<Region, () => void>();
 
-/** Says how a region of the page is drawn. Whoever changes what it shows need not know who draws it. */
+/** Registers a region's drawing function. Other modules then need only `redraw`. */
 export const drawWith = (region: Region, draw: () => void) => void regions.set(region, draw);
 
 export function redraw(...changed: Region[]) {
   for (const region of changed) regions.get(region)?.();
 }
 
-/** The parts of the page in which somebody else has changed something since they were drawn, and who looks out for it. */
+/** Elements that a translation has changed since they were drawn, and the observers that notice it. */
 const changed = new WeakSet<HTMLElement>();
 const watchers = new WeakMap<HTMLElement, MutationObserver>();
 
 /**
- * Draws a part of the page. Where the browser of a guest from abroad has translated it, other texts stand in the place of
- * ours, which nothing that is drawn later would reach: a dish with nuts kept its name above what is left without them. There
- * all is drawn anew, and translated again. Not every browser leaves a mark of it.
+ * Draws a part of the page. If the browser has translated it, its texts were replaced, and later changes would not
+ * reach them: a dish with nuts kept its name above the ingredients of another one. So a changed element is emptied and
+ * drawn from scratch. The observer is needed because not every browser marks translated pages.
  */
 export function draw(content: unknown, place: HTMLElement) {
   const watcher = watchers.get(place) ?? new MutationObserver(() => changed.add(place));

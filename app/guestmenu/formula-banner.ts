@@ -41,7 +41,7 @@ function seatRow(formula: FormulaState, table: TableFormulas) {
     return html`<p class="formula-note">🔒 Chiedi il prezzo al personale, che attiva la formula per te.</p>`;
   if (isBlocked(formula, table))
     return html`<p class="formula-note">🔒 Tutti i coperti del tavolo (${table.coperti}) hanno già attivato altre formule. Non è possibile cambiare formula.</p>`;
-  // A seat that was chosen here and not sent can still be given back.
+  // Seats that were chosen here but not sent can still be removed.
   if (postiDb > 0 && free === 0 && postiEffettivi === postiDb)
     return html`
       <p class="formula-seats">
@@ -70,7 +70,7 @@ function drinkLine(formula: FormulaState) {
     : nothing;
 }
 
-/** A number with one less and one more beside it. */
+/** A number between a "-" and a "+" button. */
 export const stepper = (value: number, change: (by: 1 | -1) => void, what: string) => html`
   <span class="stepper" role="group" aria-label=${what}>
     <button type="button" aria-label="Uno in meno" @click=${() => change(-1)}>-</button>

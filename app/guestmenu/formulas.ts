@@ -18,17 +18,17 @@ import { canOrder } from './offer';
 import { ownCheckouts } from './own-checkouts';
 import { page } from './state';
 
-/** The covers of the table: those that the staff have recorded, else those that the guest says. */
+/** The covers recorded by the staff, or else those that the guest entered. */
 export const tableCovers = () =>
   page.COMANDA_TAVOLO_ESISTENTE ? page.COMANDA_TAVOLO_ESISTENTE.coperti || 1 : page.COPERTI_TAVOLO;
 
 /** The station that makes a dish. */
 export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page.MD_MENU, id, line);
 
-/** What the table can order, and how. */
+/** The menu for this table. */
 export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_ESISTENTE, page.SELF_CART);
 
-/** The formulas of the table. What was chosen here is brought within what they allow. */
+/** The table's formulas. Limits the seats chosen on this phone to what is allowed. */
 export function getStatoAyceTavolo() {
   const coperti = tableCovers();
   const order = page.COMANDA_TAVOLO_ESISTENTE;
@@ -51,16 +51,16 @@ export const foodInCart = (formula: string) => portionsOf(page.SELF_CART, (line)
 
 const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => isDrinkOf(line, formula));
 
-/** Included drinks of a formula, those in the cart too. */
+/** Used included drinks, with those in the cart. */
 export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
 
-/** Seats that this cart adds to a formula. Those of a formula from which nothing is ordered cost nothing yet. */
+/** Seats that this cart adds to a formula. They cost nothing until a dish of the formula is in the cart. */
 const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
 /**
- * The order of the table as it is now. When another begins, those who had chosen their seats have left, and seats that the staff take
- * off were nobody's: whoever wants some chooses them.
+ * Stores the table's current order. If it is a new order, or the staff removed formula seats, the seats chosen on this
+ * phone are reduced to those that its cart needs.
  */
 export function knowOrder(order: OpenOrder | null) {
   const before = page.COMANDA_TAVOLO_ESISTENTE;
@@ -72,7 +72,7 @@ export function knowOrder(order: OpenOrder | null) {
       page.AYCE_POSTI_SCELTI[nome] = Math.max(foodInCart(nome), drinksInCart(nome));
 }
 
-/** What the cart costs, as it is paid for. */
+/** Cost with the chosen payment method. */
 export const cartCost = () =>
   costOfCart({
     sala: SALA_QR,
@@ -89,7 +89,7 @@ export const cartCost = () =>
     own: ownCheckouts(),
   });
 
-/** Chooses one seat more or less for a formula; `false` where its limits leave it as it is. */
+/** Adds or removes a seat. Returns `false` if the limits do not allow it. */
 export function chooseSeats(name: string, change: 1 | -1): boolean {
   const { coperti, list, byNome } = getStatoAyceTavolo();
   const formula = byNome.get(name);

@@ -37,7 +37,7 @@ const send = (cart: OrderLine[], stored?: object, more: Partial<GuestSending> = 
 
 const dueOf = (fields: Partial<Order>) => accountOf(orderFrom(fields), 2.5).due;
 
-test('The first order of a table pays its covers, and later ones come to it', () => {
+test('the first order of a table includes its covers, and later orders are added to it', () => {
   const first = send([line('pizza', { prezzo: 10, qty: 2 })]);
   expect(first.fields).toMatchObject({
     coperti: 3,
@@ -55,7 +55,7 @@ test('The first order of a table pays its covers, and later ones come to it', ()
   expect(later.fields).not.toHaveProperty('stato');
 });
 
-test('New dishes go behind the courses that are closed, and stored lines stay as they are', () => {
+test('new dishes go after finished courses, and stored lines stay unchanged', () => {
   const odd = { id: 'alt', qty: '1', extra: true };
   const stored = {
     coperti: 0,
@@ -66,16 +66,16 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   };
   const { fields, added, covers } = send([line('pizza'), line('pizza', { uscita: 2, qty: 2 })], stored);
   expect(fields.carrello![0]).toBe(odd);
-  // The second one that the guest has chosen comes after the first.
+  // The guest's second course comes after the first.
   expect(added.map(({ uscita }) => uscita)).toEqual([3, 4]);
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
-  // Where the staff have taken the covers off the table, they stay off.
+  // Covers that the staff have removed stay removed.
   expect(covers).toBe(0);
-  // The kitchen no longer looks at a course that it has finished, whatever the guest has chosen.
+  // Finished courses are hidden in the kitchen, whatever the guest has chosen.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // The first was in the part of a large order that has arrived.
+  // The guest's first course was in a part sent earlier.
   expect(
     send(second, later, {
       courses: new Map([
@@ -86,7 +86,7 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   ).toBe(4);
 });
 
-test('What the staff hold back is not called with what a guest orders', () => {
+test("a guest's order does not call the courses that the staff hold back", () => {
   const stored = {
     carrello: [line('pizza'), line('calzone', { uscita: 2 })],
     ultima_chiamata: 'uscita_1',
@@ -100,13 +100,13 @@ test('What the staff hold back is not called with what a guest orders', () => {
   expect(called({ ...water, ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 1, 2: 1, 3: 1 } })).toEqual([
     1, 2, 3,
   ]);
-  // One more of what comes later comes with it.
+  // Dishes added to a held course wait, too.
   const more = order(line('calzone', { uscita: 2 }));
   expect(more.carrello.at(-1)!.uscita).toBe(2);
   expect(called(more)).toEqual([1]);
 });
 
-test('Only the formulas from which something is ordered sell their seats', () => {
+test('only formulas with an ordered dish sell their seats', () => {
   const { fields, seats } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
   expect(fields.formula_ayce).toEqual({
     Sushi: { posti: 2, prezzo_unitario: 25, bevande_usate: 2, giri_inviati: 1, partita: 'speciale_1' },
@@ -120,12 +120,12 @@ test('Only the formulas from which something is ordered sell their seats', () =>
   };
   expect(send([nigiri], stored).fields.totale).toBe(44 + 7.5);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).fields.totale).toBe(66 + 7.5);
-  // A seat that was given away stays free when somebody orders a pizza, and what is odd stays odd.
+  // Ordering a pizza changes neither a free seat nor malformed values.
   const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
-test('Where no waiter says that a round has come, the next one waits for the kitchen alone', () => {
+test("without a waiter's confirmation, a formula's next round waits only for the kitchen", () => {
   const first = send([nigiri], undefined, { seats: { Sushi: 1 } }).fields;
   const ready = { ...first, uscite_smarcate: { speciale_1: [1] } };
   const order = (stored: object, metodo: 'manuale' | 'automatico') => () =>
@@ -135,7 +135,7 @@ test('Where no waiter says that a round has come, the next one waits for the kit
   expect(order(ready, 'automatico')).not.toThrow();
 });
 
-test('Who pays online for an extra has not paid for the seats that the waiter has sold', () => {
+test('paying online for an extra does not pay for seats that the waiter has sold', () => {
   const opened = { formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 } }, coperti: 3 };
   const pay = (seats: Record<string, number>) => {
     const sent = send([{ ...nigiri, prezzo: 2 }], opened, { method: 'stripe', seats });
@@ -149,7 +149,7 @@ test('Who pays online for an extra has not paid for the seats that the waiter ha
   expect(pay({ Sushi: 3 })).toEqual([27, 50 + 7.5]);
 });
 
-test('What has arrived already is taken out of the cart, and a large cart is divided', () => {
+test('sent dishes leave the cart, and a large cart is divided', () => {
   const cart = [line('pizza', { qty: 3 }), line('calzone')];
   expect(withoutSent(cart, [line('pizza', { qty: 2 }), line('calzone', { qty: 5 })])).toEqual([
     line('pizza'),
@@ -170,7 +170,7 @@ test('What has arrived already is taken out of the cart, and a large cart is div
   expect(sizes(['a', 'b', 'c', 'd', 'e', 'f', 'g'], counted)).toEqual([6, 1]);
 });
 
-test('An order in parts is called and counted as one', () => {
+test('an order sent in parts is called and counted as one', () => {
   const first = send([{ ...nigiri, uscita: 2 }], undefined, { later: [nigiri], seats: { Sushi: 2 } });
   expect(first.fields).toMatchObject({ ultima_chiamata: 'uscita_1', chiamate_uscite: { 1: 0 } });
   const { fields } = send([nigiri, line('pizza', { uscita: 3 })], first.fields, { before: first.added });

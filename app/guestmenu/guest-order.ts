@@ -16,40 +16,39 @@ import {
 import { inOpenCourse, inTheKitchen, mergedFormulas } from '../ordering/sending';
 import { asServed, type PickUp } from '../ordering/service-options';
 
-/** What a guest sends. */
 export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   cart: OrderLine[];
-  /** What the guest says of the covers; a table that the staff have opened has its own. */
+  /** Entered by the guest, and ignored if the table already has an order. */
   covers: number;
   perCover: number;
   pickUp?: PickUp;
   method: 'cassa' | 'stripe';
-  /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
+  /** Seats chosen on this phone, by formula, and the prices that it displayed. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
-  /** A large order comes in parts: what of it has arrived, and in which courses, and what comes after this one. */
+  /** A large order is sent in parts: the lines already sent, their courses, and the lines still to come. */
   before?: OrderLine[];
   courses?: Courses;
   later?: OrderLine[];
 }
 
-/** For each course that a guest has chosen, the one of the table. */
+/** Maps the guest's courses to the table's courses. */
 type Courses = ReadonlyMap<number, number>;
 
-/** Fields of the order after a sending, and what came with it. */
+/** The order's fields after sending, and what was added. */
 export interface GuestOrder {
   fields: Partial<Order>;
   /** The new lines, in the courses in which they will be served. */
   added: OrderLine[];
   courses: Courses;
   covers: number;
-  /** Seats that came with it, by formula. */
+  /** New seats, by formula. */
   seats: Record<string, number>;
 }
 
 /**
- * The order of a table after a sending. The stored one is taken as it stands, odd values too: nobody but the staff may
- * change a line of it.
+ * Adds a guest's dishes to an order. Its stored lines stay as they are, even malformed ones: only the staff may change
+ * them.
  */
 export function guestOrder(
   sending: GuestSending,
@@ -62,7 +61,7 @@ export function guestOrder(
   const order = stored && orderFrom(stored);
   const covers = order?.coperti ?? sending.covers;
   const held = order ? heldBack(order, menu) : [];
-  const courses = openCourses([...cart, ...later], menu, held, order, sending.courses);
+  const courses = mapCourses([...cart, ...later], menu, held, order, sending.courses);
   const inItsCourse = (line: OrderLine) =>
     order ? inOpenCourse({ ...line, uscita: courses.get(courseOf(line))! }, menu, order) : line;
   const placed = cart.map((line) => atStation(inItsCourse(line), menu));
@@ -80,9 +79,9 @@ export function guestOrder(
     holdsUp: () => false,
   }).map((formula) => ({
     ...formula,
-    // Seats of a formula from which nothing is ordered are not sold yet.
+    // Without a dish of the formula, its seats are not sold yet.
     postiEffettivi: isOrdered(cart, formula.nome) ? formula.postiEffettivi : formula.postiDb,
-    // The menu may have changed since the guest has read it.
+    // Charge the displayed price, even if the menu changed.
     prezzo: formula.postiDb > 0 ? formula.prezzo : (sending.prices?.[formula.nome] ?? formula.prezzo),
   }));
   const lines = [...(order?.carrello ?? []), ...moved];
@@ -93,8 +92,8 @@ export function guestOrder(
   const newRounds = cart.filter((line) => !isCounted(line));
   const formula_ayce = mergedFormulas(order?.formula_ayce, changed, newRounds);
   const seats = newSeatsOf(seated);
-  const added = withSeatsNoted(moved, seats);
-  // The others stay as they are stored: the rules let nobody but the staff put right what is odd there.
+  const added = withSeatsStored(moved, seats);
+  // The other formulas stay as stored: the access rules let only the staff correct malformed values.
   const others = Object.entries(asMap(stored?.formula_ayce) ?? {}).filter(([name]) => !isOrdered(cart, name));
   const costOf = (table: Pick<Order, 'carrello' | 'formula_ayce'>) =>
     accountOf({ sala, coperti: covers, ...table }, perCover).total;
@@ -105,11 +104,11 @@ export function guestOrder(
     formula_ayce: { ...formula_ayce, ...Object.fromEntries(others) },
     totale,
     operatore: '📱 Cliente QR',
-    // What costs nothing leaves a paid order paid.
+    // Free dishes leave a paid order paid.
     stato_pagamento: (isFree && order?.stato_pagamento) || 'da_pagare',
     metodo_pagamento_qr: method,
     timestamp_modifica: now,
-    ...(held.includes(first) ? {} : calls(added, first, before.length, order)),
+    ...(held.includes(first) ? {} : callsFor(added, first, before.length, order)),
   } satisfies Partial<Order>;
   const opening = {
     sala,
@@ -122,7 +121,7 @@ export function guestOrder(
   return { fields: order ? fields : { ...opening, ...fields }, added, courses, covers, seats };
 }
 
-/** The courses that the kitchen is to make later, when a waiter calls them: none where nobody calls. */
+/** Courses that wait for a waiter's call. Empty if no course was called at all. */
 const heldBack = (order: Order, menu: Category[]) =>
   calledCourse(order) > 0
     ? inTheKitchen(order, menu)
@@ -131,11 +130,11 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * In which courses of the table those come that a guest has chosen: the first as soon as possible, and each after the one before.
- * Where drinks were served already, the steak would come with the starter, or ahead of it. And what the staff hold back is not
- * called with a guest's water, which has a course of its own then.
+ * Maps the guest's courses to the table's: the first one as early as possible, and each after the previous one.
+ * Otherwise, if drinks were served before, a steak could arrive with the starter or ahead of it. If the staff hold back
+ * courses, the guest's water gets its own course, so that it does not call them.
  */
-function openCourses(
+function mapCourses(
   lines: OrderLine[],
   menu: Category[],
   held: number[],
@@ -166,8 +165,8 @@ const newSeatsOf = (formulas: FormulaState[]): Record<string, number> =>
     ),
   );
 
-/** Notes on a line of each formula the seats that came with it: who pays for the line pays for them. */
-function withSeatsNoted(lines: OrderLine[], seats: Record<string, number>): OrderLine[] {
+/** Stores the new seats on one line of each formula: paying for the line pays for them. */
+function withSeatsStored(lines: OrderLine[], seats: Record<string, number>): OrderLine[] {
   const first = Object.keys(seats).map((name) => lines.find(({ ayce_formula }) => ayce_formula === name));
   return lines.map((line) =>
     first.includes(line) ? { ...line, posti_formula: seats[line.ayce_formula!]! } : line,
@@ -177,8 +176,8 @@ function withSeatsNoted(lines: OrderLine[], seats: Record<string, number>): Orde
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
-/** The lowest course of all that somebody orders counts as called: in an open order with all that is new. */
-function calls(
+/** Calls the lowest new course. In an order that was already open, all new portions count as called. */
+function callsFor(
   added: OrderLine[],
   first: number,
   arrived: number,
@@ -187,7 +186,7 @@ function calls(
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
-  // Where a dish is called alone, the last call of the staff still counts.
+  // If a dish is called alone, the staff's last call stays valid.
   const last = order ? lastCall(order) : 0;
   const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
   const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };
@@ -197,7 +196,7 @@ function calls(
   };
 }
 
-/** What is left of a cart of which these lines have been sent. */
+/** Removes sent portions from a cart. */
 export function withoutSent(cart: OrderLine[], sent: OrderLine[]): OrderLine[] {
   const found = counterparts(cart, sent);
   return cart

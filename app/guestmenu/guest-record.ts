@@ -49,6 +49,6 @@ export const followTable = (
     },
   );
 
-/** Lets the staff know that the table wants something. The rest of the order is theirs and the other guests'. */
+/** Changes only these fields, since staff and other guests may be changing the rest of the order. */
 export const askStaff = (store: string, order: string, richiesta_cliente: 'servizio' | 'conto') =>
   updateDoc(doc(ordersOf(store), order), { richiesta_cliente, timestamp_modifica: +storeNow() });

@@ -20,7 +20,7 @@ export function aggiornaBottoneTornaSitoUI() {
   show('md-btn-torna-sito', Boolean(address));
 }
 
-/** The store's own site. What runs a script in place of leading somewhere is no address. */
+/** The address of the store's website. `javascript:` addresses are rejected. */
 export function siteAddress(stored = ''): string | undefined {
   const address = stored.trim();
   if (!address) return undefined;
@@ -28,7 +28,7 @@ export function siteAddress(stored = ''): string | undefined {
   return /^javascript:/i.test(address) ? undefined : site;
 }
 
-/** What a cover costs, and where the allergens come from. */
+/** Shows the cover charge and the source of allergens. */
 export function aggiornaFooterInfo() {
   const charge = coverCharge(page.MD_PREFS);
   draw(

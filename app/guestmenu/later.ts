@@ -1,2 +1,2 @@
-/** What follows records and sends orders. It is large, and comes when the menu can be read. */
+/** Live updates and orders need a large module: it is loaded once the menu is readable. */
 export const live = () => import('./live');

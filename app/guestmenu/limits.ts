@@ -7,11 +7,11 @@ import { drinksTaken, foodInCart } from './formulas';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { page } from './state';
 
-// What a cart may hold. Whoever asks for more is told why not, in words that fit the place where it happens.
+// Limits of the cart. Each explains itself with a notice that fits the place where the guest reaches it.
 
 type Part = Pick<OrderLine, 'is_ayce_drink_inclusa'>;
 
-/** Whether one portion more of a dish is left in the store. */
+/** Whether the stock allows another portion. */
 export function isInStock(id: string, limit: number | null): boolean {
   if (limit === null || portionsOf(page.SELF_CART, (line) => line.id === id) < limit) return true;
   mostraAvvisoZelu(
@@ -23,13 +23,13 @@ export function isInStock(id: string, limit: number | null): boolean {
   return false;
 }
 
-/** The portions that are left of a dish, by the first category that limits them. */
+/** The remaining portions of a dish, from the first category with a limit. */
 export const stockInMenu = (id: string): number | null =>
   page.MD_MENU.flatMap(({ prodotti }) => prodotti.find(({ id_catalogo }) => id_catalogo === id) ?? [])
     .map(stockOf)
     .find((limit) => limit !== null) ?? null;
 
-/** Whether a formula has no seat left for one more: a drink of the first round, or a dish of this one. */
+/** Whether the formula's seats allow no further drink, or no further dish in this round. */
 export const isFull = (formula: FormulaState, { is_ayce_drink_inclusa }: Part) =>
   (is_ayce_drink_inclusa ? drinksTaken(formula) : foodInCart(formula.nome)) >= formula.postiEffettivi;
 
@@ -50,7 +50,7 @@ export function tellRoundFull({ postiEffettivi }: FormulaState, at: 'opening' | 
   mostraAvvisoZelu(message, 'Limite Giro Raggiunto', '♾️', COLOURS.limit);
 }
 
-/** Whether the sheet of a formula's dish can open. */
+/** Whether the guest can open a formula's dish. */
 export function canOpen(formula: FormulaState, dish: Part): boolean {
   if (formula.postiEffettivi <= 0) {
     mostraAvvisoZelu(

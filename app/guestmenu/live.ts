@@ -4,7 +4,7 @@ import { connectWhileSeen } from '../ground/hidden-pages';
 import { settings } from './connection';
 
 connectDatabase(settings.own, { localCache: memoryLocalCache() });
-// Whoever tries the codes of all tables one after the other has many menus open.
+// Disconnects hidden pages: scanning all tables' codes leaves many of them open.
 connectWhileSeen(db);
 
 export { askStaff, followMenu, followServiceOptions, followTable } from './guest-record';

@@ -10,11 +10,11 @@ import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { awaited, page } from './state';
 
-/** So many dishes are more than a phone shows. Of a long menu they come first, and the others when they can be seen. */
+/** More dishes than a phone can show. They are drawn first, and the rest of a long menu right after. */
 const FIRST_DISHES = 20;
 let isBegun = false;
 
-/** Draws the menu as the guest has filtered it. */
+/** Draws the menu with the guest's filters. */
 export function renderMenuDigitale() {
   if (awaited.size) return;
   document.querySelector('.loading')?.remove();
@@ -24,13 +24,13 @@ export function renderMenuDigitale() {
 }
 drawWith('menu', renderMenuDigitale);
 
-/** The formulas whose next round was still closed when the menu was drawn. */
+/** The formulas whose next round was closed at the last drawing. */
 let closed = '[]';
 
 const closedIn = ({ list }: TableFormulas) =>
   JSON.stringify(list.filter(({ inAttesaConsegna }) => inAttesaConsegna).map(({ nome }) => nome));
 
-/** Opens the next round as soon as the dishes of the last one have come, for guests who only look at their phone. */
+/** Redraws the menu when a formula's next round opens, even if the guest does nothing. */
 drawWith('rounds', () => closed !== closedIn(getStatoAyceTavolo()) && renderMenuDigitale());
 
 function content(most: number) {
@@ -59,14 +59,14 @@ function content(most: number) {
   ];
 }
 
-/** Whoever types "noci" takes what is not found for free of them: the pesto of a dish has its nuts on a sheet of its own. */
+/** The search for "noci" misses nuts inside ingredients such as pesto: other dishes would seem safe. */
 const notByAllergen = html`
   <p class="box box-waiting" role="status">
     ⚠️ <strong>Allergie o intolleranze?</strong> La ricerca guarda solo nomi e ingredienti: scegli con «⚠️ Allergeni» che cosa evitare.
   </p>
 `;
 
-/** Dishes without a word about allergens look as if they had none. */
+/** Without this notice, dishes would seem free of allergens. */
 const noAllergens = html`
   <p class="box box-waiting allergens-unknown" role="status">
     ⚠️ <strong>Allergeni non disponibili al momento</strong><br />I piatti non sono filtrati. In caso di allergie o intolleranze chiedi al personale di sala.
@@ -136,7 +136,7 @@ drawWith('categories', renderBarraCategorie);
 export function selezionaCatMenu(value: typeof page.CATEGORIA_FILTRO) {
   page.CATEGORIA_FILTRO = value;
   redraw('categories', 'menu');
-  // The dishes of the category begin under the bar, however far down the guest was.
+  // Scrolls to the category's first dish, even if the guest was far down.
   const bar = field('md-cat-nav');
   if (bar.getBoundingClientRect().top <= 0) field('md-content').scrollIntoView();
   bar.querySelector('[aria-pressed="true"]')?.scrollIntoView({ inline: 'center', block: 'nearest' });

@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 
-/** What a notice is about. */
+/** By subject of a notice. */
 export const COLOURS = {
   done: '#10b981',
   limit: '#f59e0b',
@@ -10,7 +10,7 @@ export const COLOURS = {
   payment: '#6366f1',
 } as const;
 
-/** Tells the guest something. Each notice lies on those before it, and only its own button takes it away. */
+/** Shows a notice on top of earlier ones, until the guest presses its button. */
 export function mostraAvvisoZelu(
   message: string | TemplateResult,
   title = 'Avviso',
@@ -40,7 +40,7 @@ export function tellNoNetwork({ message }: Error) {
   );
 }
 
-/** Lays something over the whole page, above all that is there. */
+/** Covers the whole page with new content. */
 export function openLayer(content: TemplateResult) {
   const layer = document.createElement('div');
   layer.className = 'layer';

@@ -7,22 +7,22 @@ import { entriesOf, partsOf, type SheetEntry } from './allergens';
 import { reader } from './connection';
 import { configPlace, ordersPlace } from './places';
 
-// What a guest sees first is read at once. What of it may change is followed afterwards.
+// Single reads for a fast start of the guests' page. Listeners for later changes follow.
 
 export const readMenu = async (store: string) =>
   menuFrom((await reader.document(configPlace(store, 'comande_menu')))?.menu);
 
-/** A store need not have said how it serves. */
+/** The store may have no options yet. */
 export async function readServiceOptions(store: string) {
   const stored = await reader.document(configPlace(store, 'comande_prefs'));
   return stored && optionsFrom(stored);
 }
 
-/** Whether it is the order of those who sit at the table now: nobody pays what yesterday's guests have left open. */
+/** Whether the order belongs to the current guests: nobody should pay what yesterday's guests left open. */
 export const isOpen = (order: Order) =>
   !order.cestinato && order.stato !== 'chiuso' && !isForgotten(order, +storeNow());
 
-/** The open order of a table. Of several the last one by its identifier counts. */
+/** The open order of a table: of several, the one with the last ID. */
 export async function readTable(store: string, table: Pick<Order, 'sala' | 'tavolo'>) {
   const found = await reader.documents(ordersPlace(store), table);
   return lastOpen(found.map(({ id, data }) => ({ ...orderFrom(data), id })));
@@ -30,13 +30,13 @@ export async function readTable(store: string, table: Pick<Order, 'sala' | 'tavo
 
 export const lastOpen = (orders: OpenOrder[]) => orders.findLast(isOpen) ?? null;
 
-/** The company's name on its papers, where it has said one. */
+/** The company's legal name, if it has entered one. */
 export const readCompanyName = async () =>
   asLine((await reader.document('configurazione/azienda'))?.ragione_sociale)?.trim();
 
 /**
- * The allergen sheets of these names and of all that is in them, withdrawn ones too. The company's catalogue has many more,
- * and every guest would read them all.
+ * Reads the allergen sheets with these names and those of their ingredients, even withdrawn ones. Reading the whole
+ * catalogue for each guest would be too much.
  */
 export async function readAllergenSheets(names: Iterable<string>): Promise<ReadonlyMap<string, SheetEntry>> {
   const sheets = new Map<string, Record<string, unknown>>();

@@ -1,13 +1,14 @@
-/** The checkouts of this phone: a guest who comes back from one that was cancelled may ask for the same again. */
-const KEPT_AS = 'pagamenti';
+/** Key for this phone's checkouts. They do not block the guest from paying again after a cancelled payment. */
+const STORAGE_KEY = 'pagamenti';
 
-export const ownCheckouts = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? '[]') as number[];
+export const ownCheckouts = () => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '[]') as number[];
 
 export const keepCheckout = (quando: number) =>
-  sessionStorage.setItem(KEPT_AS, JSON.stringify([...ownCheckouts(), quando]));
+  sessionStorage.setItem(STORAGE_KEY, JSON.stringify([...ownCheckouts(), quando]));
 
 /**
- * The guest has come back from the last one, and has paid. Until the payment service has noted that on the order, nobody is asked
- * for the same again, this phone neither.
+ * Forgets the last checkout, which the guest has paid: otherwise this phone could pay it again before the service has
+ * updated the order.
  */
-export const lastIsPaid = () => sessionStorage.setItem(KEPT_AS, JSON.stringify(ownCheckouts().slice(0, -1)));
+export const markLastAsPaid = () =>
+  sessionStorage.setItem(STORAGE_KEY, JSON.stringify(ownCheckouts().slice(0, -1)));

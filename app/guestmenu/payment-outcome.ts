@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
 import { forgetPaymentOutcome, paymentOutcome } from './address';
 import { COLOURS, mostraAvvisoZelu } from './notice';
-import { lastIsPaid } from './own-checkouts';
+import { markLastAsPaid } from './own-checkouts';
 
-/** Tells the guest who comes back from an online payment how it has ended. */
+/** Shows the result when the guest returns from an online payment. */
 export function tellPaymentOutcome() {
   const notices: Record<string, () => void> = {
     completato: () =>
@@ -22,7 +22,7 @@ export function tellPaymentOutcome() {
   };
   const tell = notices[paymentOutcome ?? ''];
   if (!tell) return;
-  if (paymentOutcome === 'completato') lastIsPaid();
+  if (paymentOutcome === 'completato') markLastAsPaid();
   forgetPaymentOutcome();
   setTimeout(tell, 1000);
 }

@@ -4,16 +4,16 @@ import type { Paying } from './checkout-record';
 import { settings } from './connection';
 import { page } from './state';
 
-/** Less than that is not paid online. */
-export const LEAST_ONLINE = 0.5;
+/** Minimum online payment, in euros. */
+export const MIN_ONLINE_PAYMENT = 0.5;
 
-/** Where the guest comes back to after paying: the public place of the guests' page, else this one. */
+/** Where the guest returns after paying: the public address of the guests' page, or else this one. */
 const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 
 /**
- * Leads the guest to the payment provider, unless there is nothing to pay. A service of its own makes the address, marks what was
- * paid, and brings the guest back here. Fails where it cannot be reached.
+ * Opens the provider's page, or returns `false` if nothing is owed. A separate service creates that page, marks what
+ * was paid and sends the guest back here. Rejects if it cannot be reached.
  */
 export async function payOnline(paying: Omit<Paying, 'options'>, what: string): Promise<boolean> {
   const { noteCheckout } = await import('./checkout-record');
@@ -21,9 +21,9 @@ export async function payOnline(paying: Omit<Paying, 'options'>, what: string): 
     settings,
     CURRENT_LOCALE,
     { ...paying, options: page.MD_PREFS },
-    LEAST_ONLINE,
+    MIN_ONLINE_PAYMENT,
   );
-  if (importo < LEAST_ONLINE) return false;
+  if (importo < MIN_ONLINE_PAYMENT) return false;
   const { getFunctions, httpsCallable } = await import('firebase/functions');
   const functions = getFunctions(getApp(), settings.own ? `${location.origin}/functions` : settings.region);
   const { data } = await httpsCallable<object, { url?: unknown } | null>(

@@ -1,9 +1,9 @@
 import { pause } from '../ground/timeouts';
 
-const NEXT_TRY = 3000;
+const RETRY_DELAY = 3000;
 
-/** Does again what the network has cut off: a guest in a cellar waits, and does not think of loading the page anew. */
-export async function untilItWorks<T>(
+/** Repeats an attempt until it succeeds: a guest without a network would wait, and not think of reloading the page. */
+export async function retryUntilSuccess<T>(
   attempt: () => Promise<T>,
   failed: (error: Error) => void = console.warn,
 ) {
@@ -12,7 +12,7 @@ export async function untilItWorks<T>(
       return await attempt();
     } catch (error) {
       failed(error as Error);
-      await pause(NEXT_TRY);
+      await pause(RETRY_DELAY);
     }
   }
 }

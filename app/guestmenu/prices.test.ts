@@ -61,7 +61,7 @@ function ordered(category: string, dish: string, chosen: Partial<CustomDish> = {
 const order = (cart: object[], more = {}) =>
   orderFrom({ operatore: '📱 Cliente QR', coperti: 2, carrello: cart, ...more });
 
-test('The staff see no mark on what guests order by the menu', () => {
+test('the staff see no price warnings for a normal order of a guest', () => {
   const choice = (id: string, supplemento: number) => ({ ...option(id, supplemento), gruppo: 'Base' });
   const cart = [
     ordered('Cena', 'Pasta', { extraSet: new Set([0, 1]) }),
@@ -80,7 +80,7 @@ test('The staff see no mark on what guests order by the menu', () => {
   expect(doubts).toEqual({ lines: cart.map(() => undefined), formulas: {}, covers: undefined });
 });
 
-test('The staff see what a phone has ordered for less than the menu asks, or invented', () => {
+test('the staff see dishes that a phone ordered too cheaply or invented', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const truffle = { id_catalogo: 'truffle', nome: 'Tartufo', prezzo: 0 };
   const included = { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' };
@@ -126,10 +126,10 @@ test('The staff see what a phone has ordered for less than the menu asks, or inv
   });
   expect(doubts.formulas).not.toHaveProperty('Carne');
 
-  // Without a seat in it nobody has a dish of a formula.
+  // Without a seat, a formula's dish is not free.
   const roll = { id: 'roll', nome: 'Roll', ...included };
   expect(doubtsAbout(order([roll]), MENU, 2).lines).toEqual([{ menuPrice: 5 }]);
-  // And one drink for each.
+  // One drink per seat.
   const cola = { id: 'cola', nome: 'Cola', prezzo: 0, is_ayce_drink_inclusa: true, ayce_formula: 'Sushi' };
   const drinks = (qty: number[], posti: number) =>
     doubtsAbout(
@@ -143,6 +143,6 @@ test('The staff see what a phone has ordered for less than the menu asks, or inv
   expect(drinks([2, 1], 3)).toEqual([undefined, undefined]);
   expect(drinks([1, 1, 4], 2)).toEqual([undefined, undefined, { menuPrice: 3 }]);
   expect(drinks([6], 1)).toEqual([{ menuPrice: 3 }]);
-  // What the staff have agreed with a guest is theirs to know.
+  // Prices entered by the staff are not checked.
   expect(doubtsAbout(order([{ ...pasta, prezzo: 1 }], { operatore: 'anna' }), MENU, 2).lines).toEqual([]);
 });

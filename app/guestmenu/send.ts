@@ -17,8 +17,8 @@ import { withoutSent } from './guest-order';
 import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { canOrder } from './offer';
 import { readTable } from './opening-record';
-import { LEAST_ONLINE, payOnline } from './payment';
-import { untilItWorks } from './perseverance';
+import { MIN_ONLINE_PAYMENT, payOnline } from './payment';
+import { retryUntilSuccess } from './perseverance';
 import {
   type Attempt,
   arrivedOf,
@@ -31,16 +31,16 @@ import {
 import { inSendings } from './sending-size';
 import { page } from './state';
 
-/** Attempts that got no answer. They may have arrived. */
-let lost: Attempt[] = [];
+/** Attempts without an answer, which may have arrived. */
+let lostAttempts: Attempt[] = [];
 
-/** What the guest has last been shown to pay. */
+/** The total that the guest last saw. */
 let shown = { total: 0, covers: 0 };
 
-/** Sends the cart to the kitchen. What arrives leaves the cart, and what does not stays there. */
+/** Sends the cart to the kitchen. Dishes that arrive leave the cart, the others stay. */
 export async function inviaOrdineDalTavolo() {
   const button = field<HTMLButtonElement>('btn-send-self-order');
-  // Two taps may have waited together for this code to come.
+  // Two taps may have waited while this module was loading.
   if (button.disabled || !page.SELF_CART.length) return;
   if (!canOrder()) return tellNotTaken();
   if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
@@ -50,15 +50,15 @@ export async function inviaOrdineDalTavolo() {
   const cost = cartCost();
   shown = { total: cost.total, covers: cost.covers.cost };
   try {
-    const hasArrived = await takeArrived();
-    // Another sum than the one that was shown is looked at first.
+    const hasArrived = await checkLostAttempts();
+    // The total has changed, so the guest must check it first.
     if (hasArrived && page.SELF_CART.length && isPaidOnline()) return tellArrived();
     await sendInParts();
     await complete();
   } catch (error) {
     console.warn(error);
     tellFailure(error as Error);
-    if (lost.length) askAgain(button);
+    if (lostAttempts.length) checkOnceOnline(button);
   } finally {
     redraw('cart bar', 'menu');
     button.textContent = label;
@@ -73,7 +73,7 @@ async function sendInParts() {
   for (const [place, cart] of parts.entries()) await send(cart, parts.slice(place + 1).flat());
 }
 
-/** All that was ordered has arrived: who pays online is led there. */
+/** Everything has arrived: starts the online payment if chosen. */
 async function complete() {
   const arrived = page.ARRIVED;
   page.ARRIVED = [];
@@ -82,34 +82,34 @@ async function complete() {
   else tellSent();
 }
 
-// Of an order that has come in part, the guest has taken the rest out of the cart.
+// Part of the order has arrived, and the guest has removed the rest from the cart.
 drawWith('rest of the order', () => {
   if (page.ARRIVED.length) complete();
 });
 
-/** What has come to the kitchen leaves the cart, and shows as ordered. */
-function take({ cart, stored }: Attempt) {
+/** Moves an arrived sending from the cart to the ordered dishes. */
+function moveToOrdered({ cart, stored }: Attempt) {
   page.SELF_CART = withoutSent(page.SELF_CART, cart);
   page.ARRIVED = [...page.ARRIVED, stored!];
   drawMenuWithNextOrder();
   redraw('cart bar', 'menu');
 }
 
-/** Asks the server for what got no answer. Tells whether some of it has arrived. */
-async function takeArrived(): Promise<boolean> {
-  if (!lost.length) return false;
-  const arrived = await inTime(arrivedOf(lost, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
-  // The same may have been asked twice at once.
-  const news = arrived.filter((attempt) => lost.includes(attempt));
-  lost = lost.filter((attempt) => !news.includes(attempt));
-  for (const attempt of news) take(attempt);
+/** Asks the server for lost attempts. Returns `true` if any has arrived. */
+async function checkLostAttempts(): Promise<boolean> {
+  if (!lostAttempts.length) return false;
+  const arrived = await inTime(arrivedOf(lostAttempts, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
+  // Two of these checks may run at once.
+  const news = arrived.filter((attempt) => lostAttempts.includes(attempt));
+  lostAttempts = lostAttempts.filter((attempt) => !news.includes(attempt));
+  for (const attempt of news) moveToOrdered(attempt);
   return news.length > 0;
 }
 
-/** The network is gone. As soon as it is back, the guest learns what has arrived. */
-async function askAgain(button: HTMLButtonElement) {
-  const hasArrived = await untilItWorks(takeArrived, console.info);
-  // Whoever has pressed once more learns it there.
+/** Retries until the network is back, and then tells the guest what has arrived. */
+async function checkOnceOnline(button: HTMLButtonElement) {
+  const hasArrived = await retryUntilSuccess(checkLostAttempts, console.info);
+  // A newer press of the button reports it itself.
   if (!hasArrived || button.disabled) return;
   if (page.SELF_CART.length) tellArrived();
   else await complete();
@@ -140,20 +140,20 @@ async function send(cart: OrderLine[], later: OrderLine[]) {
     known: page.ARRIVED.at(-1)?.id ?? open?.id,
     mayOpen: !MD_PREFS.richiedi_apertura_tavolo,
     payment: method === 'stripe' ? 'PAGAMENTO STRIPE IN CORSO...' : 'DA PAGARE ALLA CASSA',
-    lost,
+    lost: lostAttempts,
   };
   try {
     await sendGuestOrder(settings, sending, attempt, place);
-    take(attempt);
+    moveToOrdered(attempt);
   } catch (error) {
     if (isRefusal(error)) throw error;
-    if (attempt.stored) lost = [...lost, attempt];
-    await takeArrived().catch(console.info);
+    if (attempt.stored) lostAttempts = [...lostAttempts, attempt];
+    await checkLostAttempts().catch(console.info);
     if (!page.ARRIVED.includes(attempt.stored!)) throw error;
   }
 }
 
-/** Whether the server has said no. Anything else may be an answer that was lost. */
+/** Whether the order was refused. After other errors, it may have arrived. */
 const isRefusal = (error: unknown) =>
   error instanceof OutOfStock ||
   error instanceof FormulaIsFull ||
@@ -165,7 +165,7 @@ const isForbidden = (error: unknown) => (error as { code?: string }).code === 'p
 
 async function pay(stored: Stored[]) {
   const { total, covers } = shown;
-  if (total < LEAST_ONLINE) return tellAdded();
+  if (total < MIN_ONLINE_PAYMENT) return tellAdded();
   mostraAvvisoZelu(
     'Preparazione del pagamento sicuro in corso...',
     'Attendi un istante',
@@ -175,7 +175,7 @@ async function pay(stored: Stored[]) {
   try {
     const isPaying = await payOnline({ order: stored.at(-1)!.id, sent: { stored, covers } }, 'Ordine');
     if (!isPaying) return tellAdded();
-    // Whoever comes back finds the page as it was left, on an iPhone with this notice.
+    // When the guest returns, an iPhone restores the page with this notice: close it.
     addEventListener('pageshow', () => element('btn-close-zelu-alert')?.click(), { once: true });
   } catch (error) {
     console.warn(error);
@@ -198,7 +198,7 @@ const tellSent = () =>
     '🎉',
   );
 
-/** After a lost answer the cart may have been changed. */
+/** The guest may have changed the cart meanwhile. */
 const tellArrived = () =>
   mostraAvvisoZelu(
     "I piatti che avevi già inviato sono arrivati in cucina e non sono più nel carrello. Controlla quello che resta, poi invia l'ordine.",
@@ -215,8 +215,8 @@ const tellClosed = () =>
     COLOURS.limit,
   );
 
-/** The cart stays, and shows what it costs as an order of its own. */
-function beginAnew({ order }: OrderIsOver) {
+/** The cart stays, with its cost as a new order. */
+function handleClosedBill({ order }: OrderIsOver) {
   page.ARRIVED = [];
   if (page.COMANDA_TAVOLO_ESISTENTE?.id === order) takeOrder(null);
   mostraAvvisoZelu(
@@ -227,7 +227,7 @@ function beginAnew({ order }: OrderIsOver) {
   );
 }
 
-/** The store has ended the orders by phone since the cart was filled, or has as many as it can take. */
+/** The store has switched off guest orders since the cart was filled, or accepts no more of them. */
 const tellNotTaken = () =>
   mostraAvvisoZelu(
     'In questo momento il locale non può ricevere il tuo ordine dal telefono. Quello che vedi nel carrello non è stato inviato: chiedi a un cameriere.',
@@ -250,7 +250,7 @@ const tellFull = ({ formula, part, left, covers }: FormulaIsFull) =>
 
 function tellFailure(error: Error) {
   if (error instanceof HasArrived) return page.SELF_CART.length ? tellArrived() : complete();
-  if (error instanceof OrderIsOver) return beginAnew(error);
+  if (error instanceof OrderIsOver) return handleClosedBill(error);
   if (error instanceof TableIsClosed) return tellClosed();
   if (error instanceof FormulaIsFull) return tellFull(error);
   if (isForbidden(error)) return tellNotTaken();

@@ -12,12 +12,12 @@ import { type GuestOrder, type GuestSending, guestOrder } from './guest-order';
 import { isOpen } from './opening-record';
 import { ticketsOf } from './tickets';
 
-/** A table that only the staff open is not open. */
+/** The staff have not opened the table yet. */
 export class TableIsClosed extends Error {}
 
 /**
- * The staff have closed the order that the guest saw: what is sent now would begin another one, with covers and seats that nobody
- * was shown, or come to that of the next guests.
+ * The staff have closed the order that the guest saw. Sending now would start a new one, with covers and seats that the
+ * guest did not see, or add to the next guests' order.
  */
 export class OrderIsOver extends Error {
   constructor(readonly order: string) {
@@ -25,13 +25,13 @@ export class OrderIsOver extends Error {
   }
 }
 
-/** An earlier sending without an answer has arrived after all. What it brought may be in the cart once more. */
+/** An earlier attempt without an answer has arrived after all. Its dishes may still be in the cart. */
 export class HasArrived extends Error {}
 
-/** What has come to the order of the table. */
+/** What was added to the table's order. */
 export type Stored = Pick<GuestOrder, 'added' | 'courses' | 'seats'> & { id: string };
 
-/** One sending. Its name is drawn before it goes, so that it is known again when its answer was lost. */
+/** One sending. Its ID is set before it is sent, to recognise it if the answer is lost. */
 export interface Attempt {
   id: string;
   cart: OrderLine[];
@@ -50,14 +50,14 @@ interface Place {
   lost: Attempt[];
 }
 
-/** As long as the name of a sending can be. */
-const LONGEST_NAME = 40;
+/** No ID of a sending is longer. */
+const MAX_ID_LENGTH = 40;
 
 const sendingsOf = (table?: Partial<TableRecord>) =>
-  // Anybody may write it: what is odd there must not keep a table from ordering for ever, so it is not written back.
-  asTexts(table?.invii).filter((name) => name.length <= LONGEST_NAME);
+  // Anybody can write this list. Invalid entries are dropped, or the table could never order again.
+  asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
-/** Which attempts have arrived, by the server's word. */
+/** Asks the server which attempts have arrived. */
 export async function arrivedOf(
   attempts: Attempt[],
   store: string,
@@ -70,9 +70,8 @@ export async function arrivedOf(
 }
 
 /**
- * Stores what a guest orders: the dishes leave the stock, the order of the table grows, and its tickets are queued, or
- * nothing of it happens. Whatever the staff and other guests have changed up to this moment stays. Tells what has come to the
- * order.
+ * Saves a guest's order in one transaction: reduces the stock, extends the table's order and queues the tickets.
+ * Changes by the staff and other guests stay. Returns what was added.
  */
 export function sendGuestOrder(settings: Settings, sending: GuestSending, attempt: Attempt, place: Place) {
   const now = +storeNow();
@@ -91,16 +90,16 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
     if (sending.sala && place.known && open?.id !== place.known) throw new OrderIsOver(place.known);
     if (!open && !place.mayOpen) throw new TableIsClosed();
-    // Last of all: many sell at once, and whoever has read the menu before another sale has to read it again.
+    // Read the menu last: if another sale changes it before the commit, the transaction starts again.
     const stored = (await read('config', 'comande_menu'))?.menu;
     const printers = printersFrom(printerTable);
     const menu = menuFrom(stored);
     const { cart, later = [] } = sending;
-    // Of an order in parts nothing goes before there is enough for all of it.
+    // Send the first part only if the whole order is possible.
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
     const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
-    // Line by line: whoever asks for more than is left hears how much the lines before have left.
+    // Line by line, so that an error names the stock that the previous lines leave.
     const before = asList(stored) as Category[];
     const sellAll = (lines: OrderLine[], menu: Category[]) =>
       lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);
@@ -129,7 +128,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
   });
 }
 
-/** The open order of the table, as it stands. A table without a room has none that could be found again. */
+/** The table's open order as stored. Without a room, a table's order cannot be found again. */
 async function openOrder(
   transaction: Transaction,
   db: Firestore,

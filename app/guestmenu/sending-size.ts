@@ -1,19 +1,19 @@
 import { type Category, NO_STATION, stockOf, storedStationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 
-// The cloud ends access rules that work out more than 1000 expressions for one request. They look at each line, dish with a stock,
-// formula and ticket of an order. These figures are what they cost; a test holds them against the rules.
+// The cloud rejects a request if its access rules evaluate more than 1000 expressions. They check each line, dish with
+// a stock, formula and ticket of an order. These figures are their costs, which a test compares with the rules.
 
-const MOST_EXPRESSIONS = 980;
+const MAX_EXPRESSIONS = 980;
 
-/** The rules look at no more of each. */
-const MOST_LINES = 20;
-const MOST_SOLD = 6;
+/** The rules check no more of each. */
+const MAX_LINES = 20;
+const MAX_SOLD = 6;
 
-/** What is sent together, as far as the access rules look at it. */
+/** The parts of a sending that the access rules check. */
 interface SendingSize {
   lines: number;
-  /** For each category with such dishes, how many have a stock that becomes less. */
+  /** Number of dishes whose stock changes, for each category with such dishes. */
   sold: number[];
   /** Formulas of the menu, and those from which something is ordered. */
   formulas: number;
@@ -21,7 +21,7 @@ interface SendingSize {
   tickets: number;
 }
 
-/** The most that the access rules work out for it. */
+/** Maximum number of evaluated expressions. */
 function expressionsFor({ lines, sold, formulas, ordered, tickets }: SendingSize): number {
   const beyondFour = Math.ceil(lines / 4) - 1;
   const order = 209 + (beyondFour > 0 ? 22 + 36 * beyondFour : 0);
@@ -47,7 +47,7 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
       .filter((count) => count > 0),
     formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
     ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
-    // One is brought to the table.
+    // Plus the customer's copy.
     tickets: stations.size + 1,
   };
 }
@@ -55,10 +55,10 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
 function fits(lines: OrderLine[], menu: Category[]): boolean {
   const size = sizeOf(lines, menu);
   return (
-    size.lines <= MOST_LINES &&
-    size.sold.length <= MOST_SOLD &&
-    size.sold.every((count) => count <= MOST_SOLD) &&
-    expressionsFor(size) <= MOST_EXPRESSIONS
+    size.lines <= MAX_LINES &&
+    size.sold.length <= MAX_SOLD &&
+    size.sold.every((count) => count <= MAX_SOLD) &&
+    expressionsFor(size) <= MAX_EXPRESSIONS
   );
 }
 

@@ -9,61 +9,62 @@ import { redraw } from './drawing';
 import { aggiornaBadgeTavoloUI, aggiornaBottoneTornaSitoUI } from './head';
 import { live } from './later';
 import * as opening from './opening-record';
-import { untilItWorks } from './perseverance';
+import { retryUntilSuccess } from './perseverance';
 import { awaited, page } from './state';
 
-/** A network that says nothing for so long keeps the menu waiting no more. */
-const PATIENCE = 8000;
+/** How long the menu waits for a silent network, in ms. */
+const MAX_WAIT = 8000;
 
-/** So long the allergens of a menu count that somebody is reading. */
-const A_WHILE = 10 * 60_000;
+/** How long read allergens count as current, in ms. */
+const ALLERGENS_MAX_AGE = 10 * 60_000;
 
-/** Without its room a table has no order that could be found again. */
+/** Without a room, a table's order cannot be found. */
 const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 
-/** Shows the menu of a store as soon as it can be read, and then follows it for as long as the page is open. */
+/** Shows a store's menu as soon as possible, and then keeps it up to date. */
 export async function start(store: string) {
   aggiornaBadgeTavoloUI();
   write('md-nome-locale', store);
   await connect();
-  const refresh = () => document.hidden || !heard.length || refreshSheets();
+  const refresh = () => document.hidden || !latestMenu.length || refreshSheets();
   document.addEventListener('visibilitychange', refresh);
-  // A tablet that lies on the table for guests is never put away: whoever takes it up reads what holds now.
-  const takeUp = () => performance.now() - refreshedAt < A_WHILE || refresh();
-  for (const touch of ['pointerdown', 'keydown']) document.addEventListener(touch, takeUp, { passive: true });
-  setInterval(refresh, 6 * A_WHILE);
+  // A tablet on the table is never hidden, so the first touch after a pause refreshes the allergens.
+  const refreshIfOld = () => performance.now() - refreshedAt < ALLERGENS_MAX_AGE || refresh();
+  for (const touch of ['pointerdown', 'keydown'])
+    document.addEventListener(touch, refreshIfOld, { passive: true });
+  setInterval(refresh, 6 * ALLERGENS_MAX_AGE);
 
-  // All is asked for at once, but for the allergens: the menu says of which dishes. It is drawn when they are known.
+  // Read everything at once except the allergens, which need the menu. It is drawn once they are known.
   const reads = [
     opening.readServiceOptions(store).then(takeOptions),
     opening.readMenu(store).then(takeMenu),
     table && opening.readTable(store, table).then(takeOrder),
   ];
   opening.readCompanyName().then(takeCompany, console.warn);
-  await Promise.race([Promise.allSettled(reads), pause(PATIENCE)]);
+  await Promise.race([Promise.allSettled(reads), pause(MAX_WAIT)]);
   awaited.delete('first answers');
   redraw('menu');
 
-  // From now on every change is heard, and what could not be read comes as well.
-  await untilItWorks(live);
+  // From here, listeners deliver changes and whatever could not be read above.
+  await retryUntilSuccess(live);
   await avviaListenerTavoloAttivo(store);
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
-  // Where no waiter says that a round has come, it ends after a while.
+  // Without a waiter's confirmation, a round ends after some time.
   setInterval(() => redraw('rounds'), 10_000);
 }
 
-/** The menu as it was last heard; it is shown when the allergens of its dishes are known. */
-let heard: Category[] = [];
+/** The last received menu. It is shown once the allergens of its dishes are known. */
+let latestMenu: Category[] = [];
 
-/** When its allergens were last asked for anew, or the page began. */
+/** When the allergens were last refreshed, or the page started. */
 let refreshedAt = performance.now();
 
-/** The sheets that have been read, or do not exist. */
-const asked = new Set<string>();
+/** Sheets that were read, or that do not exist. */
+const knownSheets = new Set<string>();
 
-/** The sheets that a menu names: of its dishes, and of all that can be chosen with them. */
+/** The sheets of a menu's dishes and of all their options. */
 function sheetsIn(menu: Category[]) {
   const names = new Set<string>();
   JSON.stringify(menu, (field, value) => {
@@ -76,31 +77,31 @@ function sheetsIn(menu: Category[]) {
 async function readSheets(names: Set<string>) {
   const found = await opening.readAllergenSheets(names);
   page.MD_CATALOGO_MAP = new Map([...page.MD_CATALOGO_MAP, ...found]);
-  for (const name of names) asked.add(name);
-  page.areAllergensKnown = [...sheetsIn(heard)].every((name) => asked.has(name));
+  for (const name of names) knownSheets.add(name);
+  page.areAllergensKnown = [...sheetsIn(latestMenu)].every((name) => knownSheets.has(name));
 }
 
 /**
- * Reads the allergens anew for a guest who takes the phone out again, or has looked at it for long: since then head office may
- * have written that a dish holds something else. What was known stays where there is no network.
+ * Refreshes the allergens when the guest takes out the phone again, or after a long time: head office may have changed
+ * them. Without a network, the known ones stay.
  */
 async function refreshSheets() {
   refreshedAt = performance.now();
   const said = () => JSON.stringify([page.areAllergensKnown, ...page.MD_CATALOGO_MAP]);
   const before = said();
   try {
-    await readSheets(sheetsIn(heard));
+    await readSheets(sheetsIn(latestMenu));
     if (said() !== before) redraw('menu', 'cart bar');
   } catch (error) {
     console.warn('Allergeni:', error);
-    // A phone that wakes up may have no network yet: whoever touches it next asks again.
+    // A phone that wakes up may have no network yet: the next touch tries again.
     refreshedAt = Number.NEGATIVE_INFINITY;
   }
 }
 
 /**
- * Ends when the allergens of all dishes are known, or cannot be had for now: before, nobody sees a dish. It goes on trying
- * then, since a guest who must not eat something relies on them.
+ * Resolves when all allergens are known, or cannot be read for now: until then, no dish is shown. It keeps trying in
+ * the background, since guests with allergies rely on them.
  */
 export const caricaCatalogoAllergeni = () =>
   new Promise<void>((ended) => {
@@ -113,16 +114,16 @@ export const caricaCatalogoAllergeni = () =>
       if (isNew) redraw('menu', 'cart bar');
     };
     const read = async () => {
-      const names = sheetsIn(heard);
-      const missing = new Set([...names].filter((name) => !asked.has(name)));
+      const names = sheetsIn(latestMenu);
+      const missing = new Set([...names].filter((name) => !knownSheets.has(name)));
       if (missing.size) await readSheets(missing);
       end(true);
     };
-    untilItWorks(read, (error) => {
+    retryUntilSuccess(read, (error) => {
       console.warn('Allergeni:', error);
       end(false);
     });
-    pause(PATIENCE).then(() => isOver || end(false));
+    pause(MAX_WAIT).then(() => isOver || end(false));
   });
 
 export async function avviaListenerTavoloAttivo(store = CURRENT_LOCALE) {
@@ -144,11 +145,11 @@ function takeOptions(options: Partial<ServiceOptions> | undefined) {
 }
 
 async function takeMenu(categories: Category[]) {
-  // What is followed begins with what has been read already.
-  if (heard.length && JSON.stringify(categories) === JSON.stringify(heard)) return;
-  heard = categories;
+  // Listeners first deliver the menu that was already read.
+  if (latestMenu.length && JSON.stringify(categories) === JSON.stringify(latestMenu)) return;
+  latestMenu = categories;
   await caricaCatalogoAllergeni();
-  if (heard !== categories) return;
+  if (latestMenu !== categories) return;
   awaited.delete('menu');
   page.MD_MENU = categories;
   redraw('categories', 'chips', 'menu', 'cart bar');

@@ -7,13 +7,13 @@ import type { SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
 import type { Stored } from './sending-record';
 
-/** What the menu has to wait for before it is drawn for the first time. */
+/** What must arrive before the menu is first drawn. */
 export const awaited = new Set(['menu', 'sheets', 'first answers']);
 
-/** All that the page knows. It lives as long as the page: nothing is kept on the guest's phone. */
+/** The page's state. It is not stored on the guest's phone. */
 export const page = {
   NOME_AZIENDA: CURRENT_LOCALE,
-  /** Until the store's own arrive, the menu is there to read. */
+  /** Defaults until the store's options arrive. */
   MD_PREFS: {
     menu_digitale_attivo: true,
     self_order_attivo: false,
@@ -25,17 +25,17 @@ export const page = {
     torna_sito_url: '',
   } as Partial<ServiceOptions>,
   MD_MENU: [] as Category[],
-  /** By the identifier of the allergen sheet. */
+  /** By ID of the allergen sheet. */
   MD_CATALOGO_MAP: new Map() as ReadonlyMap<string, SheetEntry>,
   areAllergensKnown: true,
   ALLERGENI_ESCLUSI: new Set<AllergenKey>(),
   CATEGORIA_FILTRO: 'TUTTE' as 'TUTTE' | number,
   SELF_CART: [] as OrderLine[],
-  /** What has arrived of an order whose rest is still in the cart. */
+  /** Sent parts of an order whose rest is still in the cart. */
   ARRIVED: [] as Stored[],
   MODALITA_PORTATE: 'unico' as 'unico' | 'diviso',
   METODO_PAGAMENTO_SCELTO: 'cassa' as 'cassa' | 'stripe',
-  /** What the guest says while the table has no open order. */
+  /** Entered by the guest if the table has no open order. */
   COPERTI_TAVOLO: 2,
   COMANDA_TAVOLO_ESISTENTE: null as OpenOrder | null,
   unsubTavoloAttivo: null as (() => void) | null,

@@ -22,7 +22,7 @@ function print(lines: object[], lista: unknown, tavolo = '5') {
   );
   return tickets.map(({ place, ticket }) => {
     const bytes = Uint8Array.from(atob(ticket.payload_base64), (letter) => letter.charCodeAt(0));
-    // What the printer does is left out: the rest is what people read.
+    // Remove the printer codes, so that only the text remains.
     const text = Object.values(CODES).reduce(
       (left, code) => left.replaceAll(code, ''),
       new TextDecoder().decode(bytes),
@@ -31,7 +31,7 @@ function print(lines: object[], lista: unknown, tavolo = '5') {
   });
 }
 
-test('Each station has its ticket, by course, and the table its copy', () => {
+test('each station gets a ticket sorted by course, and the table gets a copy', () => {
   const [kitchen, copy] = print(
     [
       line('pasta', { uscita: 2, nome: '🍝 Spaghètti' }),
@@ -76,13 +76,13 @@ Op: Cliente QR (DA PAGARE ALLA CASSA)
   expect(copy!.text).toContain('2x pasta\n  - Senza aglio\n  + Grana\n  * ben cotta  @\n\n2x COPERTO\n');
 });
 
-test('A table whose name cannot be printed is read on the screen, and a wish that is a picture', () => {
+test('tickets refer to the screen if a name or a note cannot be printed', () => {
   const [kitchen] = print([line('pasta', { note: 'no 🥜' })], [{ ip: '1', partite: ['cucina'] }], '王');
   expect(kitchen!.text).toMatch(/^TAVOLO \n {3}NOTA: LEGGI SULLO SCHERMO\nSala: Interna/);
   expect(kitchen!.text).toContain('1x pasta\n   *** NO ***\n   NOTA: LEGGI SULLO SCHERMO\n');
 });
 
-test('A ticket finds another printer where its station has none, and the copy finds none', () => {
+test("a ticket uses another printer if its station has none, but the copy needs the till's", () => {
   const dishes = [line('pizza'), line('vino')];
   const cases: [printers: unknown, expected: string[]][] = [
     [

@@ -17,7 +17,7 @@ import { dateAndTimeText } from '../shell/dates';
 
 const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
 
-/** What a guest has sent, as it is printed. */
+/** A guest's order to print. */
 interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   /** The new lines, and all of the table. */
   added: OrderLine[];
@@ -26,17 +26,17 @@ interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   payment: string;
   company: string;
   now: number;
-  /** More of the same order follows, and the copy for the table comes with the last of it. */
+  /** More parts of this order follow. The last one prints the copy for the table. */
   goesOn?: boolean;
 }
 
-/** A ticket, and the place of its printer in the store's table. */
+/** A ticket, with its printer's position in the store's list. */
 interface PlacedTicket {
   place: number;
   ticket: QueuedTicket;
 }
 
-/** The tickets of a sending: one for each station that has something to do, and one to be brought to the table. */
+/** The tickets of a sending: one for each station with new dishes, and a copy for the table. */
 export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): PlacedTicket[] {
   const byStation = grouped(sent.added, (line) => storedStationOf(menu, line.id, line));
   const queued = (
@@ -59,7 +59,7 @@ export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): Pl
   ];
 }
 
-/** Lines that have something in common, in the order in which that first comes up. */
+/** Groups lines by a key, in the order in which the keys first occur. */
 const grouped = <Key>(lines: OrderLine[], by: (line: OrderLine) => Key): [Key, OrderLine[]][] =>
   [...new Set(lines.map(by))].map((key) => [key, lines.filter((line) => by(line) === key)]);
 

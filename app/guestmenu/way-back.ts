@@ -1,13 +1,13 @@
 /**
- * The browser's back button closes the sheet that lies on top, as its own button does, and leaves the page only from the
- * menu itself: with the page its cart is gone. Each open sheet is a step of the browser's history.
+ * The browser's back button closes the topmost sheet. It leaves the page only if no sheet is open, since the cart is
+ * lost with the page. Each open sheet is an entry in the browser's history.
  */
 
 const openSheets = () => [...document.querySelectorAll<HTMLElement>('.shade:not(.hidden), .layer')];
 
 const stepOfBrowser = () => (history.state as { sheets?: number } | null)?.sheets ?? 0;
 
-/** Whether the page itself is taking the browser back, after a sheet was closed by its button. */
+/** Set while the page itself goes back in the history, since a sheet was closed otherwise. */
 let isReturning = false;
 
 export function connectWayBack() {
@@ -23,7 +23,7 @@ export function connectWayBack() {
   keepStep();
 }
 
-/** Presses the cross. A notice has none: its last button is the one that does nothing else. */
+/** Presses the cross, or the last button of a notice, which only closes it. */
 const close = (sheet: HTMLElement) =>
   (sheet.querySelector<HTMLElement>('.cross') ?? [...sheet.querySelectorAll('button')].at(-1))?.click();
 
