@@ -14,13 +14,13 @@ type Note = Partial<TicketNote>;
 
 const euros = (amount: number | string) => `Eur ${Number(amount).toFixed(2)}`;
 
-/** A name and its amount at the two ends of a line of paper. Where both do not fit, the name gives way. */
+/** One line with a name on the left and an amount on the right. The name is shortened if necessary. */
 function row(name: string, amount: string) {
   const room = PAPER_WIDTH - amount.length - 1;
   return `${shortened(name, room, room - 2).padEnd(room)} ${amount}\n`;
 }
 
-/** What a customer has had: with its prices before the bill, or without them to be left on the table. */
+/** A pre-bill with prices, or a copy without prices for the table. */
 export function billTicket({ type, header, items, totaleGenerale = '0' }: PrintJob): string {
   const isPriced = type === 'preconto';
   const note = noteFrom(header.note);
@@ -59,7 +59,7 @@ const table = ({ sala, tavolo, operatore, data }: PrintJob['header'], note: Note
     `${RULE}\n`,
   ].join('');
 
-/** Only what was paid online is said to be. */
+/** "ONLINE" only if all was paid online. */
 function payment({ isAsporto, pagatoInCassa, statoPagamento, ...note }: Note) {
   const { totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 } = note;
   const texts =
@@ -85,12 +85,12 @@ function billRow({ qty, nome, prezzoLine = '0', dettagli }: TicketItem, isPriced
 }
 
 const SIGNS = { custom: '', extra: '+ ', nota: '- ' };
-const LONGEST_DETAIL = 15;
+const MAX_DETAIL_LENGTH = 15;
 
-/** A remark is read to its last word: by it alone a customer may tell which of two boxes has no nuts in it. */
+/** Remarks are never shortened: only their end may tell which of two boxes has no nuts. */
 function detailRow({ testo, tipo, prezzo = 0 }: ItemDetail, isPriced: boolean) {
   const words = printable(testo);
-  const text = `  ${SIGNS[tipo]}${tipo === 'nota' ? words : shortened(words, LONGEST_DETAIL)}`;
+  const text = `  ${SIGNS[tipo]}${tipo === 'nota' ? words : shortened(words, MAX_DETAIL_LENGTH)}`;
   return isPriced && prezzo > 0 ? row(text, `(+${euros(prezzo)})`) : `${text}\n`;
 }
 

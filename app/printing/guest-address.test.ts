@@ -11,7 +11,7 @@ test.each([
   ['https://zelu.example.com/app/?x=1', '', 'https://zelu.example.com/app/', undefined],
   ['http://localhost:8080/', 'https://menu.example.com', 'https://menu.example.com/', undefined],
   ['http://localhost:8080/', 'https://example.com/menu', 'https://example.com/menu/', undefined],
-])('opened at %s with the public address %s, guests are led to %s', (href, domain, place, unreachable) => {
+])('page at %s, public address %s: the menu is at %s', (href, domain, place, unreachable) => {
   vi.stubGlobal('location', { href });
   settings.Zelu_MENU_DOMAIN = domain;
   expect(guestAddress('Bar & Co', { sala: 'Sala', tavolo: '1' })).toBe(

@@ -9,10 +9,10 @@ const tableName = (table: string) =>
   `${centre}${bold}${large}TAVOLO ${printable(table)}${plain}${normal}\n${screenHint(table)}`;
 const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 
-const whose = ({ sala, tavolo }: PrintJob['header']) =>
+const tableOrCustomer = ({ sala, tavolo }: PrintJob['header']) =>
   sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo);
 
-/** What a station has to make. */
+/** A station's dishes to make. */
 export function kitchenTicket({ header, items }: PrintJob): string {
   const { sala, data, operatore, note } = header;
   const { variazione, prima } = noteFrom(note);
@@ -20,7 +20,7 @@ export function kitchenTicket({ header, items }: PrintJob): string {
     reset,
     buzzer,
     variazione ? `${centre}${bold}${large}>>> ${printable(variazione)} <<<\n${plain}${normal}` : '',
-    whose(header),
+    tableOrCustomer(header),
     prima ? `${centre}${bold}PRIMA: ${printable(prima)}${plain}\n${screenHint(prima)}` : '',
     roomName(sala),
     RULE,
@@ -35,17 +35,17 @@ export function kitchenTicket({ header, items }: PrintJob): string {
   ].join('');
 }
 
-const LONGEST_CUSTOMER = 22;
+const MAX_NAME_LENGTH = 22;
 
 function customerName(label: string) {
   const { name, time } = customerAndTime(label);
   return [
-    `${centre}${bold}${large}${printable(name).slice(0, LONGEST_CUSTOMER)}${plain}${normal}\n${screenHint(name)}`,
+    `${centre}${bold}${large}${printable(name).slice(0, MAX_NAME_LENGTH)}${plain}${normal}\n${screenHint(name)}`,
     time ? `${centre}${bold}${tall}Ore: ${printable(time)}${plain}${normal}\n` : '',
   ].join('');
 }
 
-/** A customer's name may itself hold a dash, as the order numbers of delivery services do: "GLOVO - #49A2 - 20:15". */
+/** Customers' names can contain a dash, as orders of delivery services do: "GLOVO - #49A2 - 20:15". */
 export function customerAndTime(label: string): { name: string; time?: string } {
   const dash = label.lastIndexOf(' - ');
   const time = label.slice(dash + 3);
@@ -55,23 +55,23 @@ export function customerAndTime(label: string): { name: string; time?: string } 
 }
 
 const dish = (item: TicketItem) =>
-  `${left}${before(item)}${tall}${bold}${item.qty}x ${printable(item.nome)}${plain}${normal}\n${manner(item)}`;
+  `${left}${previousState(item)}${tall}${bold}${item.qty}x ${printable(item.nome)}${plain}${normal}\n${detailsWithHint(item)}`;
 
-function manner({ nome, dettagli }: TicketItem) {
+function detailsWithHint({ nome, dettagli }: TicketItem) {
   const texts = (areRemarks: boolean) =>
     dettagli.filter(({ tipo }) => (tipo === 'nota') === areRemarks).map(({ testo }) => testo);
-  return `${how(dettagli)}${dishHint([nome, ...texts(false)], texts(true))}`;
+  return `${detailRows(dettagli)}${dishHint([nome, ...texts(false)], texts(true))}`;
 }
 
-/** Of two plates of one name, a cook has to know which one is changed: the other one's allergy still counts. */
-function before({ uscita, prima }: TicketItem) {
+/** The previous state of a changed dish. Without it, a cook could change an equal one with an allergy note. */
+function previousState({ uscita, prima }: TicketItem) {
   if (!prima) return '';
   const course = prima.uscita === uscita ? '' : ` (PORTATA ${prima.uscita})`;
-  return `PRIMA${course}: ${prima.qty}x ${printable(prima.nome)}\n${manner(prima)}ADESSO:\n`;
+  return `PRIMA${course}: ${prima.qty}x ${printable(prima.nome)}\n${detailsWithHint(prima)}ADESSO:\n`;
 }
 
-/** How it is made: its dough first, then what is left out, what is added, and what else was said. */
-function how(details: ItemDetail[]) {
+/** Variants such as the dough first, then removed ingredients, extras and remarks. */
+function detailRows(details: ItemDetail[]) {
   const said = details.map(({ tipo, testo }) => ({ tipo, text: printable(testo) }));
   const rows = (which: (detail: (typeof said)[number]) => boolean, row: (text: string) => string) =>
     said.filter(which).map(({ text }) => `   ${row(text.toUpperCase())}\n`);
@@ -96,7 +96,7 @@ function how(details: ItemDetail[]) {
   ].join('');
 }
 
-/** Tells a station to start a course, or that a customer is waiting for what it makes. */
+/** Tells a station to start a course, or that a takeaway customer has arrived. */
 export function courseCallTicket({ header, items }: PrintJob): string {
   const { sala, data, operatore, note } = header;
   const { numeroUscita } = noteFrom(note);
@@ -107,7 +107,7 @@ export function courseCallTicket({ header, items }: PrintJob): string {
     `${centre}${bold}${large}>>> CHIAMATA <<<\n${plain}${normal}`,
     `${centre}${bold}${tall}${numeroUscita ? `AVANTI PORTATA ${numeroUscita}` : 'CLIENTE ARRIVATO'}\n${plain}${normal}`,
     RULE,
-    whose(header),
+    tableOrCustomer(header),
     roomName(sala),
     RULE,
     left,

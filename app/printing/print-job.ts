@@ -2,18 +2,18 @@ import { asLine, asMap, asNumber, asStory, type Kinds, settle } from '../ground/
 
 export type TicketKind = 'comanda' | 'chiamata' | 'preconto' | 'comanda_cliente';
 
-/** What one ticket is made from. */
+/** The content of one ticket. */
 export interface PrintJob {
   printerIp: string;
   type: TicketKind;
   header: {
-    /** The store, on what customers get. */
+    /** The store, for customers' copies. */
     locale?: string;
     sala: string;
     tavolo: string;
     data: string;
     operatore: string;
-    /** What whoever prints has to say beside the dishes: `TicketNote` as a JSON text. */
+    /** Further information: a `TicketNote` as JSON text. */
     note: string;
   };
   items: TicketItem[];
@@ -27,11 +27,11 @@ export interface TicketItem {
   uscita?: number;
   prezzoLine?: string;
   dettagli: ItemDetail[];
-  /** The same dish as the station knows it from an earlier ticket. */
+  /** The dish's previous state, as on an earlier ticket. */
   prima?: TicketItem;
 }
 
-/** A remark, a paid extra, or a variant of the dish itself: its dough, for instance. */
+/** A remark, a paid extra, or a variant of the dish, such as its dough. */
 export interface ItemDetail {
   testo: string;
   tipo: 'nota' | 'extra' | 'custom';
@@ -57,14 +57,14 @@ export interface TicketNote {
   totaleDaSaldare: number;
   /** Some of it was paid at the till. */
   pagatoInCassa: boolean;
-  /** Paid for what was taken away since. */
+  /** Paid for dishes removed since. */
   daRestituire: number;
-  /** `pagato` where the whole order was settled at the till. */
+  /** `pagato` if the whole order was paid at the till. */
   statoPagamento: string;
   numeroUscita: number;
-  /** That the dishes were ordered before, and are changed or dropped. */
+  /** Marks dishes of an earlier ticket as changed or cancelled. */
   variazione: string;
-  /** What a takeaway order was called on the tickets before. */
+  /** A takeaway order's name on earlier tickets. */
   prima: string;
 }
 

@@ -13,7 +13,6 @@ import {
   type TicketKind,
 } from './print-job';
 
-/** What is to be printed, and for whom. */
 interface Printout {
   type: TicketKind;
   header: PrintJob['header'];
@@ -55,7 +54,7 @@ const extraDetail = (extra: Extra): ItemDetail => ({
   tipo: isVariant(extra) ? 'custom' : 'extra',
 });
 
-/** What each station prints: one ticket for each, in the order in which their first dishes come. */
+/** One ticket per station, in the order of the stations' first dishes. */
 export function stationJobs(
   { type, header, lines }: Printout,
   printers: Printer[],

@@ -5,19 +5,19 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
-/** How this device prints: on the printers themselves, through the store's queue, or not at all. */
+/** How this device prints: directly, through the store's queue, or not at all. */
 type PrintMode = 'native' | 'web' | 'disabled';
 
-/** It belongs to the device, whoever works on it and in whichever store. */
-const KEPT_AS = 'zelu_print_mode';
+/** Stored for the device, not for a user or a store. */
+const STORAGE_KEY = 'zelu_print_mode';
 
-const keptMode = () => localStorage.getItem(KEPT_AS) || 'disabled';
+const storedMode = () => localStorage.getItem(STORAGE_KEY) || 'disabled';
 
-export const device = { CURRENT_PRINT_MODE: keptMode() };
+export const device = { CURRENT_PRINT_MODE: storedMode() };
 
-export const printMode = () => device.CURRENT_PRINT_MODE || keptMode();
+export const printMode = () => device.CURRENT_PRINT_MODE || storedMode();
 
-/** How tickets leave this device. Without a way nothing is printed, whatever is pressed. */
+/** How tickets leave this device: `undefined` if printing is disabled. */
 export function wayToPrint(): 'native' | 'web' | undefined {
   const mode = printMode();
   return mode === 'native' || mode === 'web' ? mode : undefined;
@@ -103,7 +103,7 @@ export function salvaImpostazioniStampa() {
       '⚠',
     );
   device.CURRENT_PRINT_MODE = mode;
-  localStorage.setItem(KEPT_AS, mode);
+  localStorage.setItem(STORAGE_KEY, mode);
   closeSheet(DIALOG);
   aggiornaIconaStampaUI();
   return showCustomAlert(
@@ -116,7 +116,7 @@ export function salvaImpostazioniStampa() {
   );
 }
 
-/** Says on the button of the orders screen how this device prints. */
+/** Shows the print mode on the button of the orders screen. */
 export function aggiornaIconaStampaUI() {
   const [, tag] = MODES.find(([mode]) => mode === printMode()) ?? ['disabled', 'OFF'];
   write('print-mode-tag', tag);

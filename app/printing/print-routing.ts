@@ -21,14 +21,14 @@ import { wayToPrint } from './print-mode';
 import { isPrinter, knownPrinters } from './printer-record';
 import { queueTicket, queueWithin } from './queue-record';
 
-/** The Android shell needs a moment to let go of a connection. */
-const BETWEEN_TICKETS = 300;
+/** Pause in ms: the Android shell closes connections slowly. */
+const TICKET_PAUSE = 300;
 
 const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
 
 /**
- * Sends the tickets of an order to the printers of its stations, or what a customer gets to the till's, as this device
- * is set up to. `note` is a `TicketNote` as a JSON text. It never fails: what stands in the way is told here.
+ * Prints an order at its stations, or a customer's ticket at the till, in this device's print mode. `note` is a
+ * `TicketNote` as JSON text. Never rejects: it shows errors itself.
  */
 export async function smistaStampaFisica(
   lines: SlipLine[],
@@ -55,7 +55,7 @@ export async function smistaStampaFisica(
       );
     if (!isForCustomer(type)) {
       const jobs = stationJobs({ type, header, lines }, printers, menu);
-      // All at once: a phone sleeps as soon as it is back in the pocket, and no station may wait until it wakes.
+      // Send all at once: if the phone falls asleep in between, the other stations would have to wait.
       if (mode === 'web') await Promise.all(jobs.map((job) => eseguiInvioReteLocale(job, mode, store)));
       else await printInTurn(jobs);
       return;
@@ -69,13 +69,13 @@ export async function smistaStampaFisica(
     const bill = { type, lines, header: { ...header, locale: store.toUpperCase() } };
     await eseguiInvioReteLocale(billJob(bill, till), mode, store);
   } catch (error) {
-    tellOfQueue(error as Error);
+    tellQueueError(error as Error);
   }
 }
 
 /**
- * Queues the tickets of an order in the transaction that stores it. Whoever has sent it may lock the phone at once, and
- * then nothing more leaves it. `table` is the store's whole table of printers.
+ * Queues an order's tickets in the transaction that saves it, since the waiter may lock the phone right after, which
+ * stops all later requests. `table` is the store's whole list of printers.
  */
 export function queueOrder(
   transaction: Transaction,
@@ -103,14 +103,14 @@ const noteOf = ({ says: variazione, calledBefore: prima }: Slip) =>
   variazione ? JSON.stringify({ variazione, prima }) : '';
 
 /**
- * Prints for the store in which something was ordered. Where somebody has gone on to another one meanwhile, the ticket would
- * come out there, and its kitchen would cook for guests that it does not have.
+ * Prints only while this store is open. If the user has switched to another one, the ticket would come out there, and
+ * its kitchen would cook for nobody.
  */
 export async function printFor(store: string, ...ticket: Parameters<typeof smistaStampaFisica>) {
   if (store === openStore()) await smistaStampaFisica(...ticket);
 }
 
-/** Prints what an order of a store tells its stations, one thing after the other. */
+/** Prints an order's tickets for its stations, one after the other. */
 export async function printSlips(
   store: string,
   { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
@@ -122,14 +122,14 @@ export async function printSlips(
 async function printInTurn(jobs: PrintJob[]) {
   for (const job of jobs) {
     await eseguiInvioReteLocale(job, 'native');
-    await pause(BETWEEN_TICKETS);
+    await pause(TICKET_PAUSE);
   }
 }
 
-/** Nobody waits until it has been read: the next station gets its ticket meanwhile. */
+/** Does not wait until the user closes it: the next station gets its ticket now. */
 const tell = (...message: Parameters<typeof showCustomAlert>) => void showCustomAlert(...message);
 
-function tellOfQueue(error: Error, more: unknown = nothing) {
+function tellQueueError(error: Error, more: unknown = nothing) {
   console.warn(error);
   tell(
     spoken(
@@ -152,16 +152,16 @@ const queuedTicket = (job: PrintJob) => ({
   tipo_stampa: job.type,
 });
 
-/** Prints one ticket: through the queue of its store, or on the printer itself. */
+/** Prints one ticket, through the store's queue or directly. */
 export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store = openStore()) {
   const ticket = queuedTicket(job);
   if (mode === 'native') await inviaStampaNativaAPK(ticket.printerIp, ticket.payload_base64);
   else if (mode === 'web' && store) {
     const sent = failIfFullAndOffline().then(() => queueTicket(store, ticket));
-    tellWhileSilent(sent);
-    // While nobody knows, it is told that the ticket waits.
+    tellIfDelayed(sent);
+    // `tellIfDelayed` reports tickets without an answer.
     await isSaved(sent, (error) =>
-      isUndecided(error) ? error.later?.catch(tellOfQueue) : tellOfQueue(error),
+      isUndecided(error) ? error.later?.catch(tellQueueError) : tellQueueError(error),
     );
   }
 }
@@ -169,15 +169,15 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
 /** How many tickets wait on this device for the network. */
 let waiting = 0;
 
-/** Whoever sees no paper come out asks for it again, and gets it twice in the end. Once is told for all that wait. */
-async function tellWhileSilent(sent: Promise<void>) {
+/** Says that tickets are queued, once for all of them: otherwise users send them again, and get them twice. */
+async function tellIfDelayed(sent: Promise<void>) {
   try {
     await inTime(sent);
   } catch (error) {
     if (!(error instanceof NoAnswer)) return;
     waiting += 1;
     if (waiting === 1)
-      tellOfQueue(
+      tellQueueError(
         error,
         spoken(
           'La stampa uscirà da sola appena torna la rete.',

@@ -16,7 +16,7 @@ const NAME = 'printer-name';
 const ADDRESS = 'printer-ip';
 const BUTTON = 'btn-add-printer';
 
-/** The card of a store's configuration in which its printers are set up. */
+/** Printer settings in a store's configuration. */
 export const printerCard = html`
   <p class="muted small">
     ${spokenLabel(
@@ -57,7 +57,7 @@ export const printerCard = html`
   <p id="print-queue" role="status"></p>
 `;
 
-/** Says how many tickets wait now: where they become more and more, nothing prints them. */
+/** Shows how many tickets wait. If the number keeps growing, nothing prints them. */
 export async function showPrintQueue() {
   const store = openStore();
   if (!store) return;
@@ -76,12 +76,12 @@ const boxes = () => [
   ...element('printer-stations')!.querySelectorAll<HTMLInputElement>('input[type="checkbox"]'),
 ];
 
-/** The printer in the form, as it was when somebody began to edit it. */
+/** The printer in the form, as it was before editing. */
 let edited: Printer | null = null;
 
 const isEdited = ({ name, ip }: Printer) => name === edited?.name && ip === edited.ip;
 
-/** Its place in the table, or `null`. */
+/** Its index in the list, or `null`. */
 export function editedPlace() {
   const place = CONFIG_PRINTERS.value.findIndex(isEdited);
   return place < 0 ? null : place;

@@ -10,27 +10,27 @@ import { storeConfig } from '../stores/store-record';
 /** The printers of the open store, each with the stations that it prints for. */
 export const CONFIG_PRINTERS = perStore<Printer[]>(() => []);
 
-/** The store whose printers were followed last. */
+/** The store of the latest printer listener. */
 export let LAST_PRINTERS_LOCALE: string | null = null;
 
 const SLOT = 'unsubPrintersConfig';
 
 const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
 
-/** An entry that says nothing is none. */
+/** Skips empty entries. */
 export const isPrinter = ({ name, ip, partite }: Printer) => Boolean(name || ip || partite.some(Boolean));
 
 const tableFrom = (stored: object | undefined) => printersFrom(stored).filter(isPrinter);
 
-let read = Promise.resolve();
+let loading = Promise.resolve();
 
-/** Follows the printers of the open store, unless they are followed already. It ends when they are known. */
+/** Listens to the open store's printers, if not yet done. Resolves when they are known. */
 export async function loadPrintersConfig(): Promise<void> {
   const store = openStore();
   if (!store) return;
   if (!stopOf(SLOT) || LAST_PRINTERS_LOCALE !== store) {
     LAST_PRINTERS_LOCALE = store;
-    read = new Promise((known) =>
+    loading = new Promise((known) =>
       follow(
         SLOT,
         tableOf(store),
@@ -42,20 +42,20 @@ export async function loadPrintersConfig(): Promise<void> {
       ),
     );
   }
-  await read;
+  await loading;
 }
 
-/** The printers of the open store, also on a device that has only just entered it. */
+/** The open store's printers. Waits for them if the store has just been opened. */
 export async function knownPrinters(): Promise<Printer[]> {
   if (!CONFIG_PRINTERS.value.length) await inTime(loadPrintersConfig());
   return CONFIG_PRINTERS.value;
 }
 
-/** The whole table as a transaction finds it: the places in it count, also those of entries that are none. */
+/** The stored list within a transaction, with empty entries, since printers are known by their positions. */
 export const printersWithin = async (transaction: Transaction, store: string): Promise<Printer[]> =>
   printersFrom((await transaction.get(tableOf(store))).data());
 
-/** Changes the table as the server has it now: two people may set up printers at once. The screen shows it with the answer. */
+/** Changes the server's current list, since two people may edit printers at once. The screen shows the result. */
 export async function changePrinters(store: string, change: (printers: Printer[]) => Printer[]) {
   const changed = await changeOnServer(async (transaction) => {
     const stored = storedPrinterTable((await transaction.get(tableOf(store))).data());

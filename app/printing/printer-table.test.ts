@@ -9,7 +9,7 @@ const TABLE = [
   printer('Vecchia', '3'),
 ];
 
-test('a station prints on one printer, and a printer without any goes', () => {
+test('each station prints on one printer, and printers without a station are deleted', () => {
   const cases: [added: Printer, edited: Printer | undefined, table: string[]][] = [
     [
       printer('Cassa', '4', 'bar', 'cassa'),
@@ -19,7 +19,7 @@ test('a station prints on one printer, and a printer without any goes', () => {
     [printer('BAR', '5', 'bar', 'dolci'), undefined, ['Cucina 1 cucina', 'BAR 5 bar,dolci']],
     [printer('Pizze', '1', 'pizzeria'), TABLE[0], ['Pizze 1 pizzeria', 'Bar  2 dolci']],
     [printer('Tutto', '4', 'cucina', 'bar', 'dolci'), undefined, ['Tutto 4 cucina,bar,dolci']],
-    // Somebody else has removed it while it was edited.
+    // A colleague removed it while it was edited.
     [
       printer('Nuova', '9', 'griglia'),
       printer('Via', '9', 'griglia'),

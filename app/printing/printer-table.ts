@@ -17,8 +17,8 @@ const isNamed = (name: string) => (printer: Printer) =>
   printer.name.trim().toLowerCase() === name.trim().toLowerCase();
 
 /**
- * The table with a printer that is new, or that takes the place of the one that was edited, else of its namesake. A
- * station prints on one printer alone: it leaves the one that it had, and a printer without any station goes.
+ * Adds a printer, or replaces the edited one, or else one of the same name. Each station has only one printer: it is
+ * removed from the others, and printers without a station are deleted.
  */
 export function withPrinter(printers: Printer[], printer: Printer, edited?: Printer): Printer[] {
   const former =

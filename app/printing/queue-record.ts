@@ -6,7 +6,7 @@ import { storeCollection } from '../stores/store-record';
 
 let latest = 0;
 
-/** The program at the till puts tickets in order by their moments: no two of a device have the same. */
+/** The print program sorts tickets by time, so no two tickets of a device may have the same. */
 function nextMoment() {
   latest = Math.max(+storeNow(), latest + 1);
   return latest;
@@ -27,12 +27,12 @@ const nextIn = (store: string) => doc(queueOf(store));
 /** How many tickets the program at the till has not printed yet. */
 export const countWaiting = (store: string) => countOnServer({ from: queueOf(store) });
 
-/** Leaves a ticket to the program at the till, which prints it and takes it out of the queue. */
+/** Queues a ticket. The program at the till prints it and removes it from the queue. */
 export const queueTicket = (store: string, ticket: Ticket) => setDoc(nextIn(store), queued(ticket));
 
 /**
- * Queues a ticket together with what else the transaction stores. The name ends with the place of its printer in the
- * store's table: the access rules then have so little to work out that an order fits beside all its tickets.
+ * Queues a ticket within a transaction. Its ID ends with the printer's position in the store's list: this saves the
+ * access rules so much work that an order and all its tickets fit into one request.
  */
 export function queueWithin(transaction: Transaction, store: string, ticket: Ticket, place: number) {
   const { parent, id } = nextIn(store);

@@ -22,7 +22,7 @@ import {
 import { CONFIG_PRINTERS, LAST_PRINTERS_LOCALE, loadPrintersConfig } from './printer-record';
 import { apriAnteprimaMenuDigitale, apriAnteprimaMenuNoQR, stampaQRTavoli } from './table-cards';
 
-/** What the restaurant floor has on paper, and the printers that it comes out of. */
+/** Tickets, table cards with QR codes, and printers. */
 export const printing = {
   storeCards: { 'loc-config-stampanti-card': printerCard },
   sheets: [printModeSheet],

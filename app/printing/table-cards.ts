@@ -11,12 +11,12 @@ import cardStyle from './table-cards.css?inline';
 interface TableCard {
   sala: string;
   tavolo: string;
-  /** The code as a picture. */
+  /** QR code as data URL. */
   code: string;
 }
 
-/** What a card says of the menu that its code opens. */
-const CALLS = {
+/** The invitation to scan the code. */
+const INVITATIONS = {
   toRead: [
     '📖 MENU DIGITALE',
     'Inquadra il QR Code con la fotocamera per consultare il nostro Menu Digitale aggiornato e verificare gli ingredienti e gli allergeni.',
@@ -27,7 +27,7 @@ const CALLS = {
   ],
 };
 
-/** Prepares a card for each table, with the code that opens the menu there, in a tab to print them from. */
+/** Opens a tab with a printable card for each table, whose QR code opens the menu for that table. */
 export async function stampaQRTavoli() {
   const store = openStore();
   if (!store) return;
@@ -41,9 +41,9 @@ export async function stampaQRTavoli() {
       spoken('Nessun Tavolo', 'No table'),
       '⚠️',
     );
-  // As it is ticked now, saved or not.
-  const call = field('option-self_order_attivo').checked ? CALLS.toOrder : CALLS.toRead;
-  // A browser opens a tab for a press, and none for an answer that comes later.
+  // The checkbox counts even unsaved.
+  const call = field('option-self_order_attivo').checked ? INVITATIONS.toOrder : INVITATIONS.toRead;
+  // Open the tab before the slow work: later the browser would block it.
   const tab = window.open('', '_blank');
   if (!tab)
     return showCustomAlert(
@@ -88,7 +88,7 @@ function showCards(tab: Window, company: string, cards: TableCard[], [call, desc
       <header>
         <h1>🖨️ Segnatavoli QR Code Pronti per la Stampa</h1>
         <p>Ogni QR Code contiene già l'indicazione automatica della Sala e del Numero del Tavolo.</p>
-        ${host ? html`<p class="warning" role="alert">${noPhoneComes(host)}</p>` : nothing}
+        ${host ? html`<p class="warning" role="alert">${unreachableWarning(host)}</p>` : nothing}
         <button type="button" @click=${() => tab.print()}>🖨️ STAMPA ORA (Formato A4)</button>
       </header>
       <main>
@@ -110,19 +110,19 @@ function showCards(tab: Window, company: string, cards: TableCard[], [call, desc
   );
 }
 
-const noPhoneComes = (host: string) =>
+const unreachableWarning = (host: string) =>
   spoken(
     html`⚠️ Questi codici portano a <b>${host}</b>, che nessun telefono può raggiungere. Apri l'applicazione all'indirizzo che il server ha in rete, o avvia il server con <b>Zelu_MENU_DOMAIN</b>, e poi stampali.`,
     html`⚠️ These codes lead to <b>${host}</b>, which no phone can reach. Open the application at the server's address in the network, or start the server with <b>Zelu_MENU_DOMAIN</b>, and then print them.`,
   );
 
-/** Opens the menu as a guest has it at a table. What is ordered there is ordered. */
+/** Opens the menu as at a table. Orders made there are real. */
 export function apriAnteprimaMenuDigitale() {
   const store = openStore();
   if (store) window.open(guestAddress(store, { sala: 'Sala Test', tavolo: '1' }), '_blank');
 }
 
-/** Opens the menu as it is reached from the store's website. */
+/** Opens the menu as from the store's website. */
 export function apriAnteprimaMenuNoQR() {
   const store = openStore();
   if (store) window.open(guestAddress(store), '_blank');

@@ -14,11 +14,11 @@ const TILL = { name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] };
 const dough = { id_catalogo: 'custom_1', nome: 'Integrale', prezzo: 1 };
 const ham = { id_catalogo: 'ham', nome: 'Prosciutto di Parma', prezzo: 2.5 };
 
-/** What people read: the codes for the printer are left out. */
+/** The readable text, without the printer codes. */
 const onPaper = (ticket: string) =>
   Object.values(CODES).reduce((text, code) => text.replaceAll(code, ''), ticket);
 
-/** What the printer does, by name. */
+/** Shows printer codes by name. */
 const withCodes = (ticket: string) =>
   Object.entries(CODES).reduce((text, [name, code]) => text.replaceAll(code, `<${name}>`), ticket);
 
@@ -36,7 +36,7 @@ function bill(lines: object[], note: Partial<TicketNote> = {}, type: PrintJob['t
   return billTicket(billJob({ type, header, lines: linesFrom(lines) }, TILL));
 }
 
-test('a station reads what to make, course by course', () => {
+test('a kitchen ticket lists the dishes course by course', () => {
   const dishes = [
     { nome: 'Tiramisù 🍰', qty: 1, uscita: 2 },
     {
@@ -75,7 +75,7 @@ Op: anna
   expect(withCodes(ticket)).toMatch(/\n\n\n<left>Data: .*\nOp: anna\n{5}<cut>$/);
 });
 
-test('what a printer has no letters for is spelled, and what cannot be spelled is read on the screen', () => {
+test('unprintable characters are spelled out, or a hint refers to the screen', () => {
   const notes: [note: string, onPaper: string, isCut: boolean][] = [
     ['Caffè corretto, perché no', "CAFFE' CORRETTO, PERCHE' NO", false],
     ['l’ultimo a −2 °C – subito ✅', "L'ULTIMO A -2 C - SUBITO", false],
@@ -95,7 +95,7 @@ test('what a printer has no letters for is spelled, and what cannot be spelled i
   }
 });
 
-test('a changed dish stands below what it was, so that no cook alters its neighbour', () => {
+test('a changed dish is printed below its previous state, to tell it from a similar one', () => {
   const pasta = { id: 'pasta', nome: 'Pasta' };
   const [nuts, milk, eggs, plain] = linesFrom([
     { ...pasta, note: 'allergico alle noci' },
@@ -117,7 +117,7 @@ test('a changed dish stands below what it was, so that no cook alters its neighb
   }
 });
 
-test('a name that cannot be printed is read on the screen', () => {
+test('a name that cannot be printed gets a hint to read the screen', () => {
   const hint = '   NOTA: LEGGI SULLO SCHERMO\n';
   expect(onPaper(courseCallTicket(station([{ nome: '宫保鸡丁' }], {}, 'chiamata')))).toContain(
     `1x \n${hint}`,
@@ -128,7 +128,7 @@ test('a name that cannot be printed is read on the screen', () => {
   expect(onPaper(bag)).toContain(`Cliente: \n${hint}`);
 });
 
-test('a course is called with its dishes alone', () => {
+test('a course call lists its dishes without their details', () => {
   const note = JSON.stringify({ numeroUscita: 2 });
   const job = station([{ nome: 'Tagliata', qty: 3, note: 'al sangue', uscita: 2 }], { note }, 'chiamata');
   expect(withCodes(courseCallTicket(job))).toBe(
@@ -151,7 +151,7 @@ Data: 5/1/2025 09:05
   );
 });
 
-test('a takeaway ticket tells the customer from the time, whatever dashes the name has', () => {
+test('a takeaway ticket separates name and time, even if the name contains dashes', () => {
   const cases: [label: string, name: string, time: string | undefined][] = [
     ['Rossi - 20:15', 'Rossi', '20:15'],
     ['Rossi - 20:15 (24/12)', 'Rossi', '20:15 (24/12)'],
@@ -166,7 +166,7 @@ test('a takeaway ticket tells the customer from the time, whatever dashes the na
   expect(ticket).toMatch(/^x{22}\nOre: 20:15\nSala: ASPORTO\n/);
 });
 
-test('a pre-bill has every price in its column, and the covers', () => {
+test('a pre-bill aligns all prices, and includes the covers', () => {
   const lines = [
     { nome: 'Pizza', prezzo: 8.5, qty: 1, note: 'senza basilico fresco', extra_aggiunti: [ham, dough] },
     { nome: 'Spaghetti allo scoglio', prezzo: 7, qty: 2 },
@@ -207,7 +207,7 @@ Grazie e Arrivederci!
   );
 });
 
-test('no row of a pre-bill is longer than the paper', () => {
+test('no line of a pre-bill is wider than the paper', () => {
   const prices = [9.5, 10, 100, 12345.6];
   const lines = prices.map((prezzo) => ({
     nome: 'Fiorentina di chianina alla brace',
@@ -219,7 +219,7 @@ test('no row of a pre-bill is longer than the paper', () => {
   expect(rows.filter((row) => /Eur/.test(row))).toHaveLength(10);
 });
 
-test('a dish below nothing, which only a guest could have written, makes no bill smaller', () => {
+test('a dish with a negative price does not reduce the bill', () => {
   expect(
     onPaper(
       bill([
@@ -230,7 +230,7 @@ test('a dish below nothing, which only a guest could have written, makes no bill
   ).toContain('TOTALE  Eur 8.00');
 });
 
-test('a bill says what has been paid and what is due', () => {
+test('a bill shows what is paid and what is due', () => {
   const takeaway = { isAsporto: true, titoloAsporto: '🛵 CONSEGNA A DOMICILIO', clienteNome: 'Rossi' };
   const cases: [note: Partial<TicketNote>, says: string][] = [
     [{}, '       DA PAGARE IN CASSA       \n'],
@@ -250,7 +250,7 @@ test('a bill says what has been paid and what is due', () => {
       { totaleGiaPagato: 6, totaleDaSaldare: 4 },
       "\nTotale Lordo           Eur 10.00\nGia' Pagato           - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
     ],
-    // What was settled at the till was not paid online.
+    // Payments at the till are not shown as online.
     [
       { pagatoInCassa: true, totaleGiaPagato: 6, totaleDaSaldare: 4 },
       " GIA' PAGATO: Eur 6.00\n DA SALDARE:  Eur 4.00\n",
@@ -266,7 +266,7 @@ test('a bill says what has been paid and what is due', () => {
     expect(onPaper(bill([{ nome: 'Pizza', prezzo: 10 }], note)), JSON.stringify(note)).toContain(says);
 });
 
-test('what is delivered bears its address', () => {
+test('a delivery ticket contains the address', () => {
   const ticket = onPaper(
     bill([{ nome: 'Pizza', prezzo: 10 }], {
       isAsporto: true,
@@ -293,7 +293,7 @@ Piano: 3
 Grazie`);
 });
 
-test('two boxes of one name are told apart by the end of what was said of them', () => {
+test('remarks are printed in full, so that equal dishes can be told apart', () => {
   const lines = ['noci', 'arachidi'].map((nuts) => ({ nome: 'Pad Thai', note: `allergica alle ${nuts}` }));
   for (const type of ['preconto', 'comanda_cliente'] as const)
     expect(onPaper(bill(lines, { isAsporto: true }, type))).toMatch(
@@ -301,7 +301,7 @@ test('two boxes of one name are told apart by the end of what was said of them',
     );
 });
 
-test('the copy for the table has no price', () => {
+test('the copy for the table has no prices', () => {
   const lines = [{ nome: 'Pizza con un nome che non ha mai fine', prezzo: 9, extra_aggiunti: [ham] }];
   const copy = onPaper(bill(lines, { copertiQuantita: 2 }, 'comanda_cliente'));
   expect(copy).toContain(`TRATTORIA\n\nECCO COS'HAI ORDINATO\n${'-'.repeat(32)}\nSala:   Veranda\n`);
@@ -310,7 +310,7 @@ test('the copy for the table has no price', () => {
   expect(copy).not.toContain('Eur');
 });
 
-test('every station has its printer, and what needs no station no paper', () => {
+test('each station prints on its own printer, and dishes without a station print nothing', () => {
   const menu: Category[] = menuFrom([
     { nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] },
     { nome: 'Vini', partita: 'nessuna', prodotti: [{ id_catalogo: 'vino' }] },
@@ -342,7 +342,7 @@ test('every station has its printer, and what needs no station no paper', () => 
   }
 });
 
-test('a station that has no board may still have a printer', () => {
+test('a station without a kitchen display can still have a printer', () => {
   const menu = menuFrom([{ nome: 'Focacce', partita: 'Forno', prodotti: [{ id_catalogo: 'focaccia' }] }]);
   const printout = { type: 'comanda', header: HEADER, lines: linesFrom([{ id: 'focaccia' }]) } as const;
   const lista = [
