@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { operator } from './expiry-label';
 import { batchCode, HOUR, shortDate, shortDateAndTime } from './label-date';
 
-/** What the three labels of a product say. */
+/** Content of a product's three labels. */
 export interface AllergenPrintJob {
   nomeProdotto: string;
   ingredienti: string;
@@ -16,13 +16,13 @@ export interface AllergenPrintJob {
   tracceStr: string;
   statiLavorazione: string[];
   lottoStr: string;
-  /** Empty where nobody has said how long the product lasts once it is cooked. */
+  /** Empty if the shelf life after cooking is unknown. */
   scadenzaStr: string;
   dataStampa: string;
   operatore: string;
 }
 
-/** Whoever reads a label sees nothing else: it says what the sheet declares, and what its ingredients bring along. */
+/** Includes the allergens of the ingredients, since readers of a label see nothing else. */
 export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): AllergenPrintJob {
   const unsaid = undeclared(sheet, sheetsById());
   const language = state.COMPANY_LEGAL_LANG;
@@ -44,7 +44,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
     const said = tracesFor(language, typed);
     return said === typed ? typed : onPaper(said);
   });
-  // What nobody here has read may have traces as well.
+  // Unread sheets may contain traces, too.
   if (unknown.length) traces.push(toCheck);
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
@@ -59,7 +59,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
   };
 }
 
-/** The ingredients, the allergens, and how the product was made: a label each. */
+/** Three labels: ingredients, allergens, and how the product was made. */
 export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
   page(
     job,

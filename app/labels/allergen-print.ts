@@ -11,12 +11,12 @@ import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
 import { labelNamed } from './label-record';
 import {
-  awaitedNote,
   closeWizard,
+  outdatedNote,
+  type PrintMethod,
   printControls,
   printQuantity,
   showInWizard,
-  type Way,
 } from './wizard-sheet';
 
 let job: AllergenPrintJob | null = null;
@@ -24,7 +24,7 @@ export const currentAlgPrintJob = () => job;
 
 /** Prepares the labels of one of the store's allergen sheets, and asks for their number. */
 export async function printAllergenLabel(id: string) {
-  // The store's copy may be older than its sheet, and the ingredients have sheets of their own.
+  // The store's copy may be out of date, and the ingredients' own sheets are needed as well.
   await sheets.follow().catch(console.warn);
   const inStore = () => LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
   const known = inStore();
@@ -36,7 +36,7 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    // The latest sheets may have come meanwhile. From then on nothing warns any more of what an older one lacks.
+    // Read the sheet again: once the latest ones have arrived, no warning tells that `known` is outdated.
     const copy = inStore() ?? known;
     const sheet = copy.newer ?? copy;
     if (!sheet.is_digital)
@@ -45,7 +45,7 @@ export async function printAllergenLabel(id: string) {
     const mayEndEarlier = job.scadenzaStr && !master?.isCurrent;
     showSummary(
       job,
-      html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)} ${mayEndEarlier ? awaitedNote() : nothing}`,
+      html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)} ${mayEndEarlier ? outdatedNote() : nothing}`,
     );
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
@@ -77,8 +77,8 @@ const newsNote = () => html`
   </p>
 `;
 
-/** Prints the three labels as often as wanted. */
-export async function executeAlgPrintJob(way: Way) {
+/** Prints the chosen number of sets. */
+export async function executeAlgPrintJob(way: PrintMethod) {
   if (!job) return;
   const labels = allergenLabels(job);
   const quantity = printQuantity();
@@ -99,9 +99,9 @@ export async function executeAlgPrintJob(way: Way) {
   }
 }
 
-/** Twice as fine as the page is laid out, with white around it: the printer takes what its label holds. */
+/** Scale 2 fits the label to the printer's dots. The printer ignores the white area around it. */
 const DOTS = { width: 384, height: 236, scale: 2 };
 
-/** What the printer is sent for a label that is laid out. */
+/** Converts a rendered label into printer commands. */
 export const processCanvasToTSPL = async (page: HTMLElement, quantity: number) =>
   labelJob(await pictureOf(page, DOTS), quantity);

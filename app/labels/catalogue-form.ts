@@ -31,7 +31,7 @@ const hoursField = (name: keyof Hours, caption: TextKey) => {
   );
 };
 
-/** Where a label is added to the catalogue, or changed. */
+/** Adds or changes a label in the catalogue. */
 export const labelForm = html`
   <form id="label-form" class="card stack" novalidate @submit=${createMasterLabel}>
     <label class="field">
@@ -78,7 +78,7 @@ export const labelForm = html`
 
 const form = () => element<HTMLFormElement>('label-form')!;
 
-/** The label that the form changes, as it was then; without one it adds another. */
+/** The label in the form, as it was before editing. Empty while adding one. */
 let edited: ListedLabel | undefined;
 export const editingLabelCode = () => edited?.id ?? null;
 
@@ -103,7 +103,7 @@ export function cancelEditMasterLabel() {
   show(undefined, {});
 }
 
-/** Adds the label that the form describes, or changes the one that is being edited. */
+/** Adds a label, or saves the one that is being edited. */
 export async function createMasterLabel() {
   const typed = typedIn<Record<string, string | null>>(form());
   const before = edited;
@@ -126,13 +126,13 @@ export async function createMasterLabel() {
   if (saved) showCustomAlert(html`${richText('js_label_saved', [codice])}`, text('js_successo'));
 }
 
-/** Offers the names of the allergen sheets: a label of the same name also dates the allergen labels of the product. */
+/** Offers the names of the allergen sheets: a label with the same name sets the expiry date on allergen labels. */
 export function loadAllergeniForLabels() {
   offerNames();
   sheets.follow().catch(console.warn);
 }
 
-/** A slow server may send the sheets long after the form has come into sight. */
+/** Runs again when the sheets arrive, perhaps long after the form opened. */
 export function offerNames() {
   const waiting = sheets.hasFailed
     ? spoken('Errore di rete', 'Network error')
@@ -146,14 +146,14 @@ export function offerNames() {
   ]);
 }
 
-/** Takes the chosen name into the form, and draws a code where there is none. */
+/** Copies the chosen name into the form, and creates a code if it has none. */
 export async function linkAllergeneToLabel() {
   const { value } = field(LINK);
   const [name, code] = [field('new-label-name'), field('new-label-code')];
   name.value = value;
   name.readOnly = value !== '';
   if (!value || code.value.trim()) return;
-  // The code of a product that is not listed yet would replace its hours.
+  // Wait for the list: a code that exists would overwrite that product.
   if (!masterLabels.isRead) await masterLabels.follow().catch(console.warn);
   if (masterLabels.isRead && name.value === value && !code.value.trim())
     code.value = newCode(value, new Set(masterLabels.records.map(({ id }) => id)));

@@ -23,7 +23,7 @@ import { categoryChips, EVERY } from './chips';
 import { deleteLabel, type ListedLabel, masterLabels } from './label-record';
 import { hoursText, phasesOf } from './phases';
 
-/** The products of the whole group that get labels, and how long each lasts. */
+/** All labelled products of the group, with their shelf lives. */
 export const labelView: ManagementView = {
   id: 'admin-view-labels',
   heading: html`🏷️ ${label('opt_cat_glob_etich_testo')}`,
@@ -76,7 +76,7 @@ export function filterGlobalLabels(chosen: string) {
   searchAdminLabels();
 }
 
-/** Shows the labels of the chosen category whose name or code holds what is searched for. */
+/** Shows the labels of the chosen category that match the search. */
 export function searchAdminLabels() {
   if (!isDisplayed('master-labels-list')) return;
   const place = element('master-labels-list')!;
@@ -93,7 +93,7 @@ export function searchAdminLabels() {
   const found = records.filter(
     (record) =>
       (category === EVERY || record.categoria === category) &&
-      isFound(record, field('search-admin-labels').value),
+      matchesSearch(record, field('search-admin-labels').value),
   );
   render(
     html`
@@ -104,8 +104,8 @@ export function searchAdminLabels() {
   );
 }
 
-/** Whether the name or the code of a label holds what is searched for. */
-export const isFound = ({ id, nome }: Pick<ListedLabel, 'id' | 'nome'>, wanted: string) =>
+/** Whether a label's name or code matches the search. */
+export const matchesSearch = ({ id, nome }: Pick<ListedLabel, 'id' | 'nome'>, wanted: string) =>
   [nome, id].some((words) => holds(words, wanted));
 
 const row = (record: ListedLabel) => {
@@ -132,7 +132,7 @@ const row = (record: ListedLabel) => {
   `;
 };
 
-/** Deletes a label from the catalogue. The stores that use it keep their own hours, should it ever come back. */
+/** Stores keep their own hours for the deleted label, in case it is added again. */
 export async function deleteMasterLabel(code: string, name: string) {
   const question = spoken(
     html`Sei sicuro di voler eliminare definitivamente l'etichetta "${name}" dal Catalogo Globale?`,

@@ -3,7 +3,7 @@ import { spoken, type TextKey } from '../shell/dictionary';
 interface Category {
   value: string;
   icon: string;
-  /** What it is called where it is chosen, with examples. */
+  /** Its name in selection lists, with examples. */
   key: TextKey;
   english: string;
 }
@@ -15,7 +15,7 @@ export const CATEGORIES = [
   { value: 'Varie', icon: '🏷️', key: 'opt_cat_altro', english: 'Misc' },
 ] as const satisfies readonly Category[];
 
-/** The category of what belongs to no other. */
+/** For products without another category. */
 export const UNSORTED = 'Varie';
 
 const known = (value: string): Category | undefined =>

@@ -7,7 +7,7 @@ import { getLabelHTML } from '../shell/print-texts';
 import { formatLabelDate, HOUR } from './label-date';
 import type { Phase } from './phases';
 
-/** A phase that somebody is at, with the hours that hold there. */
+/** A phase to choose, with the hours that apply to it. */
 export type PhaseOption = Pick<Phase, 'id' | 'icon' | 'key'> & {
   label: string;
   hours: number;
@@ -20,9 +20,9 @@ export interface PrintJob {
   name: string;
   option: PhaseOption;
   expireStr: string;
-  /** Empty where nothing has to get ready. */
+  /** Empty if the product is ready now. */
   readyStr: string;
-  /** When the hours began. */
+  /** Start of the hours. */
   now: Date;
 }
 
@@ -32,13 +32,13 @@ export function jobAt(now: Date, code: string, name: string, option: PhaseOption
   return { code, name, option, expireStr: after(option.hours), readyStr, now };
 }
 
-/** Who prints, in so many characters. */
+/** The user's name, cut to `length`. */
 export const operator = (length: number) =>
   (auth.currentUser?.email ?? 'Op.').split('@')[0]!.slice(0, length);
 
 const inBothLanguages = (key: TextKey) => html`${unsafeHTML(getLabelHTML(key))}`;
 
-/** Says when food is ready and when it ends: on a page, or in the dots of a label printer. */
+/** Shows when food is ready and when it expires. `inDots`: layout for label printers. */
 export const expiryLabel = (
   { code, name, option, expireStr, readyStr, now }: PrintJob,
   inDots = false,

@@ -5,7 +5,7 @@ import { linguaAttuale, type TextKey, traduzioni } from '../shell/dictionary';
 
 export const HOUR = 3_600_000;
 
-/** Lun 05 Gen - 09:30, in the legal language. A label is thrown away long before the year matters. */
+/** "Lun 05 Gen - 09:30", in the legal language. Labels are thrown away before the year matters. */
 export function formatLabelDate(date: Date) {
   const shown = companyClock(date);
   const day = legalNames('js_giorni_brevi')[shown.getUTCDay()];

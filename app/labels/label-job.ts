@@ -1,8 +1,6 @@
-/*
- * What a label printer is sent: commands in lines of text, and the label as a bitmap of one bit for each dot.
- */
+/* A job for a label printer: text commands, and the label as a bitmap with one bit per dot. */
 
-/** The dots of a picture, row after row from the top, eight to a byte from the left. A black dot is a 0. */
+/** Converts a picture into bits, row by row, eight dots per byte. Black is 0. */
 function rasterOf({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): Uint8Array {
   const dots = new Uint8Array((width * height) / 8).fill(0xff);
   for (let dot = 0; dot < width * height; dot++) {
@@ -13,7 +11,7 @@ function rasterOf({ width, height, data }: Pick<ImageData, 'width' | 'height' | 
   return dots;
 }
 
-/** Prints one design as often as wanted: the printer itself repeats it. The picture's width is a multiple of 8. */
+/** The printer itself repeats the label `quantity` times. The picture's width must be a multiple of 8. */
 export function labelJob(picture: ImageData, quantity: number): Uint8Array {
   const before = [
     'SIZE 48 mm, 30 mm',

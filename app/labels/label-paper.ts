@@ -5,11 +5,11 @@ import { dialogIsGone } from '../shell/print';
 import labelStyle from './label.css?inline';
 
 /*
- * Labels are laid out in an invisible frame of their own, where no style of the page reaches them: to be handed to the
- * device's print dialog, or to be turned into a picture for a label printer.
+ * Labels are rendered in an invisible iframe, so that the page's styles do not affect them. From there they go to the
+ * print dialog, or become a picture for a label printer.
  */
 
-/** Gives the work labels that are laid out, one element each, and takes them away after it. */
+/** Renders labels, passes their elements to `work`, and removes them afterwards. */
 export async function withLabels<T>(
   labels: TemplateResult[],
   work: (laidOut: HTMLElement[], frame: Window) => Promise<T>,
@@ -18,7 +18,7 @@ export async function withLabels<T>(
   frame.className = 'label-frame';
   frame.tabIndex = -1;
   frame.ariaHidden = 'true';
-  // A page without its type would be laid out by the rules of the last century.
+  // Without a doctype, the browser would use quirks mode.
   frame.srcdoc = '<!doctype html>';
   const isThere = new Promise((loaded) => frame.addEventListener('load', loaded, { once: true }));
   document.body.append(frame);
@@ -30,7 +30,7 @@ export async function withLabels<T>(
     for (const text of body.querySelectorAll<HTMLElement>('[data-smallest]')) {
       shrink(text);
       if (isTooLarge(text)) text.classList.add('long');
-      if (isTooLarge(text)) markEnds(text);
+      if (isTooLarge(text)) cutToFit(text);
     }
     return await work([...body.children] as HTMLElement[], frame.contentWindow!);
   } finally {
@@ -44,7 +44,7 @@ function styleElement() {
   return style;
 }
 
-/** What must be read whole gets smaller until its box holds it. */
+/** Reduces the font size until the text fits into its box. */
 function shrink(text: HTMLElement) {
   const smallest = Number(text.dataset.smallest);
   let size = Number.parseFloat(getComputedStyle(text).fontSize);
@@ -55,10 +55,10 @@ function shrink(text: HTMLElement) {
 }
 
 /**
- * Cuts the texts of a box to what it holds, and lets everybody see that they go on. The longest give way: the traces stay where the
- * allergens alone are too many.
+ * Cuts the texts of a box until they fit, and marks the cuts. All get the same maximum length, so that a long list of
+ * allergens does not displace the traces.
  */
-function markEnds(box: HTMLElement) {
+function cutToFit(box: HTMLElement) {
   const texts = box.matches('p') ? [box] : [...box.querySelectorAll<HTMLElement>('.cuttable')];
   const whole = texts.map((text) => text.textContent!.trim());
   const cutTo = (length: number) => {
@@ -77,29 +77,29 @@ function markEnds(box: HTMLElement) {
   cutTo(fits);
 }
 
-/** On an enlarged screen two equal widths differ by less than that. A browser cuts what is more than this too wide. */
-const NO_DIFFERENCE = 0.001;
+/** In px. On a zoomed screen, equal widths can differ by less than this. Larger differences get cut off. */
+const ROUNDING_TOLERANCE = 0.001;
 
-/** An element's own figures are rounded, and half a dot too much costs a name its last letters. */
+/** `scrollWidth` is rounded, but half a pixel too much already cuts off a name's last letters. */
 function isTooLarge(box: HTMLElement) {
   const words = box.ownerDocument.createRange();
   words.selectNodeContents(box);
   return (
     box.scrollWidth > box.clientWidth ||
     box.scrollHeight > box.clientHeight ||
-    words.getBoundingClientRect().width > box.getBoundingClientRect().width + NO_DIFFERENCE
+    words.getBoundingClientRect().width > box.getBoundingClientRect().width + ROUNDING_TOLERANCE
   );
 }
 
-/** The print dialog takes what stands in the frame at that moment. */
-const TIME_TO_DRAW = 500;
+/** In ms. The dialog prints what the frame has drawn by then. */
+const DRAWING_TIME = 500;
 
-/** Hands labels to the device's print dialog, each on a page of its own. */
+/** Opens the print dialog, with one label per page. */
 export async function printPages(labels: TemplateResult[]) {
   const before = focused() as HTMLElement | null;
   await withLabels(labels, async (_, frame) => {
     frame.focus();
-    await pause(TIME_TO_DRAW);
+    await pause(DRAWING_TIME);
     frame.print();
     (frame.frameElement as HTMLElement).blur();
     before?.focus({ preventScroll: true });
@@ -107,7 +107,7 @@ export async function printPages(labels: TemplateResult[]) {
   });
 }
 
-/** Draws a label that is laid out, black on white. The picture may be larger than the label. */
+/** Draws a rendered label in black on white. The picture may be larger than the label. */
 export async function pictureOf(
   label: HTMLElement,
   { width, height, scale }: { width: number; height: number; scale: number },
@@ -131,7 +131,7 @@ export async function pictureOf(
   return brush.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** Characters that a picture's markup cannot hold, half an emoji for one, would cost the whole label. */
-const NOT_FOR_MARKUP = /[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu;
+/** Invalid characters in SVG, such as half an emoji, would make the whole label fail. */
+const INVALID_IN_SVG = /[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu;
 
-const asMarkup = (page: Element) => new XMLSerializer().serializeToString(page).replace(NOT_FOR_MARKUP, '');
+const asMarkup = (page: Element) => new XMLSerializer().serializeToString(page).replace(INVALID_IN_SVG, '');

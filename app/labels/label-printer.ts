@@ -5,7 +5,7 @@ import { spoken } from '../shell/dictionary';
 import { asBase64, canReachPrinters, sendToPrinter } from '../shell/printer';
 import { LABEL_PRINTER_IP, readLabelPrinter } from './store-label-record';
 
-/** Sends a job to the label printer of the store, and tells what stands in the way, with a word of advice. */
+/** Sends a job to the store's label printer. If it cannot be reached, the message ends with `advice`. */
 export async function sendToLabelPrinter(job: Uint8Array, advice = '') {
   if (!canReachPrinters())
     return showCustomAlert(

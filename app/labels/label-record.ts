@@ -18,11 +18,11 @@ import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
 
-/** How long a product of the group lasts. Its identifier is its code. */
+/** A product's shelf life in the whole group. The code is its ID. */
 export interface MasterLabel extends Hours {
   codice: string;
   nome: string;
-  /** One of ours, unless somebody else has written it. */
+  /** Other programs may write other categories. */
   categoria: (typeof CATEGORIES)[number]['value'] | (string & {});
   creato_il?: Timestamp;
   modificato_il?: Timestamp;
@@ -30,7 +30,7 @@ export interface MasterLabel extends Hours {
 
 export type ListedLabel = Listed<MasterLabel>;
 
-/** How hours are read. Those that nobody can read are unknown: food would else get the group's, which may be longer. */
+/** Unreadable hours are `NaN`, not missing: otherwise food would get the group's hours, which may be longer. */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
 const labelRecords = (): CollectionReference<MasterLabel> =>
@@ -43,12 +43,12 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
     })),
   );
 
-/** All labels of the group, in the order of their names. */
+/** All labels of the group, by name. */
 export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.nome, other.nome));
 
 /**
- * The label of exactly this name; of several, the first by their codes. A slow server is waited for where this device
- * knows none: food would go without its date. What it knows may have changed, unless it `isCurrent`.
+ * Finds the label with exactly this name, or the first by code. If this device knows none, it waits for the server, so
+ * that food is not left without a date. A known label may be outdated, unless `isCurrent`.
  */
 export async function labelNamed(nome: string) {
   const { records, isCurrent } = masterLabels;
@@ -60,8 +60,8 @@ export async function labelNamed(nome: string) {
 }
 
 /**
- * Saves what head office says of a product. Under a code that is taken it replaces what was said before. Of a label that
- * somebody has opened to change it, the rest stays as it is: a colleague may have shortened its hours meanwhile.
+ * Saves a label. A new one overwrites an existing label with the same code. When editing, only changed fields are
+ * written, since a colleague may have shortened other hours meanwhile.
  */
 export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, before?: MasterLabel) {
   if (label.codice.includes('/'))

@@ -18,7 +18,7 @@ beforeEach(() => {
 test.each([
   ['2026-01-05T09:30', 'Lun 05 Gen - 09:30', 'Mon 05 Jan - 09:30'],
   ['2026-12-31T00:05', 'Gio 31 Dic - 00:05', 'Thu 31 Dec - 00:05'],
-])('a label dates %s in the legal language, whatever the screen speaks', (moment, italian, english) => {
+])("a label dates %s in the legal language, not the screen's", (moment, italian, english) => {
   setLanguage('en');
   expect(formatLabelDate(new Date(moment))).toBe(italian);
   setLanguage('it');
@@ -26,7 +26,7 @@ test.each([
   expect(formatLabelDate(new Date(moment))).toBe(english);
 });
 
-test('a label says when something is ready wherever that takes time, whatever is done with it', () => {
+test('a label shows when the product is ready if that takes time, in any phase', () => {
   const [now, option] = [new Date('2026-01-05T09:30'), { icon: '', label: '', hours: 24 }];
   const ready = (id: 'thaw' | 'open', hours?: number) =>
     jobAt(now, '1', 'Torta', { ...option, id, key: 'js_lbl_apertura', ready: hours }).readyStr;
@@ -34,9 +34,9 @@ test('a label says when something is ready wherever that takes time, whatever is
   expect([ready('thaw', 0), ready('open')]).toEqual(['', '']);
 });
 
-test('batch codes and short dates have two digits for everything', () => {
+test("batch codes and short dates use two digits, in the company's time zone", () => {
   const date = new Date('2026-01-05T09:30');
-  // A device may stand in another zone: what it labels is eaten here.
+  // The device's time zone must not matter.
   for (const zone of ['Europe/Rome', 'Asia/Bangkok']) {
     vi.stubEnv('TZ', zone);
     expect([batchCode(date), shortDate(date), shortDateAndTime(date), formatLabelDate(date)]).toEqual([
@@ -49,21 +49,26 @@ test('batch codes and short dates have two digits for everything', () => {
   vi.unstubAllEnvs();
 });
 
-/** As a store has written them: "un giorno". */
+/** Unreadable hours, such as "un giorno". */
 const UNREAD = settle<Hours>({ ore_apertura: 'un giorno' }, AS_HOURS);
 
 test.each([
-  ['of the group where the store has none', { ore_apertura: 72 }, {}, ['open']],
-  ['of the store, also where it says 0', { ore_apertura: 72, ore_linea: 4 }, { ore_apertura: 0 }, ['line']],
-  ['of a phase that the group has given up', { ore_linea: 0 }, { ore_linea: 3 }, ['line']],
-  ['for which a time to get ready alone is no phase', { ore_scongelamento_pronto: 4 }, {}, []],
-  ['below 0 count for none', { ore_cottura: -2 }, {}, []],
-  ['that nobody can read, which may be fewer than the group has', { ore_apertura: 72 }, UNREAD, ['open']],
+  ['come from the group if the store has none', { ore_apertura: 72 }, {}, ['open']],
+  [
+    'come from the store, even if they are 0',
+    { ore_apertura: 72, ore_linea: 4 },
+    { ore_apertura: 0 },
+    ['line'],
+  ],
+  ['of the store apply even if the group has 0', { ore_linea: 0 }, { ore_linea: 3 }, ['line']],
+  ['until the product is ready are not a phase', { ore_scongelamento_pronto: 4 }, {}, []],
+  ['below 0 do not apply', { ore_cottura: -2 }, {}, []],
+  ["that cannot be read do not become the group's", { ore_apertura: 72 }, UNREAD, ['open']],
 ])('hours %s', (_, ofGroup, ofStore, phases) => {
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
 });
 
-test('hours that nobody can read are never those of the group, and stay until others are typed', () => {
+test("unreadable hours do not become the group's, and stay until others are typed", () => {
   expect(effectiveHours({ ore_apertura: 72 }, UNREAD).ore_apertura).toBeNaN();
   const typed = (ore_apertura: string) => hoursIn({ ore_apertura, ore_linea: '' }, UNREAD);
   expect([typed(''), typed('24')]).toEqual([{ ore_linea: 0 }, { ore_apertura: 24, ore_linea: 0 }]);
@@ -75,16 +80,16 @@ test.each([
   [null, 0],
   ['-3', -3],
   ['due', 0],
-])('hours typed as %j', (typed, hours) => expect(typedHours(typed)).toBe(hours));
+])('hours typed as %j become %i', (typed, hours) => expect(typedHours(typed)).toBe(hours));
 
-test('a drawn code is one that no product has', () => {
+test('a new code differs from all existing ones', () => {
   expect(newCode('Pane Hamburger', new Set(), () => 0)).toBe('PANE-100');
   expect(newCode('Pane Hamburger', new Set(['PANE-100']), () => 0)).toBe('PANE-101');
   expect(newCode('È un’Oca', new Set(), () => 0.9999)).toBe('UNOC-999');
   expect(newCode('冷', new Set(), () => 0)).toBe('-100');
 });
 
-test('a job has the dots of the picture, eight to a byte and black as 0, between its commands', () => {
+test('a print job contains the picture as bits between its commands, with black as 0', () => {
   const [black, white, clear] = [
     [0, 0, 0, 255],
     [255, 255, 255, 255],

@@ -1,4 +1,4 @@
-/** PANE-417: the beginning of a name and a number by chance, with which no other product is called. */
+/** "PANE-417": the start of the name and a random number. Never an existing code. */
 export function newCode(name: string, taken: ReadonlySet<string>, chance = Math.random) {
   const start = name
     .replace(/[^a-z\d]/gi, '')

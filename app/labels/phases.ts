@@ -2,9 +2,9 @@ import { typedWhole } from '../ground/numbers';
 import { isUnknown } from '../ground/stored';
 import type { TextKey } from '../shell/dictionary';
 
-/** What a label can count hours for, in the order in which `startLabelWizard` is given them. */
+/** The durations of a label, in the order of the parameters of `startLabelWizard`. */
 export const HOUR_FIELDS = [
-  // From the start of thawing until the product is ready. Says something only beside the next.
+  // From the start of thawing until the product is ready. Only valid with the next one.
   'ore_scongelamento_pronto',
   'ore_scongelamento_scadenza',
   'ore_apertura',
@@ -12,10 +12,10 @@ export const HOUR_FIELDS = [
   'ore_cottura',
 ] as const;
 
-/** Hours by what they count from and to. One that is not above 0 does not apply. */
+/** Durations in hours. Values up to 0 do not apply. */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
-/** What a kitchen does with a product, after which it lasts for some hours. */
+/** A step in the kitchen that starts a new shelf life. */
 export interface Phase {
   id: 'thaw' | 'open' | 'line' | 'cook';
   icon: string;
@@ -26,7 +26,7 @@ export interface Phase {
   /** In the group's catalogue, with and without the icon. */
   listedAs: TextKey;
   inCatalogue: TextKey;
-  /** In a store: what the mark on a card means, and the heading of its hours. */
+  /** In a store: tooltip of the icon on a card, and heading of the hours. */
   hint: [italian: string, english: string];
   inStore?: TextKey;
 }
@@ -74,20 +74,20 @@ export const PHASES: readonly Phase[] = [
   },
 ];
 
-/** The phases after which a product expires, also where nobody knows when. */
+/** Phases with a shelf life, even if it cannot be read. */
 export const phasesOf = (hours: Hours) =>
   PHASES.filter(({ expiry }) => hours[expiry]! > 0 || isUnknown(hours[expiry]));
 
 export const hoursText = (hours: number | undefined) => (isUnknown(hours) ? '?' : String(hours));
 
-/** The hours that hold in a store: its own where it has saved any, 0 included, else those of the group. */
+/** A store's hours: its own if saved, even 0, or else those of the group. */
 export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
   Object.fromEntries(HOUR_FIELDS.map((field) => [field, ofStore[field] ?? ofGroup[field] ?? 0]));
 
-/** The whole hours that were typed; none where there are none. */
+/** The typed hours without decimals, or 0. */
 export const typedHours = (typed: string | null) => typedWhole(typed ?? '') ?? 0;
 
-/** The hours of a form. Where some stand that nobody can read, its field is empty, and they stay until others are typed. */
+/** The hours of a form. Unreadable stored hours leave their field empty, and stay until the user types others. */
 export const hoursIn = (typed: Record<string, string | null>, before: Hours = {}): Hours =>
   Object.fromEntries(
     HOUR_FIELDS.filter((field) => field in typed && (typed[field] || !isUnknown(before[field]))).map(

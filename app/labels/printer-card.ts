@@ -9,7 +9,7 @@ import { followLabelPrinter, LABEL_PRINTER_IP, saveLabelPrinter } from './store-
 const ADDRESS = 'local-label-printer-ip';
 const BUTTON = 'btn-save-label-printer';
 
-/** Where a store says at which address its label printer is. */
+/** Sets the address of the store's label printer. */
 export const printerCard = html`
   <form class="card stack" novalidate @submit=${salvaIPStampanteEtichette}>
     <header>
@@ -41,12 +41,12 @@ export function ascoltaIPStampanteEtichette() {
   if (store) followLabelPrinter(store);
 }
 
-/** Shows the stored address, also one that comes late, but never over what somebody is typing. */
+/** Shows the stored address even if it arrives late, but never overwrites what the user types. */
 export const showPrinterAddress = () => {
   field(ADDRESS).defaultValue = LABEL_PRINTER_IP.value;
 };
 
-/** Makes the field follow the record again. */
+/** Shows the stored address again. */
 export const forgetTypedAddress = () => field(ADDRESS).form!.reset();
 
 export async function salvaIPStampanteEtichette() {

@@ -9,7 +9,7 @@ import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
 import type { Hours } from './phases';
 
-/** That a store uses a label of the group, under the same code, and where its hours differ. */
+/** A label that a store uses, with its own hours. The code is that of the group's label. */
 interface StoreLabel extends Hours {
   codice: string;
   nome: string;
@@ -21,7 +21,7 @@ const storeLabelsOf = (store: string): CollectionReference<StoreLabel> =>
     settled<StoreLabel>(AS_HOURS, { codice: asWords, nome: asWords, attiva: () => true }),
   );
 
-/** The hours of its own that the open store has for each label it uses, by code; `null` until they are known. */
+/** The open store's own hours for the labels that it uses, by code. `null` until they are loaded. */
 export const usedLabels = perStore<ReadonlyMap<string, Hours> | null>(() => null);
 
 export const followStoreLabels = (store: string) =>
@@ -29,11 +29,11 @@ export const followStoreLabels = (store: string) =>
     usedLabels.value = new Map(used.map((label) => [label.id, label]));
   });
 
-/** Lets a store use a label, with the hours of the group. */
+/** Adds a label to a store, with the group's hours. */
 export const useLabel = (store: string, { codice, nome }: Pick<MasterLabel, 'codice' | 'nome'>) =>
   setDoc(doc(storeLabelsOf(store), codice), { codice, nome, attiva: true });
 
-/** Takes a label out of a store's use, and its own hours with it. */
+/** Removes a label from a store, with the store's own hours. */
 export const dropLabel = (store: string, code: string) => deleteDoc(doc(storeLabelsOf(store), code));
 
 export const changeOwnHours = (store: string, code: string, hours: Hours) =>
@@ -49,7 +49,7 @@ const labelPrinterOf = (store: string) =>
     settled<LabelPrinter>({}, { ip: (stored) => asName(stored) }),
   );
 
-/** The address of the open store's label printer; empty when it has none, or nobody has asked yet. */
+/** Address of the open store's label printer. Empty if there is none or it is not loaded yet. */
 export const LABEL_PRINTER_IP = perStore(() => '');
 
 export const followLabelPrinter = (store: string) =>
@@ -57,11 +57,11 @@ export const followLabelPrinter = (store: string) =>
     LABEL_PRINTER_IP.value = printer.data()?.ip ?? '';
   });
 
-const LONGEST_SEARCH = 6000;
+const READ_TIMEOUT = 6000;
 
-/** The same for whoever prints before anybody has opened the labels of the store. */
+/** The same, for printing before the store's labels screen was opened. */
 export const readLabelPrinter = async (store: string) => {
-  const silence = pause(LONGEST_SEARCH).then(() => {
+  const silence = pause(READ_TIMEOUT).then(() => {
     throw new NoAnswer('nothing changed');
   });
   return (await Promise.race([readSoon(labelPrinterOf(store)), silence])).data()?.ip ?? '';

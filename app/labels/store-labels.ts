@@ -13,7 +13,7 @@ import { type ListedLabel, masterLabels } from './label-record';
 import { effectiveHours, type Hours, hoursIn, type Phase, phasesOf } from './phases';
 import { changeOwnHours, dropLabel, usedLabels, useLabel } from './store-label-record';
 
-/** Where a store says which products of the group it uses, and how long they last there. */
+/** Where a store chooses its products, and changes their shelf lives. */
 export const STORE_LABELS = 'store-labels-config';
 
 export function showStoreLabels() {
@@ -48,11 +48,11 @@ const row = (record: ListedLabel, own: Hours | undefined) => {
   `;
 };
 
-/** The fields begin anew with other hours: what stood in them would undo a colleague's change at the next save. */
+/** Creates new fields when the hours change: the old values would undo a colleague's change at the next save. */
 const ownHours = (record: ListedLabel, hours: Hours) =>
   keyed(Object.values(hours).join(), hoursForm(record, hours));
 
-/** The hours of each phase that the group knows for the product, as they hold in the store. */
+/** The store's hours for each phase that the product has in the group. */
 const hoursForm = (record: ListedLabel, hours: Hours) => html`
   <form class="label-own" data-code=${record.id} novalidate @submit=${() => saveLocalLabelOverride(record.id)}>
     ${phasesOf(record).map(
@@ -77,7 +77,7 @@ const hoursField = (code: string, kind: Phase['id'] | 'ready', name: keyof Hours
   </label>
 `;
 
-/** Lets the store use a label, or no longer. Its own hours go with it. */
+/** Adds a label to the store, or removes it with the store's hours. */
 export function toggleLocalLabel(code: string, name: string, isUsed: boolean) {
   const store = openStore();
   if (!store) return;
@@ -86,7 +86,7 @@ export function toggleLocalLabel(code: string, name: string, isUsed: boolean) {
   });
 }
 
-/** Saves how long a product lasts in this store. From then on the group's hours for these phases no longer count here. */
+/** Saves a product's hours for this store. They replace the group's hours of these phases. */
 export async function saveLocalLabelOverride(code: string) {
   const store = openStore();
   const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);

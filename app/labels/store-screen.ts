@@ -5,7 +5,7 @@ import { may } from '../ground/rights';
 import { openStore } from '../ground/state';
 import { label, spoken, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
-import { isFound } from './catalogue-view';
+import { matchesSearch } from './catalogue-view';
 import { badgeFor, iconOf } from './categories';
 import { categoryChips, EVERY } from './chips';
 import { type ListedLabel, masterLabels } from './label-record';
@@ -13,9 +13,9 @@ import { effectiveHours, type Hours, phasesOf } from './phases';
 import { ascoltaIPStampanteEtichette, printerCard } from './printer-card';
 import { followStoreLabels, usedLabels } from './store-label-record';
 import { STORE_LABELS, showStoreLabels } from './store-labels';
-import { askWhatIsDone } from './wizard';
+import { askPhase } from './wizard';
 
-/** Where somebody presses the product that is being worked on, and where a store says which products it has. */
+/** Here users choose a product to label, or configure the store's products. */
 export const labelScreen = html`
   <p id="labels-hint" class="muted small">${label('labels_desc_op')}</p>
   <div class="label-top">
@@ -39,7 +39,7 @@ export const labelScreen = html`
   </div>
 `;
 
-/** Reads what the store needs to label its products, and shows it. */
+/** Loads and shows the store's labels. */
 export function loadLocalLabelsConfig() {
   const store = openStore();
   if (!store) return;
@@ -77,7 +77,7 @@ export function filterOperativeLabels(chosen: string) {
   searchOperativeLabels();
 }
 
-/** Shows the products of the store that are of the chosen category and hold what is searched for. */
+/** Shows the store's products of the chosen category that match the search. */
 export function searchOperativeLabels() {
   const place = element('labels-operative-view')!;
   const used = usedLabels.value;
@@ -86,12 +86,12 @@ export function searchOperativeLabels() {
   const products = masterLabels.records.filter(({ id }) => used.has(id));
   if (!products.length) return render(html`<p class="empty">${text('js_nessun_prod_store')}</p>`, place);
   const categories = [...new Set(products.map(({ categoria }) => categoria))];
-  // One that was chosen in another store would hide all that this one has.
+  // A category chosen in another store could hide all products here.
   const shown = categories.includes(category) ? category : EVERY;
   const found = products.filter(
     (product) =>
       (shown === EVERY || product.categoria === shown) &&
-      isFound(product, field('search-operative-labels').value),
+      matchesSearch(product, field('search-operative-labels').value),
   );
   render(
     html`
@@ -112,7 +112,7 @@ const card = ({ id, nome, categoria }: ListedLabel, hours: Hours) => html`
   <button
     type="button"
     class="tile label-product"
-    @click=${() => askWhatIsDone(id, nome, hours)}
+    @click=${() => askPhase(id, nome, hours)}
   >
     <span class="label-facts"><span class="chip info">${badgeFor(categoria)}</span> <span class="muted small">${id}</span></span>
     <strong>${iconOf(categoria)} ${nome}</strong>

@@ -49,7 +49,7 @@ import {
 import { currentPrintJob, executePrintJob, showLabelQuantityStep, startLabelWizard } from './wizard';
 import { changeLabelQty, closeWizard, wizardSheet } from './wizard-sheet';
 
-/** Labels that say when food ends. */
+/** Labels with expiry dates. */
 export const labels = {
   screens: [
     {

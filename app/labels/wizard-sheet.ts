@@ -7,7 +7,7 @@ import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
 const WIZARD = 'label-wizard-modal';
 
-/** Where somebody says what to print, and how often. */
+/** Asks what to print, and how many. */
 export const wizardSheet: Sheet = {
   id: WIZARD,
   heading: html`<span id="wizard-product-name"></span>`,
@@ -19,7 +19,7 @@ export const wizardSheet: Sheet = {
   `,
 };
 
-/** Shows the next step. A number of labels that it asks for begins at one. */
+/** Shows the next step. The number of labels starts at 1. */
 export function showInWizard(title: string, content: TemplateResult) {
   write('wizard-product-name', title);
   render(content, element('wizard-content')!);
@@ -32,8 +32,8 @@ export function closeWizard() {
   closeSheet(WIZARD);
 }
 
-/** What a device remembers from before may be longer than what holds now. */
-export const awaitedNote = () => html`
+/** The cached shelf life may be longer than the current one. */
+export const outdatedNote = () => html`
   <p class="notice warn">
     ⚠️
     ${spoken(
@@ -43,14 +43,14 @@ export const awaitedNote = () => html`
   </p>
 `;
 
-/** Directly to the label printer, which the Android shell reaches, or through the print dialog of the device. */
-export type Way = 'ANDROID' | 'PC';
+/** `ANDROID`: directly to the label printer, only in the Android app. `PC`: through the print dialog. */
+export type PrintMethod = 'ANDROID' | 'PC';
 
 const QUANTITY = 'wizard-label-qty';
-const MOST = 50;
+const MAX_LABELS = 50;
 
-/** The end of each way through the wizard: how many labels, and how they get onto paper. */
-export const printControls = (print: (way: Way) => void, or: string) => html`
+/** The wizard's last step: the number of labels, and how to print them. */
+export const printControls = (print: (way: PrintMethod) => void, or: string) => html`
   <div class="label-quantity">
     <label for=${QUANTITY}>${text('js_quantita')}</label>
     <button type="button" class="btn btn-quiet btn-icon" aria-label="-1" @click=${() => changeLabelQty(-1)}>-</button>
@@ -68,7 +68,7 @@ export const printControls = (print: (way: Way) => void, or: string) => html`
   </div>
 `;
 
-/** The number of labels that somebody wants, however it was typed. */
+/** The typed number of labels, within the limits. */
 export const printQuantity = () => withinBounds(typedQuantity());
 
 export function changeLabelQty(change: number) {
@@ -77,4 +77,4 @@ export function changeLabelQty(change: number) {
 
 const typedQuantity = () => typedWhole(field(QUANTITY).value) || 1;
 
-const withinBounds = (quantity: number) => Math.min(Math.max(quantity, 1), MOST);
+const withinBounds = (quantity: number) => Math.min(Math.max(quantity, 1), MAX_LABELS);

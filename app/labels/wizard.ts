@@ -10,23 +10,23 @@ import { sendToLabelPrinter } from './label-printer';
 import { masterLabels } from './label-record';
 import { HOUR_FIELDS, type Hours, hoursText, phasesOf } from './phases';
 import {
-  awaitedNote,
   closeWizard,
+  outdatedNote,
+  type PrintMethod,
   printControls,
   printQuantity,
   showInWizard,
-  type Way,
 } from './wizard-sheet';
 
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
 
-/** The same for whoever calls it by its given name, with each of the hours at its place. */
+/** `askPhase` for external callers, with the hours as separate parameters. */
 export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
-  askWhatIsDone(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
+  askPhase(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
 
-/** Asks what is being done with a product, unless there is only one thing to do with it. */
-export function askWhatIsDone(code: string, name: string, hours: Hours) {
+/** Asks which phase the product is in, unless it has only one. */
+export function askPhase(code: string, name: string, hours: Hours) {
   const options = optionsFor(hours);
   const [only, ...others] = options;
   const { isCurrent } = masterLabels;
@@ -62,8 +62,8 @@ const optionsFor = (hours: Hours) =>
   );
 
 /**
- * Says when a product ends that is labelled now, and asks for the number of labels. Its hours may be older than what has
- * been heard since: `areCurrent` is from when they were read.
+ * Shows when the product expires if it is labelled now, and asks for the number of labels. `areCurrent` says whether
+ * the hours were up to date when they were read.
  */
 export function showLabelQuantityStep(
   code: string,
@@ -84,7 +84,7 @@ export function showLabelQuantityStep(
         ${readyStr && html`<p>⏳ ${text('js_lbl_pronto')} <b>${readyStr}</b></p>`}
         <p class="label-end">🚨 ${text('js_lbl_scadenza')} <b>${expireStr}</b></p>
       </div>
-      ${areCurrent ? nothing : awaitedNote()}
+      ${areCurrent ? nothing : outdatedNote()}
       <input id="wizard-label-format" type="hidden" value="50x30" />
       ${printControls(executePrintJob, 'OPPURE')}
     `,
@@ -100,11 +100,11 @@ const tellUnreadable = (name: string, { label }: PhaseOption) =>
     text('js_attenzione'),
   );
 
-/** The dots of a label printer: eight to a millimetre, and a little less than the label is high. */
+/** A label printer has eight dots per mm. The height is slightly less than the label's. */
 const DOTS = { width: 384, height: 236, scale: 1 };
 
 /** Prints the labels that the wizard has prepared. */
-export async function executePrintJob(way: Way) {
+export async function executePrintJob(way: PrintMethod) {
   if (!job) return;
   const quantity = printQuantity();
   closeWizard();
