@@ -9,7 +9,7 @@ export const unreadIn = (place: Place, channel: string) => chat.CHAT_UNREAD_COUN
 export const unreadAmong = (store: string, channels: Channel[]) =>
   channels.reduce((sum, { id }) => sum + unreadIn(store, id), 0);
 
-/** Shows on the chat's button how many messages are unread, wherever they are. */
+/** Shows the number of all unread messages on the chat's button. */
 export function updateGlobalBadge() {
   const total = Object.values(chat.CHAT_UNREAD_COUNTS)
     .flatMap((channels) => Object.values(channels))
@@ -20,9 +20,9 @@ export function updateGlobalBadge() {
   }
 }
 
-/** The unread messages of a channel, at the end of its row. */
+/** A channel's unread messages, at the end of its row. */
 export const getBadgeHtml = (count: number) =>
   count > 0 ? html`<span class="badge">${count}</span>` : nothing;
 
-/** Those of a whole store, at the beginning of its heading. */
+/** A store's unread messages, at the start of its heading. */
 export const getBadgeHtmlLocali = getBadgeHtml;

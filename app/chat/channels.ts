@@ -6,7 +6,7 @@ export const COMPANY_CHANNEL = 'global_azienda';
 export interface Channel {
   id: string;
   icon: string;
-  /** In the store where somebody works. */
+  /** In the user's current store. */
   name: TextKey;
   /** In the list of all stores. */
   short: TextKey;
@@ -34,7 +34,7 @@ const DEPARTMENTS: Record<StoreType, Channel[]> = {
   ],
 };
 
-/** The channels of a store. One of an unknown type has those of a restaurant. */
+/** The channels of a store. Unknown types get those of a restaurant. */
 export const channelsOf = (type: string | null | undefined): Channel[] => [
   BOARD,
   ...(DEPARTMENTS[type as StoreType] ?? DEPARTMENTS.fisso),

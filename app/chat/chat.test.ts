@@ -6,7 +6,7 @@ import { getPrivateRoomId } from './room-record';
 const message = (channel: string, timestamp: number, more: Partial<ChatMessage> = {}) =>
   ({ channel, timestamp, senderEmail: 'luca@example.com', taggedUser: 'ALL', ...more }) as ChatMessage;
 
-it('counts what the reader has not seen and what concerns them', () => {
+it('counts only unread messages that concern the reader', () => {
   const messages = [
     message('sala', 100),
     message('sala', 101),
@@ -21,7 +21,7 @@ it('counts what the reader has not seen and what concerns them', () => {
   expect(countUnread(messages.slice(0, 2), 'anna@example.com', () => 0, 'room')).toEqual({ room: 2 });
 });
 
-it('leads two people into the same room, whoever asks and however an address is written', () => {
+it('gives two people the same room ID, whoever asks and whatever the case of the addresses', () => {
   expect(getPrivateRoomId('Luca@example.com', 'anna@example.com')).toBe('anna@example.com_luca@example.com');
   expect(getPrivateRoomId('anna@example.com', 'luca@Example.com')).toBe('anna@example.com_luca@example.com');
 });

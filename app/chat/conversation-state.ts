@@ -1,18 +1,18 @@
 import type { Place } from './message-record';
 import type { ListedRoom } from './room-record';
 
-/** What the chat knows while the page is open. It belongs to the user and not to a store, so no store takes it along. */
+/** The chat's state while the page is open. It belongs to the user, so it stays when the store changes. */
 export const chat = {
-  /** The conversation that is open; in a private room its identifier. */
+  /** The open channel, or the ID of the open private room. */
   currentChatChannel: null as string | null,
   currentChatLocale: null as Place | null,
-  /** Stops following the open conversation. */
+  /** Ends the listener of the conversation. */
   chatUnsubscribe: null as (() => void) | null,
-  /** Stops following what the user may do. */
+  /** Ends the listener of the user's role. */
   unsubMyPermissions: null as (() => void) | null,
-  /** The user's role as the server has it now, which a message names; the technician speaks in that of others. */
+  /** The user's role on the server, for new messages. `null` for the technician, who can act in other roles. */
   senderRole: null as string | null,
-  /** How many messages are unread, by place and channel. */
+  /** Numbers of unread messages, by place and channel. */
   CHAT_UNREAD_COUNTS: {} as Record<string, Record<string, number>>,
   MY_PRIVATE_CHATS: [] as ListedRoom[],
 };
@@ -20,11 +20,11 @@ export const chat = {
 export const isOpenConversation = (place: Place, channel: string) =>
   chat.currentChatLocale === place && chat.currentChatChannel === channel;
 
-const readers: (() => void)[] = [];
+const listeners: (() => void)[] = [];
 
-/** Lets a part of the screen follow the open conversation, the unread counts and the rooms. */
-export const whenChatChanges = (show: () => void) => void readers.push(show);
+/** Calls `show` when the open conversation, the unread counts or the rooms change. */
+export const whenChatChanges = (show: () => void) => void listeners.push(show);
 
 export const chatChanged = () => {
-  for (const show of readers) show();
+  for (const show of listeners) show();
 };

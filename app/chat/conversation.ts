@@ -42,7 +42,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
   show('chat-tag', place !== 'PRIVATE');
   element('chat-panel')!.classList.add('chat-talks');
   readOpenConversation();
-  // On a phone its keyboard would cover what has just been opened to be read.
+  // On a phone, the keyboard would cover the messages.
   if (matchMedia('(hover: hover)').matches) field('chat-input-text').focus();
 
   shown = [];
@@ -57,7 +57,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
 
 const put = (content: unknown) => render(content, element('chat-messages')!);
 
-/** The end is where the scrolling of the messages begins. */
+/** The list is reversed by CSS: its end is at position 0. */
 export const scrollToEnd = () => element('chat-messages')?.scrollTo(0, 0);
 
 const cannotBeRead = () => html`
@@ -71,13 +71,13 @@ const cannotBeRead = () => html`
 let latest: string | undefined;
 let shown: SentMessage[] = [];
 
-/** What was said today is of yesterday in the morning, and its day stands above it. */
+/** Runs daily: messages of today get a heading with their day once it is over. */
 export const showDays = () => shown.length && showMessages(shown);
 
 function showMessages(messages: SentMessage[]) {
   shown = messages;
   const isPrivate = chat.currentChatLocale === 'PRIVATE';
-  // A new message counts as read, so it comes into sight, also for who has scrolled up. A confirmation moves nothing.
+  // Scroll to a new message even if the user has scrolled up, since it counts as read. Confirmations do not scroll.
   const before = latest;
   latest = messages.at(-1)?.id;
   if (latest !== before) scrollToEnd();
@@ -102,7 +102,7 @@ function showMessages(messages: SentMessage[]) {
 const startsDay = (message: SentMessage, before?: SentMessage) =>
   calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
 
-/** Nobody is to take last year's "closed tomorrow" for this year's. */
+/** Older years are shown: "closed tomorrow" may be from last year. */
 const dayText = (moment: number) => {
   const isOfThisYear = calendarDay(moment).slice(0, 4) === calendarDay().slice(0, 4);
   return longDayText(moment, linguaAttuale, isOfThisYear ? undefined : 'numeric');
@@ -127,7 +127,7 @@ function bubble(message: SentMessage, isPrivate: boolean) {
   `;
 }
 
-/** Tells everybody that the user has seen a message of the open conversation. */
+/** Marks a message of the open conversation as seen by the user. */
 export async function acknowledgeMessage(message: string, room?: string) {
   const { currentChatLocale: place, currentChatChannel: channel } = chat;
   const reader = auth.currentUser?.email;

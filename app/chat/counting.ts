@@ -1,8 +1,8 @@
 import { type ChatMessage, TO_ALL } from './message-record';
 
 /**
- * How many messages of one place are unread, by channel; those of a private room are all of one. Channels without any
- * are not named.
+ * Counts a place's unread messages by channel. A private `room` counts as one channel. Channels without any are left
+ * out.
  */
 export function countUnread(
   messages: ChatMessage[],
@@ -19,6 +19,6 @@ export function countUnread(
   return counts;
 }
 
-/** Nobody has to read their own messages, nor what is meant for one colleague. */
+/** Excludes the user's own messages, and those for another colleague. */
 const concerns = ({ senderEmail, taggedUser }: ChatMessage, reader: string) =>
   senderEmail !== reader && (!taggedUser || taggedUser === TO_ALL || taggedUser === reader);

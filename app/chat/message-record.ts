@@ -16,24 +16,24 @@ import { select } from '../ground/selection';
 import { asLine, asMoment, asName, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
-/** Where messages lie: with the whole company, in a room of two people, or else in the store of that name. */
+/** Where messages are stored: for the whole company, in a private room, or in the store of this name. */
 export type Place = 'GLOBAL' | 'PRIVATE' | (string & {});
 
 export const TO_ALL = 'ALL';
 
 export interface ChatMessage {
-  /** In a private room the room's identifier. */
+  /** In a private room, the room's ID. */
   channel: string;
   text: string;
   senderEmail: string;
   senderRole: string;
   isUrgent: boolean;
-  /** `ALL`, or the e-mail of the one colleague whom it concerns. */
+  /** `ALL`, or the e-mail address of one addressed colleague. */
   taggedUser: string;
-  /** Epoch milliseconds, by the clock of the sender's device. */
+  /** In epoch ms, from the sender's clock. */
   timestamp: number;
   targetLocale: Place;
-  /** The e-mails of those who have confirmed it. */
+  /** E-mails of users who have confirmed it. */
   acknowledgedBy: string[];
 }
 
@@ -58,10 +58,10 @@ function messagesOf(place: Place, channel = ''): CollectionReference<ChatMessage
   return storeCollection(place, 'chat_messages').withConverter(asMessage);
 }
 
-/** So many of a conversation's messages are shown, the latest ones. */
-const SHOWN = 100;
+/** Only the latest messages of a conversation are displayed. */
+const MAX_MESSAGES = 100;
 
-/** Follows a conversation, its oldest message first. An empty one is told of once the server has confirmed it. */
+/** Listens to a conversation, oldest message first. An empty one is reported only when the server confirms it. */
 export const followConversation = (
   place: Place,
   channel: string,
@@ -71,10 +71,10 @@ export const followConversation = (
   followAlways(
     select({
       from: messagesOf(place, channel),
-      // Only the channels of a store share one place.
+      // Only a store's channels share one collection.
       where: place === 'GLOBAL' || place === 'PRIVATE' ? [] : [['channel', '==', channel]],
       orderBy: [['timestamp', 'desc']],
-      limit: SHOWN,
+      limit: MAX_MESSAGES,
     }),
     (found) => {
       if (!isAnswer(found)) return;
@@ -85,15 +85,15 @@ export const followConversation = (
   );
 
 /**
- * When messages came that this device did not know, by their identifiers. One that had to wait for a network, here or
- * with its sender, may be older than the last look into its channel: nobody has seen it for that.
+ * Arrival times of new messages, by ID. A message that waited for a network, here or on the sender's device, can be
+ * older than the last read mark of its channel, and is still unread.
  */
 const arrivals = new Map<string, number>();
 
-/** What was written while a clock was wrong bears a time to come. It is older than all that is written now. */
+/** Messages written with a wrong clock can have a future time. They sort before all new ones. */
 const writtenAt = ({ timestamp }: ChatMessage) => (isInFuture(timestamp) ? 0 : timestamp);
 
-/** Since when a message can be read here. */
+/** When a message became readable here. */
 export const readableSince = (id: string, message: ChatMessage) =>
   Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
@@ -107,7 +107,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   });
 }
 
-/** Follows what has been written in a place since a moment, in all of its channels; in a private room, in that one. */
+/** Listens to a place's messages since a given time, in all of its channels or in one private room. */
 export const followRecent = (
   place: Place,
   room: string | undefined,
@@ -118,8 +118,8 @@ export const followRecent = (
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
- * The same in all stores with one listener, for who sees the whole company. It tells what a store's messages are when
- * one of them has come or changed: thousands lie in the others.
+ * The same for all stores with one listener, for users who see the whole company. Reports only stores with changes, but
+ * all messages of these: the others can have thousands.
  */
 export function followRecentOfAll(
   since: number,
@@ -143,10 +143,10 @@ export function followRecentOfAll(
   );
 }
 
-/** Ends once the server has accepted it. Without a network it waits on this device, and arrives once. */
+/** Resolves once the server has accepted it. Without a network it is queued, and sent only once. */
 export const postMessage = (message: ChatMessage) =>
   setNew(doc(messagesOf(message.targetLocale, message.channel)), message);
 
-/** Adds a reader to those who have confirmed a message, whoever else does so in the same moment. */
+/** Adds a reader to those who have confirmed a message, even if others do so at the same time. */
 export const confirmMessage = (place: Place, channel: string, message: string, reader: string) =>
   updateDoc(doc(messagesOf(place, channel), message), { acknowledgedBy: arrayUnion(reader) });

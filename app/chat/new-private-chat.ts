@@ -9,7 +9,7 @@ import { readColleagues } from './colleagues';
 import { selectPrivateChat } from './conversation';
 import { getPrivateRoomId, openRoom } from './room-record';
 
-/** Asks whom the user wants to talk to, and opens the room of the two. */
+/** Asks for a colleague, and opens the private room with them. */
 export async function startNewPrivateChat() {
   const email = auth.currentUser?.email;
   if (!email) return;
@@ -42,8 +42,8 @@ function cancel() {
   answer(null);
 }
 
-/** A moment in which the button says that it was pressed. */
-const SEEN = 300;
+/** How long the button shows that it was pressed, in ms. */
+const FEEDBACK_TIME = 300;
 
 async function begin() {
   const colleague = field('chat-colleague').value;
@@ -51,7 +51,7 @@ async function begin() {
   const button = field<HTMLButtonElement>('chat-begin');
   button.disabled = true;
   button.textContent = text('js_chat_avvio');
-  await pause(SEEN);
+  await pause(FEEDBACK_TIME);
   closeSheet('chat-new-private');
   answer(colleague);
 }

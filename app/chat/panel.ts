@@ -7,8 +7,8 @@ import { scrollToEnd } from './conversation';
 import { isInSight, readOpenConversation } from './read-marks';
 import { sendChatMessage, toggleUrgent } from './writing';
 
-/** Pressed while somebody writes, it leaves the focus in the field, and a phone's keyboard open. */
-const keepWriting = (event: Event) => event.preventDefault();
+/** Keeps the focus in the text field, so that a button does not close the phone's keyboard. */
+const keepFocus = (event: Event) => event.preventDefault();
 
 const markup = html`
   <section class="chat" data-needs-server="false" role="dialog" aria-labelledby="chat-title" tabindex="-1">
@@ -30,9 +30,9 @@ const markup = html`
       <div id="chat-messages" role="log" aria-labelledby="chat-conversation-title"></div>
       <form id="chat-input-area" class="hidden" autocomplete="off" @submit=${sendChatMessage}>
         <select id="chat-tag" aria-label="Destinatario" data-english-aria-label="For"></select>
-        <button id="chat-urgent" type="button" class="btn btn-quiet btn-icon" aria-pressed="false" title="Segna come Urgente" data-english-title="Mark as Urgent" @mousedown=${keepWriting} @click=${toggleUrgent}>🚨</button>
+        <button id="chat-urgent" type="button" class="btn btn-quiet btn-icon" aria-pressed="false" title="Segna come Urgente" data-english-title="Mark as Urgent" @mousedown=${keepFocus} @click=${toggleUrgent}>🚨</button>
         <input id="chat-input-text" type="text" enterkeyhint="send" data-i18n-placeholder="chat_scrivi_msg" data-i18n-label="chat_scrivi_msg" />
-        <button type="submit" class="btn btn-icon" aria-label="Invia" data-english-aria-label="Send" @mousedown=${keepWriting}>➤</button>
+        <button type="submit" class="btn btn-icon" aria-label="Invia" data-english-aria-label="Send" @mousedown=${keepFocus}>➤</button>
       </form>
     </section>
   </section>
@@ -40,7 +40,7 @@ const markup = html`
 
 export const drawPanel = () => drawLayer('chat-panel', markup);
 
-/** Opens the chat, or closes it. What is open in it stays so, and counts as read once it is seen again. */
+/** Opens or closes the chat. The open conversation stays, and counts as read when it is visible again. */
 export function toggleChatPanel() {
   if (isDisplayed('chat-panel')) {
     hide('chat-panel');
@@ -54,7 +54,7 @@ export function toggleChatPanel() {
   scrollToEnd();
 }
 
-/** On a phone the channels and the conversation share one place. */
+/** On a phone, the channels and the conversation take turns. */
 function showList() {
   element('chat-panel')!.classList.remove('chat-talks');
 }

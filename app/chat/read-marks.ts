@@ -4,7 +4,7 @@ import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
 import type { Place } from './message-record';
 
-/** Until when the user has read each channel. Every device has marks of its own: what is read there is read there alone. */
+/** When the user last read each channel. The marks are stored per device, and are not shared with others. */
 
 const keyOf = (place: Place, channel: string) => {
   const user = auth.currentUser?.uid;
@@ -12,8 +12,8 @@ const keyOf = (place: Place, channel: string) => {
 };
 
 /**
- * Epoch milliseconds; 0 where nothing has been read yet. A mark of a time to come was made while a clock was wrong: all that
- * is written until then would pass for read.
+ * In epoch ms, or 0 if nothing was read yet. A mark in the future comes from a wrong clock, and is ignored: otherwise
+ * all messages until then would count as read.
  */
 export function readUntil(place: Place, channel: string) {
   const mark = Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
@@ -23,10 +23,10 @@ export function readUntil(place: Place, channel: string) {
 export const markAsRead = (place: Place, channel: string) =>
   localStorage.setItem(keyOf(place, channel), String(+storeNow()));
 
-/** Whether somebody has the open conversation before their eyes: on a phone the list of channels may stand in its place. */
+/** Whether the open conversation is visible: on a phone, the list of channels can replace it. */
 export const isInSight = () => isDisplayed('chat-messages');
 
-/** Notes that the open conversation has been read to its end. */
+/** Marks the open conversation as read. */
 export function readOpenConversation() {
   const { currentChatLocale: place, currentChatChannel: channel } = chat;
   if (!place || !channel) return;

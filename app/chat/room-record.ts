@@ -7,11 +7,11 @@ import { select } from '../ground/selection';
 import { asMoment, asTexts, readAs } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
-/** A room in which two colleagues talk. */
+/** A private chat of two colleagues. */
 interface PrivateRoom {
-  /** Their e-mails; whoever started the chat last comes first. */
+  /** E-mails. The user who last started the chat comes first. */
   participants: string[];
-  /** Epoch milliseconds of that start. */
+  /** Time of that start, in epoch ms. */
   created_at: number;
 }
 
@@ -25,21 +25,21 @@ const rooms = (): CollectionReference<PrivateRoom> =>
     })),
   );
 
-/** The same room for the same two people, whoever of them asks. The access rules accept no other. */
+/** Returns the same ID whichever of the two asks. The access rules accept no other. */
 export const getPrivateRoomId = (one: string, other: string) =>
   [one.toLowerCase(), other.toLowerCase()].sort().join('_');
 
-/** Whom somebody talks to in a room. */
+/** The other participant of a room. */
 export const otherIn = (room: PrivateRoom, email: string) =>
   room.participants.find((participant) => participant !== email) ?? '';
 
-/** Follows the rooms of somebody, by their identifiers. */
+/** Listens to a user's rooms, sorted by ID. */
 export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) =>
   followAlways(select({ from: rooms(), where: [['participants', 'array-contains', email]] }), (found) =>
     show(found.docs.map(withId)),
   );
 
-/** Opens a room, or notes that it was opened again: now or not at all, since nobody can read a room that is not there. */
+/** Creates a room, or updates its start. Needs the network, since a room cannot be read before the server has it. */
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {
     participants: [starter, colleague],

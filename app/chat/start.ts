@@ -9,21 +9,21 @@ import { systemStatus } from '../shell/system-status';
 import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
-/** The first screen after the sign-in reads the same database, and somebody waits for it. */
-const FIRST_SCREEN = 3000;
+/** Delay after the sign-in, in ms, so that counting does not slow down the first screen. */
+const COUNTING_DELAY = 3000;
 
 let counting: ReturnType<typeof setTimeout> | undefined;
 
-/** Starts the chat for the signed-in user, and follows what that user may do. */
+/** Starts the chat for the signed-in user, and listens to that user's role. */
 export function initTeamChat() {
   const button = element('chat-fab');
   const email = auth.currentUser?.email;
   if (!button || !email) return;
-  // A maintenance worker has a page without the top bar.
+  // The page of maintenance workers has no top bar.
   if (isDisplayed('maintenance-dashboard')) document.querySelector('.maintenance-brand')?.append(button);
 
   chat.unsubMyPermissions?.();
-  const begin = Date.now() + FIRST_SCREEN;
+  const begin = Date.now() + COUNTING_DELAY;
   chat.unsubMyPermissions = followAlways(roleRecord(email), (found) => {
     const record = found.data();
     const before = String(state.CURRENT_USER_LOCALS);
@@ -39,7 +39,7 @@ export function initTeamChat() {
   show('chat-fab');
 }
 
-/** Lets the chat run for whoever is signed in, whatever led them here, and only while the service does. */
+/** Runs the chat for any signed-in user, while the service is active. */
 export function checkChat() {
   const isShown = !element('chat-fab')!.classList.contains('hidden');
   if (auth.currentUser && systemStatus === 'active') {

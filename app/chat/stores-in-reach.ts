@@ -5,23 +5,23 @@ import { openStore, state } from '../ground/state';
 import { mayEnter } from '../shell/role-record';
 import { type StoreRecord, storeRecords } from '../stores/store-record';
 
-/** Who answers for many stores talks with each of them. */
+/** Office users can talk to each of their stores. */
 export const isOffice = () => may('talkToStores');
 
-/** Who answers for every store of the company. */
+/** Whether the user manages all stores. */
 export const seesAllStores = () => isOffice() && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
 
-/** The store in which somebody works. Who only configures one stands above it. */
+/** The user's current store, but not if it is only open for configuration. */
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());
 
-/** All stores of the company, by their names. */
+/** All stores of the company, by name. */
 export const registry = groupList(
   storeRecords,
   (one, other) => byName({ name: one.id }, { name: other.id }),
   { isStored: true },
 );
 
-/** The stores whose channels the office has in its list. */
+/** The stores whose channels an office user sees. */
 export function storesOfOffice(): Listed<StoreRecord>[] {
   const { CURRENT_USER_LOCALS: assigned } = state;
   if (!isOffice()) return [];

@@ -12,9 +12,9 @@ import { drawPanel, toggleChatPanel } from './panel';
 import { getPrivateRoomId } from './room-record';
 import { checkChat, initTeamChat } from './start';
 import { processUnreadMessages, startGlobalChatListener, unreadListeners } from './unread';
-import { isMessageBegun, populateTagDropdown, sendChatMessage } from './writing';
+import { hasUnsentText, populateTagDropdown, sendChatMessage } from './writing';
 
-/** The team talks here: with the whole company, by store and department, and two by two. */
+/** The team chat: for the whole company, by store and department, and in private. */
 export const teamChat = {
   sheets: [newPrivateChat],
   operations: { initTeamChat, sendChatMessage },
@@ -40,7 +40,7 @@ export const teamChat = {
     exposeValues(chat);
     whenChatChanges(updateGlobalBadge);
     drawPanel();
-    countUnsaved(isMessageBegun, 'page');
+    countUnsaved(hasUnsentText, 'page');
     element('chat-fab')?.addEventListener('click', toggleChatPanel);
     setInterval(checkChat, 2000);
     keepDaily('chat-messages', showDays);

@@ -14,13 +14,13 @@ import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 
-/** Counts what is unread, with one listener for each place that the user follows, or one for all stores. */
+/** Counts unread messages, with one listener per place, or a single one for all stores. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
 type Followed = Map<string, () => void>;
 
-/** What stops each listener: of the company and the list of rooms, of stores, and of private rooms. */
+/** The listeners' stop functions: company and list of rooms, stores, and private rooms. */
 const company: Followed = new Map();
 const stores: Followed = new Map();
 const rooms: Followed = new Map();
@@ -32,7 +32,7 @@ export const unreadListeners = () => all.flatMap((followed) => [...followed.valu
 /** Older messages are not counted. */
 let since = 0;
 
-/** Begins to count anew, by what the user may follow now. */
+/** Restarts the counting, with the user's current rights. */
 export function startGlobalChatListener() {
   const user = auth.currentUser;
   if (!user) return;
@@ -60,10 +60,10 @@ export function stopCounting() {
   for (const followed of all) followOnly([], followed);
 }
 
-/** Counts in the store where the user works, and in all that the office answers for. */
+/** Counts in the user's current store, and in all stores of an office user. */
 export function countStores() {
   if (company.size === 0) return;
-  // Begun while a clock was wrong, the count would hear of nothing that is written now.
+  // A start in the future, from a wrong clock, would never match new messages.
   if (isInFuture(since)) return startGlobalChatListener();
   const inReach = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
   const left = Object.keys(chat.CHAT_UNREAD_COUNTS).filter(
@@ -71,7 +71,7 @@ export function countStores() {
   );
   for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
   if (left.length) chatChanged();
-  // Hundreds of listeners would keep the device busy for as long as ten seconds.
+  // Hundreds of separate listeners would block the device for up to ten seconds.
   if (seesAllStores()) {
     followOnly(['ALL'], stores, countAllStores);
     return countListed();
@@ -79,10 +79,10 @@ export function countStores() {
   followOnly(inReach, stores, (store) => count(store));
 }
 
-// The stores come when they have been read, and whenever there is a new one.
+// Runs when the list of stores is loaded, and whenever it changes.
 registry.whenChanged(countStores);
 
-/** Follows what is wanted and not followed yet, and stops the rest: nothing is read twice. */
+/** Starts missing listeners and stops unwanted ones, so that nothing is read twice. */
 function followOnly(wanted: string[], followed: Followed, start?: (name: string) => () => void) {
   for (const [name, stop] of followed) {
     if (wanted.includes(name)) continue;
@@ -92,7 +92,7 @@ function followOnly(wanted: string[], followed: Followed, start?: (name: string)
   for (const name of wanted) if (!followed.has(name)) followed.set(name, start!(name));
 }
 
-/** What is still to be counted, by store. Messages of a deleted store stay here: nobody could open them. */
+/** Messages to be counted, by store. Those of deleted stores stay here, since nobody could open them. */
 const uncounted = new Map<string, RecentMessages>();
 
 const countAllStores = () => {
@@ -115,7 +115,7 @@ function countListed() {
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
 
-/** Counts what the user has not read of one place, or of one private room, on this device. */
+/** Counts a place's or private room's messages that are unread on this device. */
 export function processUnreadMessages(...counted: Parameters<typeof countMessages>) {
   countMessages(...counted);
   chatChanged();

@@ -13,7 +13,7 @@ import { chat, isOpenConversation } from './conversation-state';
 import { type ChatMessage, postMessage, TO_ALL } from './message-record';
 import { isInSight, markAsRead } from './read-marks';
 
-/** What was begun in a conversation waits there: sent into the next one it would reach the wrong people. */
+/** Unsent texts, by conversation. In the next one, they would reach the wrong people. */
 const drafts = new Map<string, string>();
 
 const draftKey = (place = chat.currentChatLocale, channel = chat.currentChatChannel) => `${place}/${channel}`;
@@ -36,7 +36,7 @@ export const toggleUrgent = () => setUrgent(!isUrgent());
 
 const nextFilling = latestOnly();
 
-/** Offers the colleagues whom a message can be meant for. */
+/** Lists the colleagues who can be tagged in a message. */
 export async function populateTagDropdown() {
   const isLatest = nextFilling();
   const everybody = [TO_ALL, `📣 ${text('js_chat_tag_tutti')}`] as const;
@@ -49,7 +49,7 @@ export async function populateTagDropdown() {
   }
 }
 
-/** Sends what has been typed. The field is free at once: a second press sends nothing twice. */
+/** Sends the typed message. Empties the field at once, so that a second press sends nothing. */
 export async function sendChatMessage() {
   const { currentChatLocale: place, currentChatChannel: channel } = chat;
   const sender = auth.currentUser?.email;
@@ -71,16 +71,16 @@ export async function sendChatMessage() {
   const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
-      // Accepted hours later, it does not mean that what colleagues have written meanwhile was read.
+      // After hours offline, the user may not have read what colleagues wrote meanwhile.
       if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
     },
     () => {},
   );
   await isSaved(sending, (error) => {
-    // Taken back while nobody knows whether it has arrived, it would be sent twice.
-    if (!isUndecided(error) || !error.later) return takeBack(message, error);
-    error.later.catch((refusal) => takeBack(message, refusal));
-    // It does not wait here for whoever closes the page.
+    // If it may have arrived, do not return it yet: it would be sent twice.
+    if (!isUndecided(error) || !error.later) return restoreMessage(message, error);
+    error.later.catch((refusal) => restoreMessage(message, refusal));
+    // On a full device, it is lost when the page closes.
     if (isInMemory()) showFailure('', error);
   });
 }
@@ -91,12 +91,12 @@ function putIntoForm(message: Pick<ChatMessage, 'text' | 'isUrgent' | 'taggedUse
   setUrgent(message.isUrgent);
 }
 
-/** Whether a message was begun and not sent, in whatever conversation. */
-export const isMessageBegun = () =>
+/** Whether any conversation has an unsent text. */
+export const hasUnsentText = () =>
   [field('chat-input-text').value, ...drafts.values()].some((written) => written.trim() !== '');
 
-/** Returns a refused message to where it was written, unless somebody is writing the next one there. */
-function takeBack(message: ChatMessage, error: Error) {
+/** Puts a refused message back into its field, unless the user is already typing the next one. */
+function restoreMessage(message: ChatMessage, error: Error) {
   const { targetLocale: place, channel } = message;
   const key = draftKey(place, channel);
   if (!isOpenConversation(place, channel)) drafts.set(key, drafts.get(key) || message.text);
