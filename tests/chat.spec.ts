@@ -5,7 +5,7 @@ import { type Fields, openBackstage } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
-// The team talks where it works: across a store, across the company, and two by two.
+// The team chat: within a store, across the company, and in private.
 
 const bubble = (page: Page, words: string) => page.locator('.chat-message', { hasText: words });
 
@@ -19,7 +19,7 @@ async function say(page: Page, words: string) {
   await page.locator('#chat-input-text').press('Enter');
 }
 
-test('an urgent message reaches a colleague, who confirms it and answers without a network', async ({
+test('an urgent message reaches a colleague, who confirms it and answers offline', async ({
   backstage,
   workIn,
 }) => {
@@ -55,7 +55,7 @@ test('an urgent message reaches a colleague, who confirms it and answers without
   await expect(bubble(boss, 'Chiuso!')).toBeVisible();
   await expect(bubble(boss, 'Chiuso!')).toHaveCount(1);
 
-  // Somebody who may only read by now gets the message back, to say it another way.
+  // A user who has just lost the right to write gets the message back.
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await say(anna, 'E adesso?');
   await expect(told(anna)).toContainText('Impossibile inviare: ');
@@ -64,7 +64,7 @@ test('an urgent message reaches a colleague, who confirms it and answers without
   await expect(bubble(anna, 'E adesso?')).toHaveCount(0);
   expect(await backstage.list(`${STORE}/chat_messages`)).toHaveLength(3);
 
-  // Whoever has got another role meanwhile speaks in that one.
+  // A user's new role applies to the next message.
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'admin', locali_assegnati: [STORE_NAME] });
   await anna.waitForFunction(
     (store) => String(Reflect.get(globalThis, 'CURRENT_USER_LOCALS')) === store,
@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers without
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`a manager of ${assigned} who enters one store at once hears what is urgent in the other, until that is deleted`, async ({
+  test(`a manager of ${assigned} sees unread messages of another store until it is deleted`, async ({
     backstage,
     workIn,
   }) => {
@@ -95,7 +95,7 @@ for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
     await expect(unread).toBeHidden();
   });
 
-test('an hour with a wrong date hides nothing that is written afterwards', async ({ workIn }) => {
+test('messages written with a wrong date do not hide later ones', async ({ workIn }) => {
   const on = (day: number) => new Date(2026, 2, day, 9);
   const boss = await workIn([], {}, { role: 'admin', at: on(31) });
   const anna = await workIn([], {}, { at: on(31) });
@@ -105,7 +105,7 @@ test('an hour with a wrong date hides nothing that is written afterwards', async
   await anna.locator('#chat-fab').click();
   for (const page of [boss, anna]) {
     await page.clock.setFixedTime(on(24));
-    // The page has to hear of it first.
+    // Wait until the page has noticed.
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_clock'))).toContain(`${+on(24)}`);
   }
   await openChannel(boss, 'Staff Sala');
@@ -114,7 +114,7 @@ test('an hour with a wrong date hides nothing that is written afterwards', async
   await expect(anna.locator('#chat-badge')).toHaveText('1');
 });
 
-test('two colleagues who ask for each other at once share one room, and a morning begins with what the night has brought', async ({
+test('two colleagues who contact each other at once share one private room', async ({
   backstage,
   workIn,
 }) => {
@@ -133,7 +133,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   const boss = await workIn(
     [],
     {
-      // Nobody could open what lies in a deleted store.
+      // Messages of a deleted store are not counted.
       '/anagrafica_locali/Chiuso/chat_messages/1': toManager,
       '/chat_globale/0': night(400 * 24),
       '/chat_globale/1': night(49),
@@ -145,7 +145,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   );
   const manager = await workIn([], {}, { role: 'superadmin' });
   await expect(boss.locator('#chat-badge')).toHaveText('2');
-  // The office hears of every store, also of one that it is not in.
+  // The office counts the messages of all stores, not of one.
   await expect(manager.locator('#chat-badge')).toHaveText('3');
   await backstage.write('anagrafica_locali/Bar/chat_messages/1', toManager);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
@@ -163,7 +163,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   await expect(bubble(manager, 'Ci sei?')).toBeVisible();
   expect(await backstage.list('chat_private')).toHaveLength(1);
 
-  // What was read stays read on this device, the rest is counted when it starts again.
+  // Read messages stay read on this device. Others are counted again after a reload.
   await openChannel(boss, 'Chat Aziendale');
   await expect(boss.locator('.chat-note').first()).toHaveText(/ 20\d\d$/);
   await expect(boss.locator('#chat-badge')).toHaveText('1');
@@ -173,7 +173,7 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   await expect(boss.locator('#chat-badge')).toHaveText('2');
 });
 
-test('what was written without a network is unread for whoever has looked into the channel since', async ({
+test('a message written offline is unread even if its channel was opened since', async ({
   backstage,
   workIn,
 }) => {
@@ -216,17 +216,14 @@ test('what was written without a network is unread for whoever has looked into t
   await expect(unread(anna)).toHaveText('2');
 });
 
-test('a kiosk marks a message as urgent after it was typed, and sends it once', async ({
-  backstage,
-  workIn,
-}) => {
+test('a kiosk can mark a typed message as urgent, and sends it once', async ({ backstage, workIn }) => {
   const page = await workIn([]);
   await page.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
   await openChannel(page, 'Staff Sala');
   await page.locator('#chat-input-text').click();
   const keys = page.locator('#virtual-keyboard');
   for (const key of 'sos') await keys.getByRole('button', { name: key, exact: true }).click();
-  // The keyboard lies above the whole page.
+  // The on-screen keyboard covers the page.
   await page.locator('#chat-urgent').click({ force: true });
   await page.getByRole('button', { name: 'Invia', exact: true }).click({ force: true });
   await expect(bubble(page, 'sos')).toHaveClass(/urgent/);
@@ -235,7 +232,7 @@ test('a kiosk marks a message as urgent after it was typed, and sends it once', 
   await expect(page.locator('.chat-message')).toHaveCount(1);
 });
 
-test('nobody posts in the name of another, changes their words, or listens to two colleagues', async ({
+test("nobody can post as another user, change messages, or read others' private chats", async ({
   address,
   backstage,
 }) => {

@@ -18,7 +18,7 @@ import type { Backstage } from './backstage';
 import { expect, STORE, STORE_NAME, test as withServer } from './fixture';
 import { hold } from './steps';
 
-// What guests do at their table, on their own phones and without an account.
+// Guests at their table, on their own phones and without an account.
 
 const dish = (id: string, nome: string, prezzo: number, more = {}) => ({
   id_catalogo: id,
@@ -59,7 +59,7 @@ const MENU = [
 ];
 
 interface Fixtures {
-  /** Opens the phone of somebody who sits at a table. */
+  /** Opens the menu on a guest's phone at a table. */
   sitDown(table?: string): Promise<Page>;
 }
 
@@ -84,7 +84,7 @@ const test = withServer.extend<Fixtures>({
         allergeni_list: ['🌾 Glutine'],
       }),
       backstage.write('allergeni_catalogo/Farro', { ingredienti: 'Farro' }),
-      // Its name is a year, and was stored as a number.
+      // A name that was stored as a number.
       backstage.write('configurazione/azienda', { ragione_sociale: 1861 }),
     ]);
     const faults: string[] = [];
@@ -103,7 +103,7 @@ const test = withServer.extend<Fixtures>({
   },
 });
 
-/** Puts dishes into the cart, each with what is pressed in its sheet. */
+/** Adds a dish to the cart, after pressing the given options. */
 async function choose(page: Page, name: string, ...options: string[]) {
   await page.getByRole('button', { name: `: ${name}` }).click();
   for (const option of options) await page.locator('#cust-modal-body').getByText(option).click();
@@ -111,13 +111,13 @@ async function choose(page: Page, name: string, ...options: string[]) {
   await expect(page.locator('#md-modal-customize')).toBeHidden();
 }
 
-/** Whoever is hungry taps twice. */
+/** Taps twice, as guests do. */
 async function send(page: Page) {
   if (await page.locator('#md-modal-cart').isHidden()) await page.locator('#btn-open-cart').click();
   await page.locator('#btn-send-self-order').dblclick();
 }
 
-/** The title of the notice on top, which the guest has then read. */
+/** Returns the title of the top notice, and closes it. */
 async function read(page: Page) {
   const notice = page.locator('.notice').last();
   const title = await notice.getByRole('heading').textContent();
@@ -130,7 +130,7 @@ const orders = (backstage: Backstage) =>
     { carrello: { id: string; qty: number; uscita: number; pagato_online?: boolean }[]; totale: number }[]
   >;
 
-test('two guests who order at once share one order, and the last portion goes to one of them', async ({
+test('two guests who order at once share one order, and only one gets the last portion', async ({
   backstage,
   sitDown,
 }) => {
@@ -159,7 +159,7 @@ test('two guests who order at once share one order, and the last portion goes to
   expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
 
-  // The kitchen has finished the first course, and somebody has paid a dish: both stay when more is ordered.
+  // The kitchen has finished the first course, and a guest has paid a dish: both must survive a new order.
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   const [first, ...rest] = order!.carrello;
   await backstage.write(`${STORE}/comande_attive/${comanda}`, {
@@ -183,9 +183,9 @@ test('two guests who order at once share one order, and the last portion goes to
   expect((await orders(backstage))[0]).toMatchObject({ richiesta_cliente: 'conto' });
 });
 
-test('a formula goes by rounds, and is paid online', async ({ address, backstage, sitDown }) => {
+test('a formula is ordered in rounds and paid online', async ({ address, backstage, sitDown }) => {
   const page = await sitDown();
-  // Who does not eat gluten sees no pasta, and no such choice in a dish that stays.
+  // Excluding gluten hides the pasta, and also single options of other dishes.
   const truffle = page.locator('.dish', { hasText: 'Tagliolini' });
   await expect(truffle).not.toContainText('non dichiarati');
   await page.locator('#btn-toggle-allergeni').click();
@@ -201,14 +201,14 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await page.getByRole('button', { name: ': Nigiri' }).click();
   expect(await read(page)).toBe('Limite Giro Raggiunto');
 
-  // The payment service leads to its own page, and back from there.
+  // Simulates the payment service, which returns the guest at once.
   let asked: { data?: object } = {};
   await page.route('**/createStripeCheckoutSession', (route) => {
     asked = route.request().postDataJSON();
     const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
     return route.fulfill({ json: { result: { url } } });
   });
-  // A joker has left nonsense at the table.
+  // Nonsense in the table's public record.
   await backstage.write(`${STORE}/tavoli_aperti/Interna%7C5`, {
     comanda: 'gone',
     invii: { a: 1, b: 'z'.repeat(65_396) },
@@ -224,18 +224,18 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await page.getByRole('button', { name: '⏳ Attendi consegna' }).waitFor();
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
-  // The menu opens the next round by itself, for who only looks at it.
+  // The menu opens the next round without any action of the guest.
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
   await page.locator('#md-search').fill('nigiri');
   await page.getByRole('button', { name: '➕ Aggiungi: Nigiri' }).click();
 
-  // What was sent from here shows in the menu by itself.
+  // The menu shows the sent round without a reload.
   await page.locator('#btn-confirm-customize').click();
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
   await expect(page.getByRole('button', { name: '⏳ Attendi consegna' })).toBeVisible();
 
-  // Where tables stop calling by themselves, no waiter says that the round has come.
+  // In automatic mode, no waiter confirms that the round was served.
   await backstage.write(`${STORE}/config/comande_prefs`, { metodo: 'automatico' });
   await backstage.write(`${STORE}/comande_attive/${comanda}`, {
     uscite_smarcate: { speciale_1: [1, 2] },
@@ -244,7 +244,7 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
-test('how many take a formula is a number of the table, whoever says it, and the next guests choose their own', async ({
+test('formula seats belong to the whole table, and the next guests choose their own', async ({
   backstage,
   sitDown,
 }) => {
@@ -263,13 +263,13 @@ test('how many take a formula is a number of the table, whoever says it, and the
   expect(await read(second)).toBe('Ordine Inviato!');
   expect(await orders(backstage)).toMatchObject([{ totale: 54, formula_ayce: { Sushi: { posti: 2 } } }]);
 
-  // Once it is sold, nobody pays for it again in the next round.
+  // Sold seats cost nothing in the next round.
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
   await choose(second, 'Nigiri');
   await expect(second.locator('#md-cart-total')).toHaveText('€ 0.00');
 
-  // Seats that the staff take off the bill again were nobody's.
+  // Seats that the staff remove do not stay chosen on this phone.
   const choice = first.getByRole('button', { name: '⭐ Seleziona Formula' });
   const sold = async (posti: number) => {
     await backstage.write(`${STORE}/comande_attive/${comanda}`, {
@@ -283,7 +283,7 @@ test('how many take a formula is a number of the table, whoever says it, and the
   await sold(0);
   await sold(2);
 
-  // A tablet that lies on the table is there for whoever comes next.
+  // After the order is closed, a tablet shows no old choice.
   await backstage.remove(`${STORE}/comande_attive/${comanda}`);
   await expect(first.locator('#md-btn-conto-live')).toBeHidden();
   for (const words of ['', 'nigiri']) await first.locator('#md-search').fill(words);
@@ -291,22 +291,22 @@ test('how many take a formula is a number of the table, whoever says it, and the
   await expect(second.locator('#md-cart-total')).toHaveText('€ 29.00');
 });
 
-test('what was chosen before an allergen was excluded is marked in the cart', async ({
+test('dishes in the cart are marked if they contain an allergen that is excluded later', async ({
   backstage,
   sitDown,
 }) => {
   const page = await sitDown();
-  // Who looks for it finds no dish, though there is one. Guests from abroad look in English.
+  // A search for an allergen finds no dish, but shows a warning. It also works in English.
   await page.locator('#md-search').fill('wheat');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
-  // Both hold together.
+  // Search plus filter.
   await expect(page.locator('#md-search')).toHaveValue('wheat');
   await expect(page.locator('.dish')).toHaveCount(0);
   await page.locator('#md-search').fill('sushi');
   await expect(page.locator('#md-content')).toHaveText('Nessun piatto disponibile con i filtri selezionati.');
-  // Who eats no nuts either may look for them there.
+  // A search for nuts shows the warning, too.
   await page.locator('#md-search').fill('noci');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#md-search').fill('');
@@ -323,13 +323,13 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
     'Contiene (anche in tracce): 🌾 Glutine',
     'Allergeni non dichiarati',
   ]);
-  // Who takes the phone out again learns there, too, what has been written since.
+  // Taking the phone out again refreshes the allergens in the cart, too.
   await backstage.write('allergeni_catalogo/Riso', { is_digital: true, tracce: 'Glutine' });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(page.locator('.cart-line').last()).toContainText('Contiene (anche in tracce): 🌾 Glutine');
 });
 
-test('what is added to a dish tells of its allergens, as the dish does', async ({ backstage, sitDown }) => {
+test('extras show their allergens, as dishes do', async ({ backstage, sitDown }) => {
   const extra = (id_catalogo: string, nome: string) => ({ id_catalogo, nome, prezzo: 1 });
   const pasta = { ...MENU[0], extra: [extra('pesto', 'Pesto'), extra('custom_1', 'Pasta fresca')] };
   await Promise.all([
@@ -347,7 +347,7 @@ test('what is added to a dish tells of its allergens, as the dish does', async (
   await page.locator('#cust-modal-body').getByText('Pasta fresca').click();
   await page.locator('#btn-confirm-customize').click();
 
-  // Nobody has written what is in the fresh pasta.
+  // The fresh pasta has no allergen sheet.
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: 'Uova' }).click();
   await page.locator('#btn-open-cart').click();
@@ -355,8 +355,8 @@ test('what is added to a dish tells of its allergens, as the dish does', async (
 });
 
 /**
- * Has the browser translate what stands in the page, as it does for whoever reads no Italian: its own nodes take the place of
- * ours. Safari marks none of them, and takes out what lies between two.
+ * Translates the page as a browser does for guests from abroad: it replaces the text nodes. Safari does not mark them,
+ * and removes lit-html's comments in between.
  */
 const translate = (page: Page) =>
   page.evaluate(() => {
@@ -370,7 +370,7 @@ const translate = (page: Page) =>
     }
   });
 
-test('a guest whose browser translates the page reads which dishes are left without an allergen', async ({
+test('the allergen filter works on a page that the browser has translated', async ({
   backstage,
   sitDown,
 }) => {
@@ -396,7 +396,7 @@ test('a guest whose browser translates the page reads which dishes are left with
   expect(await orders(backstage)).toMatchObject([{ carrello: [{ id: 'bowl', note: 'allergic to nuts' }] }]);
 });
 
-test('large letters tear no word of the cart apart', async ({ sitDown }) => {
+test('large text does not break words in the cart', async ({ sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
   await page.locator('#btn-open-cart').click();
@@ -415,11 +415,11 @@ test('large letters tear no word of the cart apart', async ({ sitDown }) => {
   expect(torn).toEqual([]);
 });
 
-test('an order whose answer is lost is sent once', async ({ backstage, sitDown }) => {
+test('an order whose answer is lost is sent only once', async ({ backstage, sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
 
-  // The way back closes what lies on top, one thing after the other, and the cart is still there.
+  // The back button closes the open layers one by one, and the cart stays.
   await page.getByRole('button', { name: ': Bowl' }).click();
   await page.locator('#btn-confirm-customize').click();
   await expect(page.locator('.notice')).toContainText('Scelta Incompleta');
@@ -450,7 +450,7 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   expect(order!.carrello).toHaveLength(1);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(2);
 
-  // Cut off while it opens, the page goes on by itself. Until it knows the allergens it says that it does not.
+  // Interrupted while loading, the page continues by itself. It says so while the allergens are missing.
   await page.route('**/deployment.json', (route) => route.abort(), { times: 1 });
   await page.route(/documents:runQuery/, (route) => route.abort(), { times: 2 });
   await page.route('**/assets/visitor-*', (route) => route.abort(), { times: 1 });
@@ -462,7 +462,7 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [...MENU, cake] });
   await expect(page.locator('#md-content')).toContainText('Torta');
 
-  // A server that says nothing of them keeps nobody from the menu for long.
+  // Without an answer about allergens, the menu appears after a timeout.
   await page.clock.install();
   let held: Route | undefined;
   await page.route(/documents:runQuery/, (route) => {
@@ -477,7 +477,7 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
 });
 
-test('a phone that is three hours ahead has its dishes cooked in their turn', async ({
+test('an order from a phone with a clock three hours ahead gets the correct time', async ({
   backstage,
   sitDown,
 }) => {
@@ -493,8 +493,11 @@ test('a phone that is three hours ahead has its dishes cooked in their turn', as
   expect(Math.abs(order!.timestamp_invio - Date.now())).toBeLessThan(60_000);
 });
 
-test('an order too large for one sending goes as a whole, or not at all', async ({ backstage, sitDown }) => {
-  // The access rules look at each category whose stock becomes less.
+test('an order too large for one sending arrives completely or not at all', async ({
+  backstage,
+  sitDown,
+}) => {
+  // The access rules check each category whose stock changes.
   const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];
   const stations = ['cucina', 'griglia', 'dolci'];
   const menuWith = (last: number) => [
@@ -536,7 +539,7 @@ test('an order too large for one sending goes as a whole, or not at all', async 
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test('what has arrived without an answer leaves the cart, and is paid with the rest', async ({
+test('dishes that arrived without an answer leave the cart, and are paid with the rest', async ({
   address,
   backstage,
   sitDown,
@@ -553,7 +556,7 @@ test('what has arrived without an answer leaves the cart, and is paid with the r
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
 
-  // The order arrives, and then the network is gone.
+  // The order arrives, and then the network fails.
   await page.clock.install();
   let isGone = false;
   await page.route(/documents:(commit|batchGet)/, async (route) => {
@@ -573,7 +576,7 @@ test('what has arrived without an answer leaves the cart, and is paid with the r
   }).toPass();
   await read(page);
 
-  // The guest takes a dish out, and orders another.
+  // The guest removes a dish, and adds another.
   await page
     .getByRole('group', { name: 'Quantità di Tagliolini' })
     .getByRole('button', { name: 'Uno in meno' })
@@ -586,7 +589,7 @@ test('what has arrived without an answer leaves the cart, and is paid with the r
   expect(await read(page)).toBe('Piatti Già Arrivati');
   await expect(page.locator('#md-cart-count')).toHaveText('1 piatto selezionato');
   await page.locator('#btn-open-cart').click();
-  // Two covers, and what is in the kitchen.
+  // Two covers, and the dishes sent before.
   await expect(page.locator('#cart-modal-body')).toContainText('Piatti già in cucina');
   await expect(page.locator('.sum-total')).toContainText('€ 48.00');
   await send(page);
@@ -597,9 +600,12 @@ test('what has arrived without an answer leaves the cart, and is paid with the r
   expect(order!.carrello.map(({ id }) => id)).toEqual(['ragu', 'tartufo', 'bowl']);
 });
 
-test('a double tap presses nothing that comes in the place of its button', async ({ backstage, sitDown }) => {
+test('a double tap does not press the button that appears in the same place', async ({
+  backstage,
+  sitDown,
+}) => {
   const page = await sitDown();
-  // On an iPhone each tap is a first one.
+  // iPhones report each tap as a first.
   await page.evaluate(() =>
     Object.defineProperty(UIEvent.prototype, 'detail', {
       get(this: UIEvent) {
@@ -613,7 +619,7 @@ test('a double tap presses nothing that comes in the place of its button', async
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // Under the button that adds a dish lies the one that opens the cart, and over that the one that sends it.
+  // Below the button that adds a dish is the one that opens the cart, and above that the one that sends it.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);
@@ -622,20 +628,20 @@ test('a double tap presses nothing that comes in the place of its button', async
   await expect(page.locator('#md-modal-cart')).toBeHidden();
   await expect(page.locator('#md-cart-count')).toHaveText('2 piatti selezionati');
 
-  // The line below moves up to where the finger is.
+  // The next line moves up under the finger.
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await tap(page.locator('.cart-line').first().getByRole('button', { name: 'Uno in meno' }), 2);
   await expect(page.locator('.cart-line')).toHaveCount(1);
   await expect(page.locator('.cart-line')).toContainText('Tagliolini');
 
-  // The keyboard presses nothing under the sheet either.
+  // The focus stays within the open sheet, too.
   await page.locator('#btn-send-self-order').press('Tab');
   await expect(page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(page.locator('#md-modal-cart')).toBeHidden();
 
-  // The store takes no payments online any more: who had chosen so pays at the till.
+  // The store stops online payments: guests who had chosen them now pay at the till.
   await backstage.write(`${STORE}/config/comande_prefs`, { pay_stripe: false });
   await expect(async () => {
     await page.locator('#btn-open-cart').click();
@@ -651,7 +657,7 @@ test('a double tap presses nothing that comes in the place of its button', async
   ]);
 });
 
-test('a cart that is still open when the store ends the orders by phone stays where it is', async ({
+test('a cart stays as it is if the store switches off guest orders meanwhile', async ({
   backstage,
   sitDown,
 }) => {
@@ -659,14 +665,14 @@ test('a cart that is still open when the store ends the orders by phone stays wh
   await choose(page, 'Tagliatelle');
   await page.locator('#btn-open-cart').click();
   await backstage.write(`${STORE}/config/comande_prefs`, { self_order_attivo: false });
-  // Whether the phone has heard of it or not.
+  // The phone may not know it yet.
   await page.locator('#btn-send-self-order').click();
   expect(await read(page)).toBe('Ordine Non Inviato');
   await expect(page.locator('.cart-line')).toHaveCount(1);
   expect(await orders(backstage)).toEqual([]);
 });
 
-test('dishes sent while the staff close the table open no bill that the guest has not seen', async ({
+test('dishes sent while the staff close the table do not start a new bill unseen', async ({
   backstage,
   sitDown,
 }) => {
@@ -686,14 +692,14 @@ test('dishes sent while the staff close the table open no bill that the guest ha
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  // With a seat for the own dish, and none of those that others had bought.
+  // Includes a seat for the guest's dish, but not those bought by others.
   await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
   expect(await orders(backstage)).toMatchObject([{ totale: 29 }]);
 });
 
-test('nobody finds on the bill what last night’s guests have had, whose table was never freed', async ({
+test("a new guest's bill does not contain last night's order of a table never freed", async ({
   backstage,
   sitDown,
   workIn,
@@ -703,7 +709,7 @@ test('nobody finds on the bill what last night’s guests have had, whose table 
     ...{ sala: 'Interna', tavolo: '5', stato: 'in_attesa', coperti: 4, timestamp_modifica: lastNight },
     ...{ operatore: '📱 Cliente QR', carrello: [{ id: 'vino', nome: 'Barolo', qty: 1, prezzo: 54 }] },
   });
-  // In the morning somebody notes that they had paid.
+  // In the morning, a waiter marks the order as paid.
   const waiter = await workIn(['comande']);
   await waiter.locator('#tab-comande').click();
   await waiter.getByRole('button', { name: 'DA PAGARE' }).click();
@@ -718,10 +724,7 @@ test('nobody finds on the bill what last night’s guests have had, whose table 
   expect(await orders(backstage)).toHaveLength(2);
 });
 
-test('the client of somebody without an account does what guests do, and no more', async ({
-  backstage,
-  server,
-}) => {
+test('a client without an account can do what guests do, and no more', async ({ backstage, server }) => {
   const options = await (await fetch(`${server.address}/__/firebase/init.json`)).json();
   const app = initializeApp(options, `visitor ${server.address}`);
   const db = getFirestore(app);
@@ -812,14 +815,14 @@ test('the client of somebody without an account does what guests do, and no more
   await deleteApp(app);
 });
 
-test('guests’ menus in other tabs leave the staff their connection, and hidden ones the next page its own', async ({
+test("guests' menus in other tabs do not use up the browser's connections", async ({
   address,
   backstage,
   workIn,
 }) => {
   await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
   const staff = await workIn([]);
-  // Without a window, no tab is ever hidden by the next.
+  // Without a window, opening a tab hides no other.
   const turn = (page: Page, isHidden: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
@@ -846,7 +849,7 @@ test('guests’ menus in other tabs leave the staff their connection, and hidden
   for (const menu of menus) await turn(menu, true);
   for (const table of [6, 7]) await turn(await openMenu(table), true);
 
-  // Whoever comes back to a menu sees what has changed since.
+  // A menu that becomes visible again shows recent changes.
   await backstage.write(`${STORE}/config/comande_menu`, {
     menu: [{ nome: 'Dolci', prodotti: [dish('tiramisu', 'Tiramisù', 6)] }],
   });
@@ -854,7 +857,7 @@ test('guests’ menus in other tabs leave the staff their connection, and hidden
   await expect(menus[0]!.getByText('Tiramisù')).toBeVisible();
 });
 
-test('a phone reads the allergens of its menu alone, and those added since it was put away', async ({
+test('a phone reads only the allergens of its menu, and refreshes them when it wakes up', async ({
   backstage,
   sitDown,
 }) => {
@@ -867,7 +870,7 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
   await expect(dishes).toContainText('🌾 Glutine');
   await expect(dishes).not.toContainText('🥚 Uova');
 
-  // Head office writes a new ingredient, and not when.
+  // Head office adds an ingredient, without a date.
   await backstage.write('allergeni_catalogo/ragu', { componenti_ricetta: [{ id: 'uova', nome: 'Pasta' }] });
   await page.evaluate(() => {
     for (const isHidden of [true, false]) {
@@ -877,7 +880,7 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
   });
   await expect(dishes).toContainText('🥚 Uova');
 
-  // Nobody puts away a tablet that lies on the table.
+  // A tablet on the table is never hidden.
   await page.clock.install();
   await page.reload();
   await expect(dishes).toContainText('🥚 Uova');
@@ -897,7 +900,7 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
     await expect(dishes).toContainText('Tracce: Senape', { timeout: 1000 });
   }).toPass();
 
-  // A dish comes into the menu with what it holds.
+  // A new dish appears with its allergens.
   await backstage.write('allergeni_catalogo/nuovo', { allergeni_list: ['🐟 Pesce'] });
   const menu = [{ ...MENU[0], prodotti: [dish('nuovo', 'Branzino', 20)] }, ...MENU.slice(1)];
   await backstage.write(`${STORE}/config/comande_menu`, { menu });

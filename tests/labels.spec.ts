@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { enterStore } from './steps';
 
-/** Puts the Android shell around a page, with a label printer that listens and writes down what it is sent. */
+/** Simulates the Android shell with a label printer that records its jobs. */
 const putPrinterBeside = (page: Page) =>
   page.evaluate(() => {
     const printed: string[] = [];
@@ -25,7 +25,7 @@ interface Label {
   rows: string[];
 }
 
-/** What the printer has been sent since it was last asked, and from where. */
+/** The jobs since the last call, and the printer's address. */
 async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
   await expect.poll(() => page.evaluate('printed.length')).toBeGreaterThan(0);
   const [at, data] = await page.evaluate<string[]>('printed.splice(0)');
@@ -46,7 +46,7 @@ async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
   return { at: at!, labels };
 }
 
-/** Nothing stands in the margin, where a printer cuts it, and the rest is not empty. */
+/** The margin, which printers cut off, must be empty, and the rest must not. */
 function expectWhole(rows: string[]) {
   const columns = rows[0]!.length;
   const inMargin = (row: number, column: number) =>
@@ -58,7 +58,7 @@ function expectWhole(rows: string[]) {
   expect(black).not.toContain(true);
 }
 
-/** How many letters a page has on paper, where each stands as a number of four figures. */
+/** Counts the letters on a printed page. The PDF stores each as four digits. */
 async function lettersOnPaper(page: Page) {
   const pdf = await page.pdf({ preferCSSPageSize: true });
   const parts = pdf.toString('latin1').matchAll(/\/FlateDecode[^>]*\/Length (\d+)[^>]*>>\s*stream\r?\n/g);
@@ -68,9 +68,9 @@ async function lettersOnPaper(page: Page) {
   return [...drawn.join().matchAll(/<(\w+)> Tj/g)].reduce((sum, [, letters]) => sum + letters!.length / 4, 0);
 }
 
-test('a label says on paper all that it says on the screen, its day too', async ({ workIn }) => {
+test('a printed label contains all text that the screen shows, including the weekday', async ({ workIn }) => {
   const product = (nome: string) => ({ nome, categoria: 'Freschi', ore_apertura: 24 });
-  // The second fits by a hair's breadth.
+  // The second name only just fits.
   const names = ['Pesto', 'Lasagna alla bolognese della casa'];
   const page = await workIn(
     ['etichette'],
@@ -91,10 +91,10 @@ test('a label says on paper all that it says on the screen, its day too', async 
     await expect(label).toContainText('Mar 06 Gen');
     await paper.setContent(`<!doctype html>${await label.evaluate(({ outerHTML }) => outerHTML)}`);
     const words = await paper.locator('.label').innerText();
-    // A blank at which a line ends is no letter.
+    // Line breaks do not count as letters.
     const { length } = words.replaceAll('\n', '');
     expect(await lettersOnPaper(paper), words).toBeGreaterThan(length - 3);
-    // Who goes on has left the print dialog.
+    // A key press: the dialog is closed.
     await expect(async () => {
       await page.keyboard.press('Shift');
       await expect(page.locator('.label-frame')).toHaveCount(0, { timeout: 100 });
@@ -102,7 +102,7 @@ test('a label says on paper all that it says on the screen, its day too', async 
   }
 });
 
-test('a store takes a product of the group, sets its own hours, and labels each phase of it', async ({
+test('a store adopts a product, sets its own hours, and prints a label for each phase', async ({
   backstage,
   workIn,
 }) => {
@@ -128,7 +128,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
 
   await page.getByRole('button', { name: 'Configura Store' }).click();
   await page.getByRole('textbox', { name: 'Indirizzo IP' }).fill(' 192.168.1.50 ');
-  // What a colleague has entered meanwhile takes the place of nothing that is being typed.
+  // A colleague's change does not overwrite what the user is typing.
   await backstage.write(`${STORE}/config/label_printer`, { ip: '192.168.1.9' });
   await expect.poll(() => page.evaluate('LABEL_PRINTER_IP')).toBe('192.168.1.9');
   await page.getByRole('button', { name: 'Salva IP' }).click();
@@ -165,7 +165,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
     expectWhole(labels[0]!.rows);
   }
 
-  // The device's own print dialog gets a page for each label, also from a screen that is enlarged.
+  // The print dialog gets one page per label, even if the screen is zoomed.
   await page.evaluate(() => {
     document.documentElement.style.zoom = '1.75';
   });
@@ -175,7 +175,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
   await expect(page.frameLocator('.label-frame').getByText('Mar 06 Gen', { exact: true })).toHaveCount(2);
   await expect(page.getByRole('button', { name: 'Pane Hamburger' })).toBeFocused();
-  // An iPad lets the page go on, and reads the labels again for the printer that is chosen in its dialog.
+  // The frame must stay: an iPad reads it again when another printer is chosen in its dialog.
   await expect(page.locator('.label-frame')).toHaveCount(1);
 
   await page.evaluate('androidShell.sockets.isOn = false');
@@ -188,7 +188,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   ).toBeVisible();
 });
 
-test('head office says how long a dish lasts, and its allergen labels say when it ends', async ({
+test("head office sets a dish's shelf life, and allergen labels show the expiry date", async ({
   backstage,
   openOffice,
   server,
@@ -223,7 +223,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   await office.getByRole('dialog', { name: 'Attenzione' }).getByRole('button').click();
   await office.locator('#new-label-thaw-ready').fill('');
   await office.locator('#new-label-cook-expire').fill('24.5');
-  // What is typed for the next product meanwhile would get the hours of this one.
+  // Text typed for the next product while saving must not get this one's hours.
   server.freeze();
   await save.click();
   await office.locator('#new-label-code').click({ force: true });
@@ -246,7 +246,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
     },
-    // The store's copy is older than what head office says now.
+    // The store's copy is older than head office's sheet.
     { ...dish, allergeni_list: [], id: 'lasagne', newer: dish },
   );
   await page.evaluate("printAllergenLabel('lasagne')");
@@ -256,7 +256,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe(
     'GLUTINE/CEREALI, UOVA, LATTE/LATTOSIO, SEDANO',
   );
-  // What is typed takes the place of the 1.
+  // Typing replaces the 1.
   await wizard.getByLabel('Quantità').click();
   await page.keyboard.type('3');
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
@@ -270,7 +270,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
     expect(rows.slice(226).join('')).not.toContain('#');
   }
 
-  // Where a label holds too little, it says so, and the traces do not fall off it.
+  // A label with too little space marks the cut, and still shows the traces.
   await page.evaluate(
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
@@ -288,7 +288,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   expect(isWhole).toBe(true);
 });
 
-test('a device that may not have heard of shorter hours says so', async ({ backstage, workIn }) => {
+test('a device that may have outdated shelf lives shows a warning', async ({ backstage, workIn }) => {
   const salmon = { codice: 'S1', nome: 'Salmone' };
   const lasagne = { codice: 'L1', nome: 'Lasagne' };
   await backstage.write('catalogo_etichette_master/S1', { ...salmon, ore_apertura: 72, ore_linea: 48 });
@@ -318,14 +318,14 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
   await enterStore(page, 'Trattoria');
   await openWizard();
   await expect(wizard).toContainText('il prodotto può scadere prima');
-  // So do the labels with its allergens.
+  // So do the allergen labels.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-allergeni').click();
   await page.getByRole('button', { name: 'Etichetta' }).click();
   await expect(wizard).toContainText('SCADENZA');
   await expect(wizard).toContainText('il prodotto può scadere prima');
 
-  // Hours that somebody was shown before the latest came are as old as they were.
+  // Hours displayed before the latest change arrived still show the warning.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-labels').click();
   await page.getByRole('button', { name: 'Salmone' }).click();
@@ -336,7 +336,7 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
   await expect(wizard).toContainText('il prodotto può scadere prima');
 });
 
-test('what is looked for among the labels stays from one store to the next', async ({ workIn }) => {
+test('the search and category of the labels screen stay when the store changes', async ({ workIn }) => {
   const product = (nome: string, categoria: string) => ({ nome, categoria, ore_apertura: 24 });
   const place = (store: string) => `/anagrafica_locali/${store}`;
   const store = { type: 'fisso', features: { etichette: true }, creato_il: new Date() };

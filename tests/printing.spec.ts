@@ -55,14 +55,14 @@ async function order(page: Page, dishes: [category: string, dish: string][]) {
   await sendOrder(page);
 }
 
-/** Lets a device print in one of the ways that its dialog offers. */
+/** Chooses how a device prints, in its dialog. */
 async function printBy(page: Page, way: string) {
   await page.getByTitle('Impostazioni Stampa Dispositivo').click();
   await page.locator('.print-mode', { hasText: way }).click();
   await page.getByRole('button', { name: 'Salva Preferenza' }).click();
 }
 
-/** Puts the Android shell around a page, with printers that listen. One of them is switched off. */
+/** Simulates the Android shell with network printers. The one at `off` is switched off. */
 async function putPrintersBeside(page: Page, off: string) {
   const printed: [address: string, ticket: string][] = [];
   await page.exposeFunction('printed', (address: string, data: string) => {
@@ -80,7 +80,7 @@ async function putPrintersBeside(page: Page, off: string) {
   return printed;
 }
 
-test('every station gets its ticket, guests get their bill, and a table is closed once', async ({
+test('stations get their tickets, guests get their bill, and a table is closed only once', async ({
   workIn,
   backstage,
 }) => {
@@ -103,7 +103,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await addPrinter('Cucina', ' 10.0.0. 1', ['Cucina', 'Bar']);
   await addPrinter('Banco', '10.0.0.2', ['Bar', 'Cassa']);
   await expect(card.locator('li', { hasText: 'Banco' })).toContainText('Partite: Bar, Cassa (Preconto)');
-  // Whoever has looked at a printer adds the next one beside it.
+  // After cancelling an edit, the form adds a new printer.
   await card.getByRole('button', { name: /Modifica IP.*Cucina/ }).click();
   await expect(card.getByRole('button', { name: 'Aggiungi Stampante' })).toBeHidden();
   await card.getByRole('button', { name: 'Annulla' }).click();
@@ -116,7 +116,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
     ],
   });
 
-  // From a browser, through the queue that the program at the till empties.
+  // From a browser, through the print queue.
   const anna = await workIn(['comande']);
   await anna.locator('#tab-comande').click();
   await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️OFF');
@@ -143,7 +143,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await expect(card).toContainText('In attesa di stampa adesso: 0');
   for (const _ of ['fold', 'unfold']) await card.locator('summary').click();
   await expect(card).toContainText('In attesa di stampa adesso: 3');
-  // They left together, without the pauses that a printer needs: a phone back in the pocket sends nothing more.
+  // All tickets were queued at once, without the pauses between direct prints: the phone may fall asleep.
   const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
     .map(({ timestamp }) => timestamp)
     .sort();
@@ -168,7 +168,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   expect(bill.ticket).toContain('1x Acqua                Eur 2.00\n');
   expect(bill.ticket).toContain('\x1ba\x02\x1d!\x01\x1bE\x01TOTALE  Eur 20.50\n');
 
-  // Without a network the bill comes out later, which has to be said.
+  // Offline, a message says that the bill will print later.
   await anna.context().setOffline(true);
   await pressAtTill(anna, 'Pre-Conto');
   await anna.locator('#btn-print-bill').click();
@@ -178,7 +178,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await anna.context().setOffline(false);
   await expect.poll(queue).toHaveLength(5);
 
-  // From the Android app, on the printers themselves.
+  // From the Android app, directly to the printers.
   const luca = await workIn(['comande'], {}, { role: 'admin', device: devices['Pixel 7'] });
   await luca.locator('#tab-comande').click();
   const printed = await putPrintersBeside(luca, '10.0.0.1');
@@ -197,7 +197,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await answer(luca);
   await expect.poll(() => printed.at(-1)?.[1]).toContain('1x Acqua');
 
-  // The bill has what a colleague has ordered while the table was open here.
+  // The bill includes what a colleague has ordered meanwhile.
   await anna.waitForFunction(() =>
     JSON.stringify(Reflect.get(globalThis, 'COMANDE_ATTIVE_MAP')).includes('Risotto'),
   );
@@ -205,17 +205,17 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await expect(preview).toContainText(/TOTALE\s*€ 34\.50/);
   await anna.keyboard.press('Escape');
 
-  // The bar has a display, and its drinks are ready.
+  // The bar's display marks its drinks as ready.
   const id = await anna.evaluate(() => Reflect.get(globalThis, 'ID_COMANDA_ATTUALE'));
   await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_smarcate: { bar: [1] } });
   await expect(till(anna)).toContainText('RITIRA P. 1');
   await expect(luca.locator('.table-tile', { hasText: 'Uno' })).toContainText('RITIRARE!');
 
-  // Both see that the guests have gone.
+  // Both free the table simultaneously.
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');
-    // The kitchen has never marked a dish: it works from paper.
+    // The kitchen works from paper, and marks no dish as ready.
     await expect(told(waiter)).not.toContainText('Non ancora pronti');
   }
   await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));
@@ -229,7 +229,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   expect(archive[0]!.carrello).toHaveLength(4);
 });
 
-test('every table has a card whose code opens the menu there', async ({ workIn, visit }) => {
+test('every table has a card whose QR code opens its menu', async ({ workIn, visit }) => {
   const rooms = [
     { nome: 'Sala & Città', tavoli: ['1=A', 'Nonnò'] },
     { nome: 'Veranda', tavoli: 2 },
@@ -276,7 +276,7 @@ test('every table has a card whose code opens the menu there', async ({ workIn, 
   expect((await preview).url()).toMatch(/\/menu_digitale\?locale=Trattoria&sala=Sala%20Test&tavolo=1$/);
 });
 
-/** What a phone reads when it is held over a code. */
+/** Decodes a QR code. */
 async function read(code: Locator) {
   const { dots, size } = await code.evaluate(async (picture: HTMLImageElement) => {
     await picture.decode();
