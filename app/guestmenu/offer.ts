@@ -13,7 +13,7 @@ export const isSelfOrdered = ({ abilitato_self_order }: Category) =>
 /** Allergen data of a dish or option. */
 export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
 
-/** Whether a guest who filters allergens must ask the staff: this dish's own are undeclared. */
+/** Whether guests who filter allergens must ask the staff: this dish has no declaration. */
 export const isToAsk = (id: string) =>
   page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
 

@@ -7,7 +7,7 @@ const openSheets = () => [...document.querySelectorAll<HTMLElement>('.shade:not(
 
 const stepOfBrowser = () => (history.state as { sheets?: number } | null)?.sheets ?? 0;
 
-/** Set while the page itself goes back in the history, since a sheet was closed otherwise. */
+/** Set while the page itself goes back in the history: a sheet was closed by its button. */
 let isReturning = false;
 
 export function connectWayBack() {

@@ -16,7 +16,7 @@ interface ItemsToPay {
 export function askedByOthers(order: BillableOrder, now: number, own: number[] = []): Checkout[] {
   const paid = paidCheckouts(order);
   return (order.pagamenti ?? []).filter(
-    // Phones can write any time, even a future one.
+    // A phone's `quando` may lie in the future.
     (one) =>
       !paid.includes(one) && Math.abs(now - one.quando) < RESERVATION_TIME && !own.includes(one.quando),
   );

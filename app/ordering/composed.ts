@@ -33,7 +33,7 @@ export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
     Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
   > & { componibile: ComposedDish };
 
-/** In the order in which the guest chose: the last ones exceed the included number. */
+/** Choices keep the order in which they were made: the last ones exceed the included number. */
 export type Choice = Option & { gruppo: string };
 
 export function composedFrom(stored: unknown): ComposedDish | undefined {

@@ -31,7 +31,7 @@ interface Table {
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
-/** The formulas with seats at this table: orders also have entries for formulas without. */
+/** The formulas with seats at this table. Orders also contain formulas without seats. */
 const formulasWithSeats = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 

@@ -95,7 +95,7 @@ export function withPayments(
   const formula_ayce = Object.fromEntries(
     Object.entries(next.formula_ayce).map(([nome, { pagato_online, ...entry }]) => {
       const sold = seats.find((one) => one.nome === nome);
-      // Without seats the mark goes: it would pay for seats that are added later.
+      // Without seats, drop the mark: it would pay for seats that are added later.
       return [nome, sold ? marked({ ...entry, pagato_online }, sold.cost, sold.money) : entry];
     }),
   );
@@ -159,7 +159,7 @@ function openCheckouts(
   places: (number | undefined)[],
 ): Checkout[] {
   const paid = paidCheckouts(before);
-  /** The covers and seats that are still owed. */
+  /** What a checkout still owes for covers and seats. */
   const stillOwed = (account: Account, { formule, coperti }: Checkout) => ({
     coperti: Math.min(coperti, account.covers.owed),
     formule: Object.fromEntries(
