@@ -450,7 +450,7 @@ test('an order whose answer is lost is sent only once', async ({ backstage, sitD
   expect(order!.carrello).toHaveLength(1);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(2);
 
-  // Interrupted while loading, the page continues by itself. It says so while the allergens are missing.
+  // Interrupted while loading, the page continues by itself, with a warning until it has the allergens.
   await page.route('**/deployment.json', (route) => route.abort(), { times: 1 });
   await page.route(/documents:runQuery/, (route) => route.abort(), { times: 2 });
   await page.route('**/assets/visitor-*', (route) => route.abort(), { times: 1 });

@@ -94,7 +94,7 @@ test('a printed label contains all text that the screen shows, including the wee
     // Line breaks do not count as letters.
     const { length } = words.replaceAll('\n', '');
     expect(await lettersOnPaper(paper), words).toBeGreaterThan(length - 3);
-    // A key press: the dialog is closed.
+    // Simulates a closed print dialog.
     await expect(async () => {
       await page.keyboard.press('Shift');
       await expect(page.locator('.label-frame')).toHaveCount(0, { timeout: 100 });

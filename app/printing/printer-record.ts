@@ -17,7 +17,7 @@ const SLOT = 'unsubPrintersConfig';
 
 const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
 
-/** Skips empty entries. */
+/** `false` for empty entries. */
 export const isPrinter = ({ name, ip, partite }: Printer) => Boolean(name || ip || partite.some(Boolean));
 
 const tableFrom = (stored: object | undefined) => printersFrom(stored).filter(isPrinter);
