@@ -7,7 +7,7 @@ import { connectDatabase } from '../ground/database';
 import { registerRecords } from '../register/register-record';
 import { justifyLostPhase, recordLostPhase, recordLostPhases } from './lost-phase-record';
 
-// The real transactions against the real server. Outside a browser the client package speaks to it in its small edition.
+// Runs the real transactions against the real server, with the package's lite client outside a browser.
 vi.mock('firebase/firestore', async () => ({
   ...(await import('firebase/firestore/lite')),
   onSnapshot: undefined,
@@ -54,10 +54,10 @@ const inRegister = async () =>
     }),
   );
 
-test('stores whose names differ by signs alone have a record of their own for what each has missed', async () => {
+test('stores whose names differ only in punctuation get separate records of missed phases', async () => {
   await recordLostPhase(missed('Bar Roma 1'));
   await recordLostPhase(missed('Bar Roma-1'));
-  // The control room finds both at once, and finds them again.
+  // The control room records both in one batch, and then again.
   const both = [missed('Bar Roma 1', 'APERTURA'), missed('Bar Roma-1', 'APERTURA')];
   await recordLostPhases(both);
   await recordLostPhases([...both, missed('Bar Roma-1')]);

@@ -3,28 +3,28 @@ import { catalogue, categoriesOf } from '../goods/product-record';
 import { refill } from '../ground/page';
 import { spoken } from '../shell/dictionary';
 
-/** Whether any of them has been opened: a phone needs a quarter of a second to offer thousands of products. */
-let isOpened = false;
+/** Whether a screen has needed these dropdowns yet: filling them takes a phone a quarter of a second. */
+let isNeeded = false;
 
-/** Offers the catalogue wherever one of its products is chosen. */
+/** Loads the catalogue into the dropdowns for products. */
 export async function loadGlobalProductsForDropdown() {
-  isOpened = true;
+  isNeeded = true;
   const answer = catalogue.follow();
-  keepCatalogueOffered();
+  refillCatalogueSelects();
   await answer.catch((error) => console.warn('Catalogue:', error));
 }
 
-export function keepCatalogueOffered() {
-  if (!isOpened) return;
+export function refillCatalogueSelects() {
+  if (!isNeeded) return;
   for (const id of ['prod-new-select', 'alg-link-warehouse'])
-    offerProducts(id, invitation(), catalogue.records);
+    offerProducts(id, placeholder(), catalogue.records);
   refill('prod-new-category', [
     ['', spoken('-- Seleziona Categoria --', '-- Choose a Category --')],
     ...categoriesOf(catalogue.records).map((category) => [category, category] as const),
   ]);
 }
 
-function invitation() {
+function placeholder() {
   if (catalogue.hasFailed)
     return spoken('-- Errore caricamento dal Server --', '-- Could not load from the server --');
   return catalogue.isRead || catalogue.records.length

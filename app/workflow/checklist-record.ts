@@ -5,27 +5,27 @@ import { asMap, asText, readAs, settle } from '../ground/stored';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
 
-/** The store's copy of a phase that somebody has signed, or that nobody has done. */
+/** The store's own record of a phase, either signed or missed. */
 export interface StoredChecklist {
   uid: string;
   email: string;
   /** The phase key. */
   fase: string;
   is_daily_mode: boolean;
-  /** The answers, by the text of the question. The note says why not. */
+  /** The answers by question text. The note says why the answer is no. */
   checklist: Record<string, { status: boolean; note: string }>;
-  /** All that was checked, as lines to read. */
+  /** All that was checked, as readable lines. */
   controlli_eseguiti: string[];
   note: string;
   timestamp: Timestamp;
-  /** When it was really signed, in epoch milliseconds, where that was after midnight. */
+  /** The real time of signing in epoch ms, if it was after midnight. */
   firmato_il?: number;
   data_stringa: string;
   firmato: boolean;
   is_late: boolean;
-  /** Nobody has done the phase in time. */
+  /** The phase was missed. */
   is_lost?: boolean;
-  /** The head office has accepted why. */
+  /** The reason has been accepted. */
   giustificata?: boolean;
   giustificata_da?: string;
   giustificazione_note?: string;
@@ -33,18 +33,18 @@ export interface StoredChecklist {
   timestamp_giustificazione?: number;
 }
 
-/** The same in the register of the group. */
+/** The copy in the company register. */
 export interface ChecklistRecord extends RegisterRecord {
   type: 'checklist';
   tipo_registro: 'checklist';
-  /** The store, as `locale` has it. */
+  /** Same as `locale`. */
   locale_id: string;
-  /** The day in Greenwich, YYYY-MM-DD. */
+  /** The UTC date, YYYY-MM-DD. */
   data_str: string;
   esito: 'COMPLETED' | 'RITARDO' | 'PERSA' | 'GIUSTIFICATA';
   fase: string;
   is_daily_mode: boolean;
-  /** As `operatore`. */
+  /** Same as `operatore`. */
   esecutore: string;
   dati: RegisterRow[];
   note: string;
@@ -68,14 +68,14 @@ export const checklistsOf = (store: string): CollectionReference<StoredChecklist
     })),
   );
 
-/** Those of today and of some days before. */
+/** The records of today and some days before. */
 export function recentChecklists(store: string, days: number) {
   const today = companyDay(storeNow());
   const [from, to] = companyPeriod(dayAfter(today, -days), today);
   return select({ from: checklistsOf(store), where: during(from, to) });
 }
 
-/** What every record of a checklist says of its origin. */
+/** The store, time and operator of a checklist record. */
 export const originOf = (store: string, moment: Date, operator: string) => ({
   tipo_registro: 'checklist' as const,
   type: 'checklist' as const,
@@ -87,5 +87,5 @@ export const originOf = (store: string, moment: Date, operator: string) => ({
   esecutore: operator,
 });
 
-/** The day of a moment as the register writes it, YYYY-MM-DD. */
+/** The UTC date of a moment, as the register stores it. */
 export const dayInGreenwich = (moment: Date) => moment.toISOString().slice(0, 10);

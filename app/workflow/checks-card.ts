@@ -19,7 +19,7 @@ import {
   ONE_MACHINE,
 } from './checks-record';
 
-/** The card of a store's configuration that says what staff confirm in each phase. */
+/** The configuration card that lists what staff confirm in each phase. */
 export const checksCard = html`
   <p class="muted small">${label('opt_sel_fase_check')}</p>
   <select id="loc-check-phase" data-i18n-label="opt_sel_fase_check" @change=${renderChecklistAdmin}></select>
@@ -39,7 +39,7 @@ export const checksCard = html`
   </form>
 `;
 
-/** Shows what the chosen phase asks for, and what could be added. */
+/** Shows the chosen phase's checks, and the types to add. */
 export function renderChecklistAdmin() {
   offerTypes();
   const phase = field<HTMLSelectElement>('loc-check-phase').value;
@@ -63,7 +63,7 @@ const row = (check: Check, phase: string, position: number) => html`
   </li>
 `;
 
-/** How a group of equipment is called, and in short. */
+/** The long and short name of an equipment type. */
 function groupNames(type: string): [string, string] {
   const both = (name: string): [string, string] => [name, name];
   if (type === 'olio') return both(spoken('Friggitrici', 'Fryers'));
@@ -73,7 +73,7 @@ function groupNames(type: string): [string, string] {
   return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
 }
 
-/** What a check asks for. */
+/** A check's type in words. */
 function badgeText(type: string) {
   const [, kind, subject = ''] = /^(macchinario|tipo)_(.*)$/s.exec(type) ?? [];
   if (kind === 'macchinario') return `🌡️ ${spoken('SINGOLO', 'SINGLE')} (${subject})`;
@@ -102,7 +102,7 @@ function typeOptions(): [value: string, label: string][] {
   ];
 }
 
-/** Single machines stand apart from all that comes before them. */
+/** Fills the dropdown, with a line above the single machines. */
 function offerTypes(chosen?: string) {
   refill('loc-check-type', typeOptions(), chosen);
   const line = new Option('──────────');
@@ -112,10 +112,10 @@ function offerTypes(chosen?: string) {
 
 const isActive = ({ active }: { active: boolean }) => active;
 
-/** Adds what was typed to the chosen phase. */
+/** Adds the typed check to the phase. */
 export async function addLocaleCheckitem() {
   const phase = field('loc-check-phase').value;
-  // The phases come with the schedule.
+  // Phases load with the schedule.
   if (!checklistLoaded.value || !phase) return showNotYetRead();
   const typed = field('loc-check-new');
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
@@ -127,7 +127,7 @@ export async function addLocaleCheckitem() {
   });
 }
 
-/** Deletes a check, after a question. Meanwhile it may have moved, or somebody else may have deleted it. */
+/** Deletes a check after the user confirms. A colleague may have moved or deleted it in the meantime. */
 export async function deleteChecklistItem(phase: string, position: number) {
   const store = openStore();
   const asked = CONFIG_CHECKLISTS.value[phase]?.[position];
@@ -138,7 +138,7 @@ export async function deleteChecklistItem(phase: string, position: number) {
   await saveChecklistToDB((lists) => ({ ...lists, [phase]: without(lists[phase], asked, position) }));
 }
 
-/** Stores the checklists of the open store: changed as the server has them now, or as this device has them. */
+/** Changes the open store's checklists on the server, by default to what this device has. */
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,

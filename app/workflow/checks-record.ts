@@ -7,7 +7,7 @@ import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 import { phasesOf } from './phases';
 
-/** One thing that staff confirm when they complete a phase. */
+/** A check that staff confirm when they complete a phase. */
 export interface Check {
   text: string;
   /**
@@ -20,22 +20,22 @@ export interface Check {
 /** A check that asks for all machines. */
 export const ALL_MACHINES = 'temp_control';
 
-/** What a check that asks for one machine begins with; the machine's name follows. */
+/** Type prefix of a check that asks for one machine; its name follows. */
 export const ONE_MACHINE = 'macchinario_';
 
-/** What one that asks for all machines of a type begins with; the type follows. */
+/** Prefix for all machines of an equipment type; the type follows. */
 export const MACHINES_OF_TYPE = 'tipo_';
 
 /** The checks of each phase, by phase key. */
 export type Checklists = Record<string, Check[]>;
 
-/** The open store's checklists, and whether they have been read: before that nobody may change them. */
+/** The open store's checklists, and whether they are loaded: until then users cannot change them. */
 export const CONFIG_CHECKLISTS = perStore<Checklists>(() => ({}));
 export const checklistLoaded = perStore(() => false);
 
 const checklistsOf = (store: string) => storeConfig<Checklists>(store, 'checklist');
 
-/** Follows the checklists of the open store. One that has none works with empty ones. */
+/** Listens to the open store's checklists. A store without any gets empty ones. */
 export function loadChecklistConfig() {
   const store = openStore();
   if (!store) return;
@@ -46,11 +46,11 @@ export function loadChecklistConfig() {
   });
 }
 
-/** The checklists of any store, as the server has them. */
+/** Reads any store's checklists from the server. */
 export const readChecklists = async (store: string) =>
   checklistsFrom((await readOnServer(checklistsOf(store))).data(), null);
 
-/** Stored checklists as the screens use them. In older ones, a question is a plain text. */
+/** Converts stored checklists for the screens. In older ones, a question is a plain text. */
 const checklistsFrom = (stored: Checklists | undefined, type: StoreType | null): Checklists =>
   ofEachPhase(stored ?? emptyLists(type), (checks) => asEntries(checks, checkFrom));
 
@@ -66,7 +66,7 @@ function checkFrom(stored: unknown): Check | undefined {
   return question === undefined ? undefined : { text: question, type: asText(type) ?? 'standard' };
 }
 
-/** Changes the checklists of a store as the server has them now, so that what two people do at once is kept. */
+/** Changes a store's checklists in a transaction, so that simultaneous changes by two users are kept. */
 export const changeChecklists = (
   store: string,
   type: StoreType | null,
@@ -78,14 +78,14 @@ export const changeChecklists = (
     transaction.set(record, changedLists(stored, change));
   });
 
-/** Stored checklists after a change. What it leaves alone stays as it is, also where nobody can read it. */
+/** Applies a change to stored checklists. The rest stays as stored, even entries that cannot be read. */
 export function changedLists(stored: Checklists, change: (checklists: Checklists) => Checklists) {
   const lists = ofEachPhase(stored, (checks) => changeable(checks, checkFrom));
   const after = change(ofEachPhase(lists, ({ entries }) => entries));
   return ofEachPhase(after, (checks, phase) => lists[phase]?.storedAs(checks) ?? checks) as Checklists;
 }
 
-/** The same checklists, which ask for a machine under its new name. */
+/** Returns the checklists with a machine's new name. */
 export const withMachineRenamed = (lists: Checklists, before: string, name: string): Checklists =>
   ofEachPhase(lists, (checks) =>
     checks.map((check) =>
@@ -93,7 +93,7 @@ export const withMachineRenamed = (lists: Checklists, before: string, name: stri
     ),
   );
 
-/** Changes the name of a machine in the checklists of a store, together with the machine itself. */
+/** Renames a machine in a store's checklists, in the same transaction as the machine itself. */
 export async function renameInChecklists(
   transaction: Transaction,
   store: string,

@@ -6,29 +6,33 @@ import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 
-/** What the phases are called that tell of a room made ready. */
-const PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
+/** The phases whose record can mean that a room is ready. */
+const CLEANING_PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
 
-/** Here a question names pairs of a room and a phase. */
-const MOST_ROOMS = Math.floor(MAX_IDS_PER_QUERY / PHASES.length);
+/** The limit counts pairs of a room and a phase. */
+const MAX_ROOMS_PER_QUERY = Math.floor(MAX_IDS_PER_QUERY / CLEANING_PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
-/** What was done in a room, or missed. */
+/** A phase done or missed in a room. */
 export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
 
 /**
- * Follows what was done in some rooms on a day to make them ready, as the group register tells it, for as long as no store is
- * entered or left. `show` hears of it once all is known.
+ * Listens to the register for the cleaning phases of these rooms on a day, until the user opens or leaves a store.
+ * Calls `show` once every query has answered, and on each change.
  */
 export function followCleanedRooms(rooms: string[], day: string, show: (phases: RoomPhase[]) => void) {
   const [from, to] = companyPeriod(day);
-  const portions = divided(rooms, MOST_ROOMS);
+  const portions = divided(rooms, MAX_ROOMS_PER_QUERY);
   const answers = new Map<string[], RoomPhase[]>();
   portions.forEach((portion, place) => {
     const phases = select({
       from: registerRecords<RoomPhase>({ fase: asText }),
-      where: [['locale', 'in', portion], ['fase', 'in', PHASES], ...during(from.getTime(), to.getTime())],
+      where: [
+        ['locale', 'in', portion],
+        ['fase', 'in', CLEANING_PHASES],
+        ...during(from.getTime(), to.getTime()),
+      ],
     });
     follow(slotOf(place), phases, (found) => {
       if (!isAnswer(found)) return;

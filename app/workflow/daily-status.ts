@@ -17,21 +17,21 @@ import { recentRecords, recordsOf } from './recent-records';
 import { CONFIG_FASI, isRead, type Schedule, scheduleFrom, scheduleOf } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
-/** The days whose records are followed, and the phases of which is known whether they were done. */
+/** The days that the listener covers, and the past phases that need no further check. */
 const followedDays = perStore<string | null>(() => null);
-const settled = perStore(() => new Set<string>());
+const checkedPhases = perStore(() => new Set<string>());
 const hasFailed = perStore(() => false);
 
-/** Since when the server is known to lack a phase that is over, as this page counts its milliseconds. */
-const lacking = perStore(() => new Map<string, number>());
+/** When a past phase was first found to have no record on the server (`performance.now()`). */
+const missingSince = perStore(() => new Map<string, number>());
 
 /**
- * Whether the server has been asked what is done today, and has said so or is silent. Before that, this device remembers
- * what was due when it looked last: it would offer what a colleague has done since.
+ * Whether the server has said what is done today, or has not answered in time. Before that, the cache may lack what
+ * colleagues have done, and the home screen would offer it again.
  */
-export const hasLooked = perStore(() => false);
+export const hasAskedServer = perStore(() => false);
 
-/** Learns which phases of the open store are done today, and records those that nobody has done in time. */
+/** Finds out which phases of the open store are done today, and records the missed ones. */
 export async function checkDailyStatus() {
   const store = openStore();
   if (!store || !auth.currentUser) return;
@@ -46,21 +46,21 @@ export async function checkDailyStatus() {
   }
 }
 
-/** A store that stays open over night begins a new day, and what fails without a network is tried again. */
+/** Whether a new day has begun on an open screen, or a failed check must be repeated. */
 export const isCheckDue = () =>
-  followedDays.value !== null && (followedDays.value !== daysOfNow() || hasFailed.value);
+  followedDays.value !== null && (followedDays.value !== currentDays() || hasFailed.value);
 
-/** The working day may begin before midnight's records are those of yesterday, or after it. */
-const daysOfNow = () => `${companyDay(storeNow())} ${workingDay()}`;
+/** The calendar day changes at midnight, the working day in the morning: both matter. */
+const currentDays = () => `${companyDay(storeNow())} ${workingDay()}`;
 
-/** Follows what is recorded, so that what one device signs is done on all of them. */
+/** Keeps completed phases in sync with the store's other devices. */
 function followCompleted(store: string) {
-  const days = daysOfNow();
+  const days = currentDays();
   if (followedDays.value === days) return;
   followedDays.value = days;
   const today = workingDay();
   const here = stay;
-  // A room may stand as its last guest has left it until the next one comes.
+  // A room can stay uncleaned for weeks, until its next guest.
   const records = recentChecklists(store, state.CURRENT_LOCALE_TYPE === 'rooms' ? 30 : 1);
   let isTaken = false;
   const take = (found: QuerySnapshot<StoredChecklist>) => {
@@ -77,13 +77,13 @@ function followCompleted(store: string) {
     .then((found) => {
       if (here !== stay || followedDays.value !== days) return;
       if (found && !isTaken) take(found);
-      hasLooked.value = true;
+      hasAskedServer.value = true;
     });
   follow(
     'unsubCompletedToday',
     records,
     (found) => {
-      if (hasLooked.value || !found.metadata.fromCache) take(found);
+      if (hasAskedServer.value || !found.metadata.fromCache) take(found);
     },
     () => {
       followedDays.value = null;
@@ -97,30 +97,30 @@ const doneOn = (day: string) =>
     .filter(({ fase, is_lost }) => fase && !is_lost)
     .map(({ fase }) => phaseOfRecord(fase));
 
-/** The schedule and the server's hour may arrive after the first check, which then has judged nothing yet. */
-export const judgeAgain = () => followedDays.value && checkDailyStatus();
+/** The first check does nothing if it runs before the schedule and the server's time are known. */
+export const repeatDailyCheck = () => followedDays.value && checkDailyStatus();
 
 async function recordMissed(store: string) {
-  const known = settled.value;
+  const known = checkedPhases.value;
   const here = stay;
   if (!isRead(CONFIG_FASI.value) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
-  // Who manages the company has a store open without having come to work there.
+  // Company managers can open a store without working there.
   if (!isInsideOperationalUnit()) return;
 
   const notKnown = (schedule: Schedule) =>
-    phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
+    phasesOver(schedule, storeNow()).filter((one) => !known.has(keyOf(one)));
   if (notKnown(CONFIG_FASI.value).length === 0) return;
-  // A device with a wrong clock would tell of phases that are still to come.
+  // A wrong clock would record future phases as missed.
   if (!(await requestServerTime()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  // A tablet that was switched off for days remembers the hours of before.
+  // The cache of a tablet that was off for days has old hours.
   const [record, hours] = await Promise.all([
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),
   ]);
-  // A tablet may stand open in a store that has been deleted, of which nothing says when it is open.
+  // The open store may have been deleted on another device: it has no hours then.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
   const schedule = scheduleFrom(hours.data());
@@ -129,22 +129,22 @@ async function recordMissed(store: string) {
     const lost = { store, phase: one.phase, hours: one.hours, day: one.day, isDaily };
     const wasThere = since <= +companyHour(one.day, one.hours.start);
     const isMissed = wasThere && !(await isRecorded(lost));
-    // Somebody may have gone on to another store, which has hours of its own.
+    // The user may have opened another store, with other hours.
     if (here !== stay) return;
-    if (isMissed && mayStillCome(one)) {
+    if (isMissed && mayStillArrive(one)) {
       hasFailed.value = true;
       continue;
     }
     if (isMissed) await recordLostPhase(lost);
-    known.add(nameOf(one));
+    known.add(keyOf(one));
   }
 }
 
-/** Whether a colleague may have signed a phase without a network, and be sending it only now. */
-function mayStillCome(one: PhaseOver) {
-  const since = lacking.value.get(nameOf(one)) ?? performance.now();
-  lacking.value.set(nameOf(one), since);
+/** Whether a colleague's device may still be sending a signature that was made offline. */
+function mayStillArrive(one: PhaseOver) {
+  const since = missingSince.value.get(keyOf(one)) ?? performance.now();
+  missingSince.value.set(keyOf(one), since);
   return mayOthersStillSync(since);
 }
 
-const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;
+const keyOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;

@@ -8,7 +8,7 @@ import { longDayText } from '../shell/dates';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { COMPLETED_TODAY, isSignedHere } from './completed-today';
-import { checkDailyStatus, hasLooked, isCheckDue } from './daily-status';
+import { checkDailyStatus, hasAskedServer, isCheckDue } from './daily-status';
 import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
@@ -18,7 +18,7 @@ import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
 
-/** The first screen of a store: what is to be done now, and how the day stands. */
+/** The home screen of a store: the next step, and the state of the day's phases. */
 export const dashboard = html`
   <p class="today"><span id="dash-date"></span><time id="dash-clock">--:--</time></p>
   <div id="dash-wrong-clock"></div>
@@ -38,7 +38,7 @@ export const dashboard = html`
 
 const aligning = html`<p class="empty">⏳ ${spokenLabel('Allineamento Dati in corso...', 'Getting the data...')}</p>`;
 
-/** Shows how the open store stands at this moment. */
+/** Redraws the open store's home screen. */
 export function updateDashboard() {
   const now = storeNow();
   write(
@@ -51,7 +51,7 @@ export function updateDashboard() {
 
   const type = state.CURRENT_LOCALE_TYPE;
   const schedule = CONFIG_FASI.value;
-  const isKnown = hasLooked.value || COMPLETED_TODAY.value !== null;
+  const isKnown = hasAskedServer.value || COMPLETED_TODAY.value !== null;
   if (!type || !isRead(schedule)) draw({ card: aligning });
   else if (keepsCalendarDay(type) && !isKnown) draw({ card: aligning });
   else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? [], isOutAtNight()));

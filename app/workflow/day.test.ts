@@ -14,7 +14,7 @@ const signed =
   (phase: string, day: string) =>
     phases.includes(`${phase} ${day}`);
 
-/** A store that was switched off and on in turn, in hours of the day. */
+/** A store switched off and on in turn, at these hours of the day. */
 const switchedAt = (...hours: number[]) =>
   hours.reduce<Schedule>(
     (schedule, hour, turn) => withStoreSwitched(schedule, 'fisso', turn % 2 === 1, at(0, hour * 60)),
@@ -36,13 +36,13 @@ it.each([
   [at(7), inHours, 'APERTURA', 'waiting'],
   [at(14), inHours, 'APERTURA', 'late'],
   [at(16), inHours, 'APERTURA', 'lost'],
-])('%s', (now, schedule, phase, states) => {
+])('phase to do and state of each phase at %s', (now, schedule, phase, states) => {
   expect(phaseNow(schedule, now, nothing)).toBe(phase);
   const day = phasesOfDay(schedule, nothing, now);
   expect(day.map(({ state }) => state).join(' ')).toBe(states);
 });
 
-it('knows nothing of a day before its records have come, and keeps what is done from being late', () => {
+it('phases show as loading until the records arrive, and a completed phase is never late', () => {
   expect(phasesOfDay(DEFAULT_SCHEDULE, null, at(9)).map(({ state }) => state)).toEqual([
     'loading',
     'loading',
@@ -50,7 +50,7 @@ it('knows nothing of a day before its records have come, and keeps what is done 
   expect(phasesOfDay(DEFAULT_SCHEDULE, signed('APERTURA 2026-03-24'), at(12))[0]?.state).toBe('completed');
 });
 
-it('sees to what is due before what is done', () => {
+it('a phase that is due comes before a completed one', () => {
   const overlapping: Schedule = { ...withShift, TURNO: { start: 10, end: 12 } };
   const done = ['APERTURA 2026-03-24', 'TURNO 2026-03-24'];
   const phases = [[], done.slice(0, 1), done].map((ofDay) =>
@@ -59,7 +59,7 @@ it('sees to what is due before what is done', () => {
   expect(phases).toEqual(['APERTURA', 'TURNO', 'APERTURA']);
 });
 
-it('tells a store that opened in the afternoon of no phase missed in the morning', () => {
+it('a store created in the afternoon has not missed its morning phase', () => {
   const [first] = phasesOfDay(DEFAULT_SCHEDULE, nothing, at(17), at(16).getTime());
   expect(first?.phase).toBe('CHIUSURA');
 });
@@ -73,37 +73,47 @@ const allNight: Schedule = {
 };
 
 it.each([
-  ['nothing new within the grace', DEFAULT_SCHEDULE, '2026-03-24T12:59', ['APERTURA 23', 'CHIUSURA 23']],
   [
-    'the opening after it',
+    'nothing new within the grace period',
+    DEFAULT_SCHEDULE,
+    '2026-03-24T12:59',
+    ['APERTURA 23', 'CHIUSURA 23'],
+  ],
+  [
+    'the opening after its grace period',
     DEFAULT_SCHEDULE,
     '2026-03-24T13:00',
     ['APERTURA 23', 'APERTURA 24', 'CHIUSURA 23'],
   ],
-  ['no closing in its own night', DEFAULT_SCHEDULE, '2026-03-25T00:59', ['APERTURA 24']],
-  ['the closing from one on', DEFAULT_SCHEDULE, '2026-03-25T01:00', ['APERTURA 24', 'CHIUSURA 24']],
-  ['the day before a short one', DEFAULT_SCHEDULE, '2026-03-30T00:30', ['APERTURA 29']],
-  ['a night phase once the clock says three', allNight, '2026-03-29T03:00', ['APERTURA 28', 'APERTURA 29']],
-  ['a night phase not before three in a long night', allNight, '2026-10-25T02:59', ['APERTURA 24']],
+  ['no closing before 01:00', DEFAULT_SCHEDULE, '2026-03-25T00:59', ['APERTURA 24']],
+  ['the closing from 01:00 on', DEFAULT_SCHEDULE, '2026-03-25T01:00', ['APERTURA 24', 'CHIUSURA 24']],
+  ['only the opening, just after a 23-hour day', DEFAULT_SCHEDULE, '2026-03-30T00:30', ['APERTURA 29']],
+  ['a night phase from 03:00 of a 23-hour day', allNight, '2026-03-29T03:00', ['APERTURA 28', 'APERTURA 29']],
+  ['no night phase before 03:00 of a 25-hour day', allNight, '2026-10-25T02:59', ['APERTURA 24']],
   ['no phase that lasts all day', daily, '2026-03-24T23:59', []],
-  ['the one phase of a day by its hours', inHours, '2026-03-24T16:00', ['APERTURA 23', 'APERTURA 24']],
+  ['the single daily phase, by its hours', inHours, '2026-03-24T16:00', ['APERTURA 23', 'APERTURA 24']],
   ['nothing in a closed store', { ...inHours, APERTURA: { active: false } }, '2026-03-24T16:00', []],
-  ['nothing of the day on which the store was closed', reopenedAt(8), '2026-03-24T13:00', ['APERTURA 24']],
+  ['no phase of a day on which the store was off', reopenedAt(8), '2026-03-24T13:00', ['APERTURA 24']],
   [
-    'the evening on which it was closed late',
+    'a closing that ended before the store was switched off',
     switchedAt(-0.5, 8),
     '2026-03-24T12:00',
     ['APERTURA 23', 'CHIUSURA 23'],
   ],
-  ['no evening on which it was closed before', switchedAt(-1.5, 8), '2026-03-24T12:00', ['APERTURA 23']],
-  ['nothing of days off that a second try follows', switchedAt(-48, 8, 8.1, 8.2), '2026-03-24T12:00', []],
   [
-    'no phase that the schedule does not name',
-    { CHIUSURA: { end: 12 } },
-    '2026-03-24T09:00',
-    ['CHIUSURA 23'],
+    'no closing that had not ended when the store was switched off',
+    switchedAt(-1.5, 8),
+    '2026-03-24T12:00',
+    ['APERTURA 23'],
   ],
-])('is over: %s', (_, schedule, now, over) => {
+  [
+    'no days off, even if the store is switched on twice',
+    switchedAt(-48, 8, 8.1, 8.2),
+    '2026-03-24T12:00',
+    [],
+  ],
+  ['only phases that the schedule names', { CHIUSURA: { end: 12 } }, '2026-03-24T09:00', ['CHIUSURA 23']],
+])('phases that are over: %s', (_, schedule, now, over) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   const found = phasesOver(schedule, new Date(now));
   expect(found.map(({ phase, day }) => `${phase} ${day.slice(-2)}`)).toEqual(over);

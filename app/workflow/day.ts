@@ -22,8 +22,8 @@ const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, sc
 export type IsSigned = (phase: string, day: string) => boolean;
 
 /**
- * The day for which a fixed store sees to a phase at a moment. An evening that can still be closed comes before the new day;
- * and where a store never closes, the night shift's check is that of the new day once the day before has its own.
+ * The day to which a fixed store's phase belongs at a moment. A phase of the day before comes first while it can still
+ * be signed. In a store that never closes, the night shift signs for the new day once the day before is signed.
  */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });
@@ -33,7 +33,7 @@ export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isS
   return canBeClosed ? before : day;
 }
 
-/** One line of a fixed store's day. */
+/** A phase in the list of the day. */
 export interface PhaseOfDay {
   phase: FixedPhase;
   /** `null` when it is due all day. */
@@ -42,8 +42,8 @@ export interface PhaseOfDay {
 }
 
 /**
- * How the phases of a fixed store stand. What is signed may not be known yet. A store that opened this afternoon has missed
- * nothing this morning.
+ * A fixed store's phases with their states. `isSigned` is `null` until the records load. Phases from before the store
+ * was created are not missed.
  */
 export function phasesOfDay(
   schedule: Schedule,
@@ -65,7 +65,7 @@ export function phasesOfDay(
   });
 }
 
-/** The phase that a fixed store should see to now, before one that is done, or `null` between two phases. */
+/** The phase that a fixed store should do now: one that is due, else one already signed, else `null`. */
 export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
   if (schedule.daily_mode) return 'APERTURA';
   const dayOf = (phase: FixedPhase) => dayOfPhase(phase, schedule, now, isSigned);
@@ -75,7 +75,7 @@ export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): Fix
   return open.find((phase) => !isSigned(phase, dayOf(phase))) ?? open[0] ?? null;
 }
 
-/** From when on nobody can sign anything for a day of a fixed store any more. */
+/** The moment when a fixed store's last phase of a day can no longer be signed. */
 export function closedAt(day: string, schedule: Schedule): number {
   const ends = workingHours(day, { type: 'fisso', schedule })[1];
   const phases = schedule.daily_mode ? [] : inUse(schedule);
@@ -89,19 +89,21 @@ export interface PhaseOver {
   day: string;
 }
 
-/** The phases of some days that are over: of yesterday and today. One that the schedule does not name is nobody's duty. */
+/**
+ * The phases that are over, by default of yesterday and today. A phase that the schedule does not name never counts.
+ */
 export function phasesOver(
   schedule: Schedule,
   now: Date,
   days = [dayAfter(companyDay(now), -1), companyDay(now)],
 ): PhaseOver[] {
-  return dutiesOf(schedule)
+  return requiredPhases(schedule)
     .flatMap((duty) => days.map((day) => ({ ...duty, day })))
     .filter(({ phase, day, hours }) => wasInUse(schedule[phase], day, hours))
     .filter(({ day, hours }) => deadlineOf(day, hours) <= now);
 }
 
-function dutiesOf(schedule: Schedule) {
+function requiredPhases(schedule: Schedule) {
   const named = inUse(schedule).filter((phase) => schedule[phase]);
   if (!schedule.daily_mode) return named.map((phase) => ({ phase, hours: hoursIn(schedule, phase) }));
   const hours = dailyHours(schedule);

@@ -12,7 +12,7 @@ import type { Schedule } from './schedule-record';
 
 export const openRegister = () => setMode('registro');
 
-/** The day of a store that stays where it is: phases with their hours, or one phase a day. */
+/** The home screen of a fixed store: phases with their hours, or one phase a day. */
 export function homeOfSite(schedule: Schedule, isSigned: IsSigned | null, now: Date): Home {
   if (entryOf('APERTURA', schedule).active === false) return { card: closedCard() };
   const known = isSigned ?? (() => false);
@@ -36,14 +36,14 @@ function closedCard() {
   });
 }
 
-const SINGLE = () => ({
+const SINGLE_PHASE = () => ({
   title: `✅ ${text('js_fase_unica')}`,
   line: spoken('Compila la checklist giornaliera delle verifiche.', 'Fill in the daily checklist.'),
   button: spoken('AVVIA CONTROLLI', 'START CHECKS'),
   tone: 'ok' as Tone,
 });
 
-const PHASES: Record<FixedPhase, typeof SINGLE> = {
+const PHASES: Record<FixedPhase, typeof SINGLE_PHASE> = {
   APERTURA: () => ({
     title: `☀️ ${text('js_fase_ape')}`,
     line: text('js_controlli_ini'),
@@ -73,7 +73,7 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
       tone: 'quiet',
       content: html`<p>${text('js_nessuna_procedura')}</p>${toRegister} ${early}`,
     });
-  const { title, line, button, tone } = (schedule.daily_mode ? SINGLE : PHASES[phase])();
+  const { title, line, button, tone } = (schedule.daily_mode ? SINGLE_PHASE : PHASES[phase])();
   return homeCard({
     title: isDone ? `✅ ${phaseName(phase, schedule)} ${text('js_completata')}` : title,
     tone: isDone ? 'ok' : tone,
@@ -81,7 +81,7 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
   });
 }
 
-/** Nobody closes a day that has not been opened: in the first hours of one, that would be the evening before. */
+/** Offered once the opening is done or missed: before that, the user would mean the evening before. */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&
   phase !== 'CHIUSURA' &&
@@ -111,11 +111,11 @@ const STATES: Record<PhaseOfDay['state'], () => { chip: string; tone: Tone }> = 
 };
 
 function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
-  // The one phase of a day opens at any hour of it, also once it was missed.
+  // The single daily phase can be opened at any time, even once it is missed.
   const press = schedule.daily_mode
     ? undefined
     : {
-        waiting: () => tellTooEarly(hours!.start),
+        waiting: () => showTooEarly(hours!.start),
         lost: () =>
           showCustomAlert(
             spoken(
@@ -142,8 +142,7 @@ const hoursText = ({ start, end }: Hours) =>
 
 const hourText = (hour: number) => `${String(hour).padStart(2, '0')}:00`;
 
-/** Nobody can complete a phase before it begins. */
-export const tellTooEarly = (start: number) =>
+export const showTooEarly = (start: number) =>
   showCustomAlert(
     spoken(
       html`Questa fase inizia alle ${start % 24}:00. Torna più tardi.`,

@@ -9,7 +9,7 @@ import { type RoomState, roomState } from './room-state';
 
 type Words = [italian: string, english: string];
 
-/** What a room needs in one state: its phase, and the words for it. */
+/** The phase that a room needs in one state, and its texts. */
 interface Work {
   status: Words;
   tone: Tone;
@@ -55,7 +55,7 @@ const WORK: Record<RoomState, Work> = {
 
 const CLEAN: Words = ['PULIZIA CAMERA', 'ROOM CLEANING'];
 
-/** Rooms that nobody uses today need nothing more once they are clean. */
+/** Rooms without a guest today need nothing more once they are clean. */
 const READY: Partial<Record<RoomState, Partial<Work>>> = {
   booked: { status: ['🟢 PRENOTATA / PRONTA', '🟢 BOOKED / READY'], tone: 'ok', task: CLEAN },
   free: { status: ['🟢 LIBERA / PRONTA', '🟢 VACANT / READY'], tone: 'ok', task: CLEAN },
@@ -64,8 +64,8 @@ const READY: Partial<Record<RoomState, Partial<Work>>> = {
 const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
 /**
- * The day of a hotel room: what its booking asks for. A guest who is at the desk before anybody has seen to the room still waits for
- * it: a tidying would leave him the used beds.
+ * The home screen of a hotel room, by its booking. If a guest checks in before the cleaning, the room still needs its
+ * preparation: a stay-over tidy would leave the used bed linen.
  */
 export function homeOfRoom(room: StoreRecord, isAsLeft: boolean, completed: string[], now: Date): Home {
   const today = companyDay(now);

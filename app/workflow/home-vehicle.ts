@@ -3,7 +3,7 @@ import { text } from '../shell/dictionary';
 import { begin, type Home, homeCard, nextStep } from './home';
 import type { Schedule } from './schedule-record';
 
-/** The day of a vehicle: one trip with as many stops as it takes, at any hour. */
+/** The home screen of a vehicle: one trip with any number of stops, at any hour. */
 export function homeOfVehicle(schedule: Schedule, completed: string[], isOut: boolean): Home {
   if (schedule.INIZIO_CORSA?.active === false)
     return {

@@ -2,13 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { operations } from '../ground/operations';
 
-/** What the home screen of a store shows: what is to be done now, and how the day stands. */
+/** The content of a store's home screen: the next step, and the list of the day's phases. */
 export interface Home {
   card: TemplateResult;
   list?: TemplateResult[];
 }
 
-/** How something stands, as its colour. */
+/** The colour that shows a state. */
 export type Tone = 'ok' | 'warn' | 'late' | 'bad' | 'info' | 'violet' | 'quiet';
 
 interface Card {
@@ -17,7 +17,7 @@ interface Card {
   content: unknown;
 }
 
-/** The one card that says what to do now. */
+/** The card with the next step. */
 export const homeCard = ({ title, tone, content }: Card) => html`
   <section class="card now" data-tone=${tone}>
     <h2>${title}</h2>
@@ -25,25 +25,24 @@ export const homeCard = ({ title, tone, content }: Card) => html`
   </section>
 `;
 
-/** The button that does what the card says. */
+/** The button that starts the next step. */
 export const nextStep = (words: string, press: () => unknown, look = '') => html`
   <button type="button" class="btn ${look}" @click=${press}>${words}</button>
 `;
 
 interface Line {
-  /** Its chip has a given identifier. */
+  /** The `id` of its chip. */
   id?: string;
   title: string;
   about: string;
   isDone?: boolean;
-  /** Nothing can be done about it now. */
+  /** It cannot be done at the moment. */
   isDim?: boolean;
   chip: string;
   tone: Tone;
   press: () => unknown;
 }
 
-/** One line of the day. */
 export const dayLine = ({ id, title, about, isDone, isDim, chip, tone, press }: Line) => html`
   <button type="button" class="day-line" ?data-done=${isDone} ?data-dim=${isDim} @click=${press}>
     <span class="line-text">

@@ -3,21 +3,21 @@ import { readManyOnServer } from '../ground/bulk';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { type Workplace, workingDay } from './working-day';
 
-/** What the register says of a record that tells of nobody's work: a phase was missed, or a sensor has measured. */
+/** The fields that mark a record made by no person: a missed phase, or a reading from a sensor. */
 interface PerhapsAutomatic extends RegisterRecord {
   is_lost?: boolean;
   is_iot?: boolean;
 }
 
-/** Who says the day after that nobody has cleaned may well say that nobody was there. */
-const isUncleaned = (record: RegisterRecord) => record.type === 'pulizia' && isMissed(record);
+/** Reporting a cleaning as not done does not show that staff were at work that day. */
+const isMissedCleaning = (record: RegisterRecord) => record.type === 'pulizia' && isMissed(record);
 
-/** So many records are looked through, the latest first. Sensors go on while a store is shut. */
-const LOOKS = [20, 500, 10_000];
+/** Numbers of records to search, tried in turn: sensors add many while a store is closed. */
+const SEARCH_LIMITS = [20, 500, 10_000];
 
-/** The last working day before a moment on which a person has recorded anything in a store, as the server knows it. */
+/** The last working day before a moment on which a person recorded anything in a store. Asks the server. */
 export async function lastWorkedDay(store: string, before: Date, workplace: Workplace) {
-  for (const limit of LOOKS) {
+  for (const limit of SEARCH_LIMITS) {
     const latest = await readManyOnServer({
       from: registerRecords<PerhapsAutomatic>(),
       where: [
@@ -27,7 +27,7 @@ export async function lastWorkedDay(store: string, before: Date, workplace: Work
       orderBy: [['timestamp', 'desc']],
       limit,
     });
-    const byPerson = latest.find(({ data }) => !data.is_lost && !data.is_iot && !isUncleaned(data));
+    const byPerson = latest.find(({ data }) => !data.is_lost && !data.is_iot && !isMissedCleaning(data));
     if (byPerson) return workingDay(byPerson.data.timestamp, workplace);
     if (latest.length < limit) return null;
   }

@@ -23,21 +23,21 @@ import {
 } from './checklist-record';
 import { deadlineOf, type Hours } from './phases';
 
-/** A phase that nobody has done on one day. */
+/** A phase that was missed on one day. */
 export interface LostPhase {
   store: string;
   phase: string;
   hours: Hours;
   day: string;
   isDaily: boolean;
-  /** Phases that do the same work: a hotel room is made ready once a day, under the one that its booking asks for. */
+  /** Phases that count instead: a hotel room is cleaned once a day, in the phase that its booking needs. */
   alike?: readonly string[];
 }
 
-/** Both copies of the record of a lost phase. Every device and the head office give it the same identifiers. */
+/** Both copies of the record of a lost phase. Their IDs are the same on every device. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   const { store, phase, hours, day, isDaily } = lost;
-  // A record lies in the day that it tells of, where later checks find it.
+  // Dated within its own day, where later checks look for it.
   const moment = new Date(Math.min(+deadlineOf(day, hours), +companyPeriod(day)[1]));
   const name = `${phase}_${day}`;
   const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };
@@ -62,11 +62,11 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   return { storeId, storeCopy, registerId: registerIdOf(store, storeId), registerCopy };
 }
 
-/** The register's copy is named as the store's own, with the store's letters and figures in it. */
+/** The ID of the store's copy, with the letters and digits of the store's name. */
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
-/** Whether the server knows any record of a phase on a day, signed or lost. */
+/** Whether the server has a record of a phase on a day, signed or lost. */
 export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
   const [from, to] = companyPeriod(day);
   const ofDay = select({
@@ -77,8 +77,8 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
 }
 
 /**
- * The same for who looks at hundreds of stores, and what is recorded of each phase: that it was signed, that it was lost,
- * that the head office has accepted why, or nothing.
+ * The same for hundreds of stores with few queries. Returns for each phase whether it was signed, lost, or lost with an
+ * accepted reason, or `null` without a record.
  */
 export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lost' | 'justified' | null)[]> {
   const days = [...new Set(lost.map(({ day }) => day))];
@@ -113,7 +113,7 @@ function readPhases(day: string, lost: LostPhase[]) {
   });
 }
 
-/** Both copies, the store's own first, and where they lie. */
+/** Both copies with their paths, the store's first. */
 function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
   const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
   return [
@@ -125,21 +125,21 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 type Copy = [place: DocumentReference, copy: DocumentData, store: string];
 
 /**
- * Reads a store's copy where it lies. Stores whose names differ only by signs or other alphabets ("Bar Roma 1", "Bar Roma-1")
- * share one place in the register: it belongs to whoever was first, and the other's copy has the whole name in its own.
+ * Reads an existing copy. Stores whose names differ only in punctuation or other alphabets ("Bar Roma 1", "Bar Roma-1")
+ * have the same register ID: the first store keeps it, and the other one adds its full name.
  */
 async function readCopy(transaction: Transaction, [place, , store]: Copy) {
   const found = await transaction.get(place);
   const { locale = store } = found.data() ?? {};
-  return locale === store ? found : transaction.get(placeOfItsOwn(place, store));
+  return locale === store ? found : transaction.get(separatePlace(place, store));
 }
 
-const placeOfItsOwn = (shared: DocumentReference, store: string) =>
+const separatePlace = (shared: DocumentReference, store: string) =>
   doc(shared.parent, `${shared.id}_${store}`);
 
 /**
- * Writes down that a phase was not done. However often and on however many devices, it is there once, and a copy that is
- * there stays as it is: it may have been justified while a slow network held this one up.
+ * Records a missed phase, once, however many devices do so. An existing copy stays as it is: it may have been justified
+ * while a slow network delayed this call.
  */
 export const recordLostPhase = (lost: LostPhase) => addMissing(copiesOf(lost));
 
@@ -151,12 +151,11 @@ export async function recordLostPhases(lost: LostPhase[]) {
 const addMissing = (copies: Copy[]) =>
   changeOnServer(async (transaction) => {
     const found = await Promise.all(copies.map((copy) => readCopy(transaction, copy)));
-    const taken = new Set<string>();
+    const pathsInBatch = new Set<string>();
     for (const [position, { ref }] of found.entries()) {
-      // Both may be new.
-      if (taken.has(ref.path))
-        found[position] = await transaction.get(placeOfItsOwn(ref, copies[position]![2]));
-      taken.add(found[position]!.ref.path);
+      if (pathsInBatch.has(ref.path))
+        found[position] = await transaction.get(separatePlace(ref, copies[position]![2]));
+      pathsInBatch.add(found[position]!.ref.path);
     }
     copies.forEach(([, copy], position) => {
       const place = found[position]!;
@@ -164,7 +163,7 @@ const addMissing = (copies: Copy[]) =>
     });
   });
 
-/** Accepts why a phase was not done: in both copies of its record, or in none. */
+/** Justifies a missed phase in both copies of its record, or in neither. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
   justifyOnce(
     [
@@ -178,14 +177,11 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
     reason,
   );
 
-/** The same, from the register's copy. Nothing is justified while the server still looks for the store's own. */
+/** The same from the register's copy. Tracked from the start, as it looks for the store's copies first. */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
   trackAnswer(justifyBoth(...given));
 
-/**
- * Older copies of the store have other identifiers: what they share with the register's is the phase and the day, as the
- * register writes it, in Greenwich.
- */
+/** Older copies of the store have other IDs, so they are found by the phase and the UTC date of the register's copy. */
 async function justifyBoth(
   { id, store, phase, day }: { id: string; store: string; phase: string; day: string },
   reason: string,
@@ -208,12 +204,12 @@ async function justifyBoth(
   for (const portion of inBatches([record, ...copies])) await justifyOnce(portion, reason);
 }
 
-/** Somebody else was faster: what the page shows of the phase is out of date. */
+/** Another user was faster: the page shows an old state of the phase. */
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies a record, which comes first, and its other copies as far as they are lost too. The first reason stays: a
- * second one, from the store or from the head office, would leave copies that say different things.
+ * Justifies the first copy, and the others if they are lost too. A reason that exists stays: a second one, from the
+ * store or the head office, could leave copies that contradict each other.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(

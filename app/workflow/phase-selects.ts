@@ -19,7 +19,7 @@ const LABELS: Record<PhaseKey, () => string> = {
   FINE_CORSA: () => `🛑 ${text('js_opt_fine_corsa')}`,
 };
 
-/** Offers the phases of the open store wherever its checks are configured. */
+/** Fills the phase dropdowns of the configuration cards. */
 export function updatePhaseDropdowns(isDaily = CONFIG_FASI.value.daily_mode === true) {
   const type = state.CURRENT_LOCALE_TYPE;
   const phases = phasesOf(type, isDaily);

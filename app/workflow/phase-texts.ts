@@ -1,7 +1,7 @@
 import { spoken, text } from '../shell/dictionary';
 import type { PhaseKey, Schedule } from './schedule-record';
 
-/** What people call the phases, in Italian and in English; the stored name is what the first of them is made of. */
+/** The displayed names of the phases, in Italian and English. */
 const NAMES = new Map(
   Object.entries<[italian: string, english: string]>({
     APERTURA: ['APERTURA', 'OPENING'],
@@ -16,7 +16,7 @@ const NAMES = new Map(
   } satisfies Record<PhaseKey, [string, string]>),
 );
 
-/** How a phase is called in a heading. */
+/** The name of a phase for a heading. */
 export function phaseName(phase: string, { daily_mode }: Schedule): string {
   if (phase === 'APERTURA' && daily_mode) return text('js_fase_unica');
   return spoken(...(NAMES.get(phase) ?? ([phase, phase] as const)));

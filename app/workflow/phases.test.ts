@@ -16,15 +16,11 @@ it.each([
     { start: 18, end: 23 },
     { 0: 'waiting', 22: 'due', 23: 'late', 24: 'late', 25: 'lost' },
   ],
-  ['without an end, or with 0', { start: 0, end: 0 }, { 0: 'due', 22: 'due', 23: 'late', 24: 'lost' }],
+  ['no end, or an end of 0', { start: 0, end: 0 }, { 0: 'due', 22: 'due', 23: 'late', 24: 'lost' }],
   ['until midnight', { start: 18, end: 24 }, { 23: 'due', 24: 'late', 26: 'lost' }],
-  [
-    'until two at night',
-    { start: 18, end: 2 },
-    { 2: 'waiting', 23: 'due', 25: 'due', 27: 'late', 28: 'lost' },
-  ],
-  ['until it begins again', { start: 10, end: 9 }, { 9: 'waiting', 32: 'due', 33: 'late', 34: 'lost' }],
-])('%s', (_, entry, states) => {
+  ['until 02:00', { start: 18, end: 2 }, { 2: 'waiting', 23: 'due', 25: 'due', 27: 'late', 28: 'lost' }],
+  ['until it starts again', { start: 10, end: 9 }, { 9: 'waiting', 32: 'due', 33: 'late', 34: 'lost' }],
+])('state of a phase at different hours: %s', (_, entry, states) => {
   for (const [hour, state] of Object.entries(states))
     expect([hour, stateOn(DAY, hoursOf(entry), at(+hour, 59))]).toEqual([hour, state]);
 });
@@ -35,50 +31,50 @@ const daily: Schedule = { ...DEFAULT_SCHEDULE, daily_mode: true, daily_h24: fals
 
 it.each<[string, string, Schedule, Date, boolean]>([
   ['in its last minute', 'APERTURA', DEFAULT_SCHEDULE, at(10, 59), false],
-  ['without any grace', 'APERTURA', DEFAULT_SCHEDULE, at(11), true],
+  ['right after its end', 'APERTURA', DEFAULT_SCHEDULE, at(11), true],
   ['a closing after midnight', 'CHIUSURA', DEFAULT_SCHEDULE, at(24, 10), true],
   [
-    'a closing in its hours after midnight',
+    'a closing until 02:00, one minute before',
     'CHIUSURA',
     { CHIUSURA: { start: 18, end: 2 } },
     at(25, 59),
     false,
   ],
-  ['a closing after them', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, at(26), true],
+  ['a closing until 02:00, at its end', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, at(26), true],
   ['a vehicle at night', 'FINE_CORSA', { FINE_CORSA: { start: 0, end: 23 } }, at(23, 30), false],
-  ['a room between bookings', 'HK_FERMATA', DEFAULT_SCHEDULE, at(23), false],
-  ['the one phase of a day, by its own hours', 'APERTURA', daily, at(19, 59), false],
-  ['the one phase of a day, after them', 'APERTURA', daily, at(20), true],
-  ['the one phase of a whole day', 'APERTURA', { ...daily, daily_h24: true }, at(23, 59), false],
+  ['a room, at any hour', 'HK_FERMATA', DEFAULT_SCHEDULE, at(23), false],
+  ['the single daily phase, within its hours', 'APERTURA', daily, at(19, 59), false],
+  ['the single daily phase, after its hours', 'APERTURA', daily, at(20), true],
+  ['the single daily phase, due all day', 'APERTURA', { ...daily, daily_h24: true }, at(23, 59), false],
 ])('signed late: %s', (_, phase, schedule, now, late) => {
   expect(isSignedLate(phase, DAY, schedule, now)).toBe(late);
 });
 
 it.each<[string, 'TURNO' | 'CHIUSURA', Schedule, number, number]>([
-  ['an evening', 'CHIUSURA', DEFAULT_SCHEDULE, 18, 23],
-  ['an evening until two', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, 18, 26],
+  ['an evening closing', 'CHIUSURA', DEFAULT_SCHEDULE, 18, 23],
+  ['an evening closing until 02:00', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, 18, 26],
   ['a closing at night', 'CHIUSURA', { CHIUSURA: { start: 1, end: 4 } }, 25, 28],
-  ['a closing in the morning of who opens at night', 'CHIUSURA', nightClub, 29, 31],
+  ['the morning closing of a night club', 'CHIUSURA', nightClub, 29, 31],
   ['a closing at any hour', 'CHIUSURA', { CHIUSURA: { start: 0, end: 23 } }, 0, 23],
   ['a shift at night', 'TURNO', { TURNO: { start: 0, end: 2 } }, 24, 26],
   ['a shift before the opening', 'TURNO', { TURNO: { start: 5, end: 7 } }, 5, 7],
-])('%s lasts from when to when, from the midnight of its day on', (_, phase, schedule, start, end) => {
+])('hours of %s, from the midnight of its day', (_, phase, schedule, start, end) => {
   expect(hoursIn(schedule, phase)).toEqual({ start, end });
 });
 
-it('gives the one phase of a day hours only where the store asks for them', () => {
+it('the single daily phase has hours only if the store sets them', () => {
   expect(dailyHours(daily)).toEqual({ start: 0, end: 20 });
   expect(dailyHours({ daily_mode: true })).toBeNull();
 });
 
-it('knows the one phase of a day by its older names', () => {
+it('older names of the single daily phase are recognised', () => {
   expect(['Fase Unica', 'daily', 'GIORNALIERO', 'Chiusura', undefined].map(phaseOfRecord)).toEqual([
     ...['APERTURA', 'APERTURA', 'APERTURA'],
     ...['CHIUSURA', ''],
   ]);
 });
 
-it('settles whatever a stored schedule holds, and works with usual hours where there is nothing', () => {
+it('invalid values of a stored schedule are dropped, and an empty one gets the default hours', () => {
   const odd = {
     APERTURA: { start: '8', end: null, active: 'no' },
     TURNO: 'x',

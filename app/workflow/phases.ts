@@ -6,8 +6,8 @@ import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from 
 const GRACE_HOURS = 2;
 
 /**
- * When a phase is due: from its first hour on, and no longer at its last. They are counted from the midnight at which its
- * day begins, so that those from 24 on are in the night after it.
+ * The hours in which a phase is due; `end` is exclusive. They count from the midnight at which its day begins, so 24
+ * and more are in the following night.
  */
 export interface Hours {
   start: number;
@@ -16,40 +16,40 @@ export interface Hours {
 
 export type PhaseState = 'waiting' | 'due' | 'late' | 'lost';
 
-/** The end of a phase that has none, or 0. */
-export const USUAL_END = 23;
+/** For phases without an end, or with 0. */
+export const DEFAULT_END = 23;
 
-/** The hours of an entry. What ends at or before its start ends on the next day. */
+/** The hours of an entry. An end at or before the start is on the next day. */
 export function hoursOf({ start = 0, end }: PhaseEntry = {}): Hours {
-  const last = end || USUAL_END;
+  const last = end || DEFAULT_END;
   return { start, end: last > start ? last : last + 24 };
 }
 
-/** The hours of the one phase of a day, or `null` when it is due all day. */
+/** The hours of the single daily phase, or `null` if it is due all day. */
 export const dailyHours = ({ daily_h24, daily_start, daily_end }: Schedule): Hours | null =>
   daily_h24 === false ? hoursOf({ start: daily_start, end: daily_end }) : null;
 
-/** How a phase of a day stands at a moment while nobody has completed it. */
+/** The state of a phase that nobody has completed yet. */
 export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
   if (now < companyHour(day, hours.start)) return 'waiting';
   if (now < companyHour(day, hours.end)) return 'due';
   return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/** The moment from which a phase of a day can no longer be completed: at the latest, it begins again. */
+/** The moment from which a phase can no longer be completed, at the latest when it starts again. */
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
 /**
- * Until when somebody can finish a phase of a day who has opened it in time: they have as long as its grace, from then on
- * and after its deadline. Later it was left open.
+ * Until when a phase that was opened in time can be finished: the length of the grace period after it was opened, or
+ * after its deadline if that is later.
  */
-export const finishedBy = (day: string, hours: Hours | null, opened: Date) =>
+export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
 
 /**
- * Whether a phase was in use when it ended on a day. Where it was switched off by then, nobody has missed it. One that was
- * switched on at a day to come, while a clock was wrong, is in use.
+ * Whether a phase was switched on when it ended on a day: otherwise nobody has missed it. If a wrong clock has dated
+ * the switching on in the future, the phase counts as on.
  */
 export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
@@ -59,13 +59,13 @@ export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   return isAgain || (dal < ended && ended <= al);
 }
 
-/** Whether a phase of a day that is signed now is recorded as late: from its end on, without grace. */
+/** Whether a phase signed now is recorded as late: from its end on, without a grace period. */
 export function isSignedLate(phase: string, day: string, schedule: Schedule, now: Date): boolean {
   if (phase === 'APERTURA' && schedule.daily_mode) {
     const { daily_h24, daily_start: start, daily_end: end } = schedule;
     return daily_h24 !== true && now >= companyHour(day, hoursOf({ start, end }).end);
   }
-  // A vehicle is under way all day.
+  // Vehicles have no set hours.
   if (!isFixedPhase(phase) || !schedule[phase]) return false;
   return now >= companyHour(day, hoursIn(schedule, phase).end);
 }
@@ -76,11 +76,11 @@ const PHASES: Record<StoreType, PhaseKey[]> = {
   mobile: ['INIZIO_CORSA', 'SOSTA', 'DESTINAZIONE', 'FINE_CORSA'],
 };
 
-/** The phases of a kind of store. A fixed one may have a single phase a day. */
+/** The phases of a store type. A fixed store may have a single one a day. */
 export const phasesOf = (type: StoreType | null, isDaily = false): PhaseKey[] =>
   isDaily && type !== 'rooms' && type !== 'mobile' ? ['APERTURA'] : PHASES[type ?? 'fisso'];
 
-/** The phases of a vehicle that it can record as often as it stops. */
+/** Whether a vehicle can record the phase several times. */
 export const isRepeatable = (phase: string) => phase === 'SOSTA' || phase === 'DESTINAZIONE';
 
 export type FixedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA';
@@ -88,16 +88,16 @@ export type FixedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA';
 export const isFixedPhase = (phase: string): phase is FixedPhase =>
   PHASES.fisso.includes(phase as FixedPhase);
 
-/** A fixed store's entry of a phase, also where its schedule says nothing about it. */
+/** A fixed store's schedule entry for a phase, or the default one. */
 export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
 
-/** Until when, in hours, a night still belongs to the working day before. */
+/** Until this hour, a night belongs to the previous working day. */
 export const END_OF_NIGHT = 4;
 
 /**
- * The hours of a phase in a fixed store. A closing that comes before the opening on the clock, at one in the morning say,
- * ends the day before, and so does a shift that changes at night.
+ * The hours of a phase in a fixed store. A closing earlier than the opening, such as at 01:00, belongs to the day
+ * before, and so does a shift change at night.
  */
 export function hoursIn(schedule: Schedule, phase: FixedPhase): Hours {
   const entry = entryOf(phase, schedule);
@@ -112,11 +112,11 @@ export function hoursIn(schedule: Schedule, phase: FixedPhase): Hours {
   return isOfNight ? { start: hours.start + 24, end: hours.end + 24 } : hours;
 }
 
-/** When a fixed store asks for a phase; `null` where that is all day. */
+/** The hours when a phase is due in a fixed store; `null` if all day. */
 export const dueHours = (schedule: Schedule, phase: FixedPhase): Hours | null =>
   schedule.daily_mode ? dailyHours(schedule) : hoursIn(schedule, phase);
 
-/** The phase that a record tells of. Earlier versions had other names for the one phase of a day. */
+/** The phase of a record. Earlier versions had other names for the single daily phase. */
 export function phaseOfRecord(stored: unknown): string {
   const phase = String(stored ?? '').toUpperCase();
   return phase.includes('UNICA') || phase === 'DAILY' || phase === 'GIORNALIERO' ? 'APERTURA' : phase;

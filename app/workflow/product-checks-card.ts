@@ -21,7 +21,7 @@ import {
   productConfigLoaded,
 } from './product-checks-record';
 
-/** The card of a store's configuration that says which products a phase asks for, or what a minibar holds. */
+/** The configuration card with the products that a phase asks for, or that a minibar holds. */
 export const productChecksCard = html`
   <p class="muted small">${label('opt_def_prod')}</p>
   <div id="prod-cfg-phase-area" class="stack">
@@ -52,15 +52,15 @@ export const productChecksCard = html`
 
 const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 
-/** A room has one list, whichever way it is cleaned. */
+/** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/** The phases come with the schedule, and the products by themselves. */
+/** The phases load with the schedule, apart from the products. */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };
 
-/** Follows the product checks of the open store. */
+/** Listens to the open store's product checks. */
 export function loadProductConfig() {
   const store = openStore();
   if (!store) return;
@@ -70,7 +70,7 @@ export function loadProductConfig() {
   });
 }
 
-/** Shows what the chosen phase asks for. */
+/** Lists the chosen phase's products. */
 export function renderProductConfig() {
   const ofRoom = isRoom();
   const phase = chosenPhase();
@@ -119,7 +119,7 @@ function place({ qty = 0, loc }: ProductCheck) {
   return loc ? html`<span class="chip">📍 ${loc}</span>` : nothing;
 }
 
-/** Its quantity was left empty, as what is in the fridge today: no maid could enter what she puts in, and no guest paid for it. */
+/** Without a quantity, housekeeping cannot enter refills of this product, and no guest is charged for it. */
 const cannotBeFilled = () =>
   spoken(
     'Così non si può ricaricare: eliminalo e riaggiungilo con i pezzi che tiene il frigo.',
@@ -152,7 +152,7 @@ export async function addProductItem() {
   await saveProductDB(adding, 'btn-add-product', (form) => emptyFields(form, ['prod-add-mode']));
 }
 
-/** What the form describes. A product stands where it is sold, unless something else is typed. */
+/** Reads the form. Without a typed location, a product gets the one where it is sold. */
 function chosenItem(): ProductCheck | undefined {
   const typed = field('prod-new-loc').value.trim();
   const extra = (place: string | null) =>
@@ -187,7 +187,7 @@ const tellDuplicate = ({ isCategory }: ProductCheck) =>
     isCategory ? spoken('Duplicato', 'Duplicate') : spoken('Prodotto Duplicato', 'Duplicate Product'),
   );
 
-/** Deletes a product or category, after a question. Meanwhile it may have moved, or be gone. */
+/** Deletes an entry after the user confirms. A colleague may have moved or deleted it. */
 export async function deleteProductItem(phase: string, position: number) {
   const store = openStore();
   const asked = CONFIG_PRODUCTS.value[phase]?.items[position];
@@ -201,18 +201,18 @@ export async function deleteProductItem(phase: string, position: number) {
   });
 }
 
-/** Stores at once whether the phase asks for all products or for three of them. */
+/** Saves at once whether the phase asks for all products or three random ones. */
 export async function saveProductGlobalSettings() {
   const phase = chosenPhase();
   const random = field('prod-cfg-random').checked;
   const saved =
     isLoaded() &&
     (await saveProductDB((checks) => ({ ...checks, [phase]: { ...(checks[phase] ?? NOTHING), random } })));
-  // The switch has moved already.
+  // Puts the switch back.
   if (!saved) renderProductConfig();
 }
 
-/** Stores the product checks of the open store: changed as the server has them now, or as this device has them. */
+/** Changes the open store's product checks on the server, by default to what this device has. */
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,

@@ -18,12 +18,12 @@ export interface ProductCheck {
   /** Of a single product. */
   code?: string;
   name: string;
-  /** What a single product was called before: a minibar that was filled then has its lots under that name. */
+  /** Former names of a single product: minibars filled earlier have its lots under them. */
   nomi_precedenti?: string[];
   um1?: string;
-  /** Where it stands. */
+  /** Its location. */
   loc?: string;
-  /** In a room: how many pieces the full minibar holds. */
+  /** In a room: the number of pieces in a full minibar. */
   qty?: number;
 }
 
@@ -39,13 +39,13 @@ export type ProductChecks = Record<string, PhaseProducts>;
 const NONE = (): ProductChecks =>
   Object.fromEntries(['APERTURA', 'TURNO', 'CHIUSURA'].map((phase) => [phase, { random: false, items: [] }]));
 
-/** The open store's product checks, and whether they have been read: before that nobody may change them. */
+/** The open store's product checks, and whether they are loaded: until then users cannot change them. */
 export const CONFIG_PRODUCTS = perStore(NONE);
 export const productConfigLoaded = perStore(() => false);
 
 export const productChecksOf = (store: string) => storeConfig<ProductChecks>(store, 'prodotti');
 
-/** Stored product checks as the screens use them, whatever is missing or odd in them. */
+/** Converts stored product checks for the screens; invalid parts get defaults. */
 export const productChecksFrom = (stored: ProductChecks | undefined): ProductChecks => ({
   ...NONE(),
   ...Object.fromEntries(
@@ -58,7 +58,7 @@ const productsFrom = (stored: unknown): PhaseProducts => {
   return { random: random === true, items: asEntries(items, itemFrom) };
 };
 
-/** Some phases are stored as their products alone. */
+/** Some phases are stored as a bare product list. */
 const phaseFrom = (stored: unknown): { random?: unknown; items?: unknown } =>
   asMap(stored) ?? { items: stored ?? [] };
 
@@ -76,14 +76,14 @@ const KINDS = {
   qty: asNumber,
 };
 
-/** Changes the product checks of a store as the server has them now, so that what two people do at once is kept. */
+/** Changes a store's product checks in a transaction, so that simultaneous changes by two users are kept. */
 export const changeProductChecks = (store: string, change: (checks: ProductChecks) => ProductChecks) =>
   changeOnServer(async (transaction) => {
     const record = productChecksOf(store);
     transaction.set(record, changedProducts((await transaction.get(record)).data(), change));
   });
 
-/** Stored product checks after a change. What it leaves alone stays as it is, also where nobody can read it. */
+/** Applies a change to stored product checks. The rest stays as stored, even entries that cannot be read. */
 export function changedProducts(
   stored: ProductChecks | undefined,
   change: (checks: ProductChecks) => ProductChecks,

@@ -7,7 +7,7 @@ import { phaseOfRecord, phasesOf } from './phases';
 import { makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
-/** What the open store has recorded of its phases lately, by identifier, as far as it is known here. */
+/** The open store's recent phase records by ID, as far as this device knows them. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
 /** Whether anything was signed in the open store since a moment, in epoch milliseconds. */
@@ -15,8 +15,8 @@ export const isSignedSince = (moment: number) =>
   [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toMillis() >= moment);
 
 /**
- * The records of a day, as far as it has come: what a wrong clock has signed for tonight is still to be done. Where a vehicle
- * came back after midnight, the end of that trip is not the end of the one that began in the morning.
+ * The records of a day up to now: one that a wrong clock has dated in the future does not count yet. If a vehicle came
+ * back after midnight, the end of that trip does not end the one that began in the morning.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
@@ -27,8 +27,8 @@ export function recordsOf(day: string): StoredChecklist[] {
 }
 
 /**
- * When a phase of a vehicle or a room was signed last, in epoch milliseconds, or 0. Until an hour to come, which a wrong clock has
- * written, no reading would count.
+ * When a phase of a vehicle or room was last signed, in epoch ms, or 0. A future time from a wrong clock is ignored:
+ * until then, no reading would count.
  */
 const lastSigned = (phase: string) =>
   Math.max(
@@ -39,17 +39,19 @@ const lastSigned = (phase: string) =>
       .filter((moment) => !isInFuture(moment)),
   );
 
-/** Whether what was signed today in a room counts as it stands: what was done for a guest who has left is to be done again. */
+/**
+ * Whether the latest signature of a phase still counts in a room. After a guest has left, the work must be done again.
+ */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // A signature of this moment may not be known here yet.
+  // A new signature may not be in the records yet.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }
 
 /**
- * Whether the guest of a room finds it as the last one has left it: he has come today, or was typed over the last one before his
- * day, and nobody has seen to it since. What is missing was taken by the last one.
+ * Whether a room is still as its last guest left it: the new one arrives today or later, and nobody has cleaned since.
+ * Anything missing from the minibar was then taken by the last guest.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
@@ -62,7 +64,7 @@ export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records =
   );
 }
 
-/** Whether a room was made ready until a moment, after its last guest had left. */
+/** Whether a room was made ready after its last guest left, and before `moment`. */
 export function isReadySinceLeft(room: StoreRecord, moment: number, records: typeof recentRecords.value) {
   const left = companyDay(room.partito_il ?? 0);
   return [...records.values()]
@@ -73,17 +75,17 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 }
 
 /**
- * Until when what was read in a vehicle tells nothing of a delivery: until the last signature. What is delivered at noon was
- * warm or cold at noon, whatever the load was in the morning.
+ * When a vehicle's last signature was made. Older readings do not count for the next one: a delivery at noon needs the
+ * temperature at noon, not that of the morning.
  */
-export const readingsEnded = () => Math.max(...phasesOf('mobile').map(lastSigned));
+export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
-/** Whether a vehicle that set out in the evening is still to come home: after midnight, too, that is its next step. */
+/** Whether a vehicle that left in the evening is still out: its next step is to end the trip, even after midnight. */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');
   return departure > lastSigned('FINE_CORSA') && sellingDay(departure) === sellingDay();
 }
 
-/** Whether a phase of a day was signed, be it after it had been recorded as missed. */
+/** Whether a phase was signed on a day, even after it was recorded as missed. */
 export const isSignedOn = (phase: string, day: string) =>
   recordsOf(day).some(({ fase, is_lost }) => !is_lost && phaseOfRecord(fase) === phase);

@@ -17,14 +17,14 @@ export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: st
   return today >= checkIn ? 'arriving' : 'booked';
 }
 
-/** Whether the record of a phase tells that a room has been made ready. */
-const tellsOfCleaning = (phase: string | undefined) =>
+/** Whether the phase is one that makes a room ready. */
+const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether a room is ready by the record of a phase. One that was missed says the opposite. Once a guest has left, what was done
- * before he came tells nothing, nor does any tidying: while somebody stays nobody changes the beds, and it may be signed when he
- * is gone. What was signed after midnight on the day on which he left was done before he slept.
+ * Whether the record of a phase means that a room is ready. After a guest has left, work from before his arrival does
+ * not count, nor does a stay-over tidy: it leaves the bed linen, and may be signed after he has left. Work signed in
+ * the night before he left was done before he slept.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },
@@ -37,5 +37,5 @@ export function makesReady(
     fase === 'HK_FERMATA'
       ? !isCheckedIn || timestamp < Math.max(arrivato_il, partito_il)
       : timestamp < lastNight || (timestamp < arrivato_il && arrivato_il <= partito_il);
-  return !is_lost && tellsOfCleaning(fase) && !isInFuture(timestamp) && !(hasLeft && isOfGuestBefore);
+  return !is_lost && isCleaningPhase(fase) && !isInFuture(timestamp) && !(hasLeft && isOfGuestBefore);
 }

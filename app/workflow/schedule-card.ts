@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { updatePhaseDropdowns } from './phase-selects';
-import { USUAL_END } from './phases';
+import { DEFAULT_END } from './phases';
 import {
   hoursToStore,
   isHour,
@@ -46,13 +46,13 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   </div>
 `;
 
-/** Nothing else tells a day off from one on which nobody has done the checks. A room and a vehicle miss none. */
+/** Only this switch tells a day off from a day of missed checks. Rooms and vehicles cannot miss any. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
   'Switch it off until you open and on days you are closed, or the checks count as missed.',
 );
 
-/** The card of a store's configuration that says when it works, and in which phases. */
+/** The configuration card with a store's phases and their hours. */
 export const scheduleCard = html`
   <label class="switch">
     <span><b id="lbl-master-switch">${label('opt_stato_store_testo')}</b><small>${label('opt_stato_chiuso')} <span id="note-days-off">${daysOff}</span></small></span>
@@ -93,11 +93,11 @@ function switched(turn: (control: HTMLInputElement) => unknown) {
   return (event: Event) => turn(event.currentTarget as HTMLInputElement);
 }
 
-/** Follows the schedule of the open store. */
+/** Listens to the open store's schedule. */
 export function loadTurniConfig() {
   const store = openStore();
   if (!store) return;
-  // Who follows it anew first hears what this device remembers: the store's switch may have been turned since.
+  // A new listener fires first with the cached schedule, which may be older than the one shown.
   let isKnown = isRead(CONFIG_FASI.value);
   follow('unsubTurniConfig', scheduleOf(store), (snapshot) => {
     const isOld = isKnown && snapshot.metadata.fromCache;
@@ -106,7 +106,7 @@ export function loadTurniConfig() {
   });
 }
 
-/** Shows the schedule in its card. Hours that somebody is typing stay. */
+/** Shows the schedule in its card. Hours that the user is typing stay. */
 export function showSchedule(schedule: Schedule) {
   if (!isRead(schedule)) return forgetTypedHours();
   field('master-switch-locale').checked = isStoreOn(schedule, state.CURRENT_LOCALE_TYPE);
@@ -115,7 +115,7 @@ export function showSchedule(schedule: Schedule) {
   field('loc-daily-mode').defaultChecked = schedule.daily_mode === true;
   field('loc-daily-h24').defaultChecked = schedule.daily_h24 !== false;
   riempiOrariInput({ ...DEFAULT_SCHEDULE, ...schedule });
-  fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || USUAL_END);
+  fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || DEFAULT_END);
   toggleDailyModeUI(field('loc-daily-mode').checked);
   toggleDailyH24(field('loc-daily-h24').checked);
 }
@@ -125,7 +125,7 @@ const forgetTypedHours = () => element<HTMLFormElement>('time-blocks-container')
 export function riempiOrariInput(schedule: Schedule) {
   for (const phase of ['APERTURA', 'TURNO', 'CHIUSURA'] as const) {
     const entry = schedule[phase];
-    if (entry) fillHours(phase, entry.start, entry.end || USUAL_END);
+    if (entry) fillHours(phase, entry.start, entry.end || DEFAULT_END);
   }
 }
 
@@ -134,7 +134,7 @@ function fillHours(phase: TimedPhase, start?: number, end?: number) {
   field(`hour-${phase}-end`).defaultValue = String(end ?? '');
 }
 
-/** Shows the hours of three phases or of one. Nothing is stored before the hours are saved. */
+/** Shows the hours of three phases or of one. Nothing is stored until the user saves them. */
 export function toggleDailyModeUI(isDaily: boolean) {
   updatePhaseDropdowns(isDaily);
   show('loc-daily-hours', isDaily);
@@ -168,7 +168,7 @@ export async function salvaFase(phase: PhaseKey, control: HTMLInputElement) {
   await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked, storeNow()));
 }
 
-/** Stores at once what a switch says. When that fails, the switch goes back to what is true. */
+/** Saves a switch at once. If that fails, it goes back to the stored state. */
 async function changeBySwitch(control: HTMLInputElement, change: (schedule: Schedule) => Schedule) {
   const store = openStore();
   const before = !control.checked;
@@ -176,17 +176,17 @@ async function changeBySwitch(control: HTMLInputElement, change: (schedule: Sche
     if (openStore() === store) control.checked = before;
     return showFailure(text('js_errore_salvataggio'), error);
   };
-  if (store && isRead(CONFIG_FASI.value)) return save({ write: () => changeShown(store, change), failed });
+  if (store && isRead(CONFIG_FASI.value)) return save({ write: () => changeAndShow(store, change), failed });
   control.checked = before;
   await (store ? showNotYetRead() : showCustomAlert(text('js_err_no_locale_ext'), text('js_errore')));
   return false;
 }
 
 /**
- * Changes the schedule, and shows it as the server has it then. The page hears of each change a moment later: what it knew
- * before would turn a switch back under somebody's finger.
+ * Changes the schedule and shows the result at once. The listener fires a moment later: until then, the old schedule
+ * would turn the user's switch back.
  */
-async function changeShown(store: string, change: (schedule: Schedule) => Schedule) {
+async function changeAndShow(store: string, change: (schedule: Schedule) => Schedule) {
   const here = stay;
   const changed = await changeSchedule(store, change);
   if (here === stay) CONFIG_FASI.value = changed;
@@ -195,13 +195,13 @@ async function changeShown(store: string, change: (schedule: Schedule) => Schedu
 const showNotYetRead = () =>
   showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
 
-/** The hours that somebody has typed, and can see. */
+/** The visible hours that the user has changed. */
 const typedFields = () =>
   [...element('time-blocks-container')!.querySelectorAll<HTMLInputElement>('.hour input')].filter(
     (input) => input.value !== input.defaultValue && input.checkVisibility(),
   );
 
-/** What the card says of a phase at this moment, to be stored over what the server has by then. */
+/** Reads a phase's hours now. Returns a function that merges them into the stored ones. */
 function hoursOnCard(phase: TimedPhase) {
   const fields = [field(`hour-${phase}-start`), field(`hour-${phase}-end`)] as const;
   const shown = typedHours(phase, fields[0].value, fields[1].value);
@@ -249,7 +249,7 @@ export async function salvaSoloOrari() {
     return withHours(schedule, changed, storeNow());
   };
   const here = stay;
-  if (!(await save({ button: 'btn-salva-orari', write: () => changeShown(store, change) }))) return;
+  if (!(await save({ button: 'btn-salva-orari', write: () => changeAndShow(store, change) }))) return;
   if (here === stay) forgetTypedHours();
   await showPassingAlert(text('js_orari_agg'), text('js_salvataggio_titolo'), '✅');
 }

@@ -17,7 +17,7 @@ import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 const NOW = new Date(2026, 2, 24, 8);
 
-it('closes a store with its shift change, and opens it again without', () => {
+it('switching a store off and on again leaves its shift change off', () => {
   const withShift = withPhaseSwitched(DEFAULT_SCHEDULE, 'TURNO', true, NOW);
   const closed = withStoreSwitched(withShift, 'fisso', false, NOW);
   const open = withStoreSwitched(closed, 'fisso', true, NOW);
@@ -31,7 +31,7 @@ it('closes a store with its shift change, and opens it again without', () => {
   expect([closed, open].map((schedule) => isStoreOn(schedule, 'fisso'))).toEqual([false, true]);
 });
 
-it('knows the weekly closing day of a store, before and after it is switched on again', () => {
+it('a weekly closing day is recognised, before and after the store is switched on again', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const closed = withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(22, 23));
   const open = withStoreSwitched(closed, 'fisso', true, at(24, 7));
@@ -41,12 +41,12 @@ it('knows the weekly closing day of a store, before and after it is switched on 
   expect([22, 23, 24].map((day) => shut(open, day, nothing))).toEqual([false, true, false]);
   expect([22, 23].map((day) => shut(closed, day, nothing))).toEqual([false, true]);
   expect(shut({ ...open, daily_mode: true, daily_h24: true }, 23, nothing)).toBe(true);
-  // Whoever cleans in a store that is off still works without its phases; in another one, while it is shut.
+  // Cleaning counts as work in a store that is still off, but not in one that is on again.
   expect([closed, open].map((schedule) => shut(schedule, 23, { phases: [] }))).toEqual([false, true]);
   expect(shut(open, 23, { cleanings: [] })).toBe(false);
 });
 
-it('gives a store the phases that its schedule lacks when it is switched on', () => {
+it('switching a store on or off adds the phases that its schedule lacks', () => {
   expect(withStoreSwitched({ APERTURA: { start: 6 } }, 'fisso', true, NOW)).toEqual({
     ...{ APERTURA: { start: 6, active: true } },
     ...{ TURNO: { start: 14, end: 16, active: false }, CHIUSURA: { start: 18, end: 23, active: true } },
@@ -67,11 +67,11 @@ it.each([
   ['CHIUSURA', '24', '2', { start: 0, end: 2 }],
   ['CHIUSURA', '18', '', { start: 18, end: 23 }],
   ['daily', '8', '0', { start: 8, end: 24 }],
-] as const)('takes for %s the hours "%s" and "%s"', (phase, start, end, hours) => {
+] as const)('hours for %s, typed as "%s" and "%s"', (phase, start, end, hours) => {
   expect(typedHours(phase, start, end)).toEqual(hours);
 });
 
-it('knows what is no hour of a day', () => {
+it('only whole hours from 0 to 24 are accepted, or none', () => {
   const none = ['25', '99', '-1', '8:30', '11,45', '8.5', 'sera', '12 h'];
   expect([...none, '24', '0', '', ' 08 ', '8:00'].filter((typed) => !isHour(typed))).toEqual(none);
 });
@@ -79,9 +79,9 @@ it('knows what is no hour of a day', () => {
 it.each([
   ['typed here', true, { start: 5, end: 9 }, { start: 7, end: 11 }],
   ['changed by a colleague', false, { start: 5, end: 9 }, { start: 5, end: 9 }],
-  ['stored by nobody', false, undefined, { start: 7, end: 11 }],
+  ['never stored', false, undefined, { start: 7, end: 11 }],
   ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
-])('stores hours that were %s', (_, isTyped, stored, hours) => {
+])('hours to store if they were %s', (_, isTyped, stored, hours) => {
   expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
 });
 
@@ -108,24 +108,21 @@ it.each([
   ['noon to the afternoon', 19, LUNCH, { ...LUNCH, CHIUSURA: { start: 14, end: 15 } }, EACH],
   ['any hour to three phases', 17, ALL_DAY, LUNCH, ''],
   ['three phases to one in the morning', 17, DINNER, IN_THE_MORNING, 'APERTURA 23'],
-])(
-  'blames nobody for what was still to come when hours were moved from %s',
-  (_, hour, before, after, missed) => {
-    const changed = withHours(before, after, new Date(2026, 2, 24, hour));
-    const missedOn = (schedule: Schedule, ...days: number[]) =>
-      phasesOver(
-        schedule,
-        new Date(2026, 3, 1),
-        days.map((day) => `2026-03-${day}`),
-      )
-        .map(({ phase, day }) => `${phase} ${day.slice(8)}`)
-        .join(', ');
-    expect(missedOn(changed, 23, 24)).toBe(missed);
-    expect(missedOn(changed, 25, 26)).toBe(missedOn(after, 25, 26));
-  },
-);
+])('missed phases after moving hours from %s', (_, hour, before, after, missed) => {
+  const changed = withHours(before, after, new Date(2026, 2, 24, hour));
+  const missedOn = (schedule: Schedule, ...days: number[]) =>
+    phasesOver(
+      schedule,
+      new Date(2026, 3, 1),
+      days.map((day) => `2026-03-${day}`),
+    )
+      .map(({ phase, day }) => `${phase} ${day.slice(8)}`)
+      .join(', ');
+  expect(missedOn(changed, 23, 24)).toBe(missed);
+  expect(missedOn(changed, 25, 26)).toBe(missedOn(after, 25, 26));
+});
 
-it('accuses no store of its days off whose hours were changed meanwhile', () => {
+it('changing the hours of a store that is off does not turn its days off into missed ones', () => {
   const off = closed(DINNER);
   const hours = {
     APERTURA: { ...off.APERTURA, ...LUNCH.APERTURA },
@@ -136,7 +133,7 @@ it('accuses no store of its days off whose hours were changed meanwhile', () => 
   expect(phasesOver(withStoreSwitched(changed, 'fisso', true, now), now)).toEqual([]);
 });
 
-it('misses what was not done in a store that a wrong clock has opened, or switched on, next year', () => {
+it('a store that was created or switched on by a clock a year ahead can miss phases now', () => {
   const [now, nextYear] = [new Date(2026, 2, 24, 20), new Date(2027, 2, 24, 9)];
   vi.setSystemTime(now);
   detectClockOffset(new Headers({ date: now.toUTCString() }), +now);
@@ -158,6 +155,6 @@ it.each([
     'were changed while it was shut for some hours',
     withStoreSwitched(given(shut, opensAt(6, 9), at(24, 16)), 'fisso', true, at(24, 20)),
   ],
-])('blames no store for its opening where the hours %s', (_, schedule) => {
+])('an opening is not missed if its hours %s', (_, schedule) => {
   expect(phasesOver(schedule, at(25, 13), ['2026-03-24']).map(({ phase }) => phase)).toEqual(['CHIUSURA']);
 });

@@ -12,24 +12,25 @@ import {
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** Whether a store works: its first phase says so. */
+/** Whether a store is on. Its first phase decides. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   const first = schedule[phasesOf(type)[0]!];
   return first !== undefined && first.active !== false;
 }
 
-/** Its first phase is over by then, or it has no hours. */
+/** Phases without hours are judged at noon. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
-/** What a store has recorded of a day. */
+/** A store's records of one day. */
 interface Work {
   phases: readonly unknown[];
   cleanings: readonly unknown[];
 }
 
 /**
- * Whether a store was switched off on a day, and not at work, as on its weekly closing day. It may be switched on after its
- * first phase only, and one that is off still may use none: there its cleaning tells. Elsewhere that may be done while it is shut.
+ * Whether a store was off and idle on a day, such as its weekly closing day. Signed phases show that it was at work,
+ * even if it was switched on late. Cleaning shows this only in a store that is still off: others may clean while
+ * closed.
  */
 export function wasShut(
   schedule: Schedule,
@@ -43,7 +44,7 @@ export function wasShut(
   return !wasAtWork && !wasInUse(schedule[first!], day, hours ?? MIDDAY);
 }
 
-/** Switches a phase on or off. One that comes back has missed nothing while it was off, but what it had missed before. */
+/** Switches a phase on or off, and stores when: nobody misses it while it is off, but earlier misses stay. */
 const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => ({
   ...entry,
   active,
@@ -52,7 +53,7 @@ const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => 
     entry.active !== false && { attivo_prima: { dal: entry.attivo_dal ?? 0, al: now.getTime() } }),
 });
 
-/** Switches a whole store on or off. Its shift change goes off with it, and comes back only by itself. */
+/** Switches a whole store on or off. Its shift change is switched off too, but not on again. */
 export function withStoreSwitched(
   schedule: Schedule,
   type: StoreType | null,
@@ -88,11 +89,11 @@ export const withPhaseSwitched = (
   [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
 
-/** When a fixed store asks for a phase; `null` where it does not, or all day. */
-const askedAt = (phase: FixedPhase, schedule: Schedule) =>
+/** The hours of a fixed store's phase; `null` if it is unused or due all day. */
+const hoursOfPhase = (phase: FixedPhase, schedule: Schedule) =>
   schedule.daily_mode && phase !== 'APERTURA' ? null : dueHours(schedule, phase);
 
-/** Gives a store other hours. They are meant for the days to come: what they say of the past, nobody has missed. */
+/** Changes a store's hours for the days to come: they must not turn past phases into missed ones. */
 export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Schedule => ({
   ...changed,
   ...Object.fromEntries(
@@ -101,27 +102,27 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
       .filter((phase) => changed[phase])
       .map((phase) => [
         phase,
-        moved(changed[phase]!, askedAt(phase, schedule), askedAt(phase, changed), now),
+        withNewHours(changed[phase]!, hoursOfPhase(phase, schedule), hoursOfPhase(phase, changed), now),
       ]),
   ),
 });
 
 /**
- * Whether nobody can blame a store for a phase of a day: it was not asked for, or by its old hours there was still time, and by
- * the new ones there is none.
+ * Whether the new hours alone would make a phase missed or late on a day: it was not required before, or there was
+ * still time by its old hours.
  */
-function isSpared(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
+function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;
   const [was, is] = [stateOn(day, before, now), stateOn(day, after, now)];
   const wasMissed = was === 'lost' && wasInUse(entry, day, before);
   return (is === 'lost' && !wasMissed) || (is === 'late' && was === 'waiting');
 }
 
-/** A phase with other hours. It is judged by them from the next day on, and on the days before, where its day is spared. */
-function moved(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
+/** Changes a phase's hours. If a day is excused, the phase is stored as off from that day until now. */
+function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;
   const today = companyDay(now);
-  const spared = [dayAfter(today, -1), today].find((day) => isSpared(entry, day, before, after, now));
+  const spared = [dayAfter(today, -1), today].find((day) => isExcused(entry, day, before, after, now));
   if (!spared) return entry;
   const { active, attivo_dal = 0, attivo_prima = { dal: 0, al: 0 } } = entry;
   const { dal, al } = active === false ? attivo_prima : { dal: attivo_dal, al: now.getTime() };
@@ -129,25 +130,25 @@ function moved(entry: PhaseEntry, before: Hours | null, after: Hours | null, now
   return { ...entry, attivo_dal: now.getTime(), attivo_prima: { dal, al: Math.min(al, judgedLast) } };
 }
 
-/** The hours that take the place of what was left empty. */
-const USUAL = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
+/** Default hours for fields left empty. */
+const DEFAULT_HOURS = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
 export type TimedPhase = FixedPhase | 'daily';
 
-/** The hours to store: where nobody has typed any here, a colleague's count, who may have changed them meanwhile. */
+/** The hours to store. If the user has typed none, the stored ones stay: a colleague may have changed them. */
 export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
   isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 
-/** Whether what was typed is a whole hour of a day, "8" or "8:00", or none at all. */
+/** Whether the typed text is a whole hour, "8" or "8:00", or empty. */
 export const isHour = (typed: string) =>
   !typed.trim() || (/^\s*\d{1,2}([:.,]00?)?\s*$/.test(typed) && Number.parseInt(typed, 10) <= 24);
 
-/** The whole hours that were typed. Midnight can begin each phase, and end the last one of a day. */
+/** Parses typed hours. Midnight can begin any phase, but end only the last one of a day. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {
   const [first, last] = [start, end].map((typed) => Number.parseInt(typed, 10)) as [number, number];
   const isMidnight = last === 0 && (phase === 'CHIUSURA' || phase === 'daily');
   return {
-    start: Number.isNaN(first) ? USUAL[phase].start : first % 24,
-    end: isMidnight ? 24 : last || USUAL[phase].end,
+    start: Number.isNaN(first) ? DEFAULT_HOURS[phase].start : first % 24,
+    end: isMidnight ? 24 : last || DEFAULT_HOURS[phase].end,
   };
 }

@@ -4,7 +4,7 @@ import { asBoolean } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
-/** The phases of a working day, by the names under which they are recorded. */
+/** The phases of a working day, by their stored names. */
 export type PhaseKey =
   | 'APERTURA'
   | 'TURNO'
@@ -24,11 +24,11 @@ export interface PhaseEntry {
   active?: boolean;
   /** Since when the store uses it again, in epoch milliseconds. */
   attivo_dal?: number;
-  /** From when until when the store had used it before. */
+  /** The period in which the store used it before. */
   attivo_prima?: { dal: number; al: number };
 }
 
-/** How a store divides its day. */
+/** The phases of a store's day. */
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
@@ -46,22 +46,22 @@ export const DEFAULT_SCHEDULE = {
   CHIUSURA: { start: 18, end: 23, active: true },
 } satisfies Schedule;
 
-/** The open store's schedule. It is empty until it has been read: nobody judges by the hours of another store. */
+/** The open store's schedule. It is empty until it has loaded, so that no other store's hours are used. */
 export const CONFIG_FASI = perStore<Schedule>(() => ({}));
 
 export const isRead = (schedule: Schedule) => Object.keys(schedule).length > 0;
 
 export const scheduleOf = (store: string) => storeConfig<Schedule>(store, 'turni');
 
-/** The schedules of hundreds of stores at once, for who sees the whole company. */
+/** Reads the schedules of many stores, for users who see the whole company. */
 export const readAllSchedules = async (stores: string[]): Promise<Schedule[]> =>
   (await readEach(stores.map(scheduleOf))).map(scheduleFrom);
 
-/** A stored schedule as the screens use it: whatever is missing or odd in it is settled. */
+/** Drops invalid values of a stored schedule. If nothing is left, returns the default one. */
 export function scheduleFrom(stored: Schedule | undefined): Schedule {
   const schedule = Object.fromEntries(
     Object.entries(stored ?? {})
-      .map(([name, value]) => [name, name.startsWith('daily_') ? simple(value) : entry(value)])
+      .map(([name, value]) => [name, name.startsWith('daily_') ? hourOrFlag(value) : entry(value)])
       .filter(([, value]) => value !== undefined),
   ) as Schedule;
   return isRead(schedule) ? schedule : structuredClone(DEFAULT_SCHEDULE);
@@ -84,14 +84,14 @@ const isPeriod = (stored: unknown): stored is { dal: number; al: number } => {
   return typeof dal === 'number' && typeof al === 'number';
 };
 
-const simple = (stored: unknown) => hour(stored) ?? asBoolean(stored);
+const hourOrFlag = (stored: unknown) => hour(stored) ?? asBoolean(stored);
 
 const hour = (stored: unknown) => {
   const number = typeof stored === 'string' ? Number.parseInt(stored, 10) : stored;
   return typeof number === 'number' && Number.isFinite(number) ? Math.trunc(number) : undefined;
 };
 
-/** Changes a store's schedule as the server has it now, and gives what it is then. Only what the change returns is written. */
+/** Changes a store's schedule in a transaction, and returns the result. Fields that `change` leaves out stay. */
 export const changeSchedule = (store: string, change: (schedule: Schedule) => Schedule) =>
   changeOnServer(async (transaction) => {
     const record = scheduleOf(store);

@@ -7,7 +7,7 @@ import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
 import { salvaGiustificazione } from './archive/justification';
-import { keepCatalogueOffered, loadGlobalProductsForDropdown } from './catalogue-selects';
+import { loadGlobalProductsForDropdown, refillCatalogueSelects } from './catalogue-selects';
 import {
   addLocaleCheckitem,
   checksCard,
@@ -17,7 +17,7 @@ import {
 } from './checks-card';
 import { CONFIG_CHECKLISTS, checklistLoaded, loadChecklistConfig } from './checks-record';
 import { COMPLETED_TODAY } from './completed-today';
-import { checkDailyStatus, hasLooked, judgeAgain } from './daily-status';
+import { checkDailyStatus, hasAskedServer, repeatDailyCheck } from './daily-status';
 import { dashboard, markPhaseComplete, resetChips, updateDashboard } from './dashboard';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
@@ -48,7 +48,7 @@ import { CONFIG_FASI } from './schedule-record';
 import { workingDay, workingHours } from './working-day';
 import './workflow.css';
 
-/** The day of a store: its phases, their checks, and the home screen that shows how it goes. */
+/** A store's working day: its phases, their checks, and the home screen. */
 export const workflow = {
   screens: [
     {
@@ -119,14 +119,14 @@ export const workflow = {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
     readBeginningFrom(() => workingHours(workingDay())[0]);
     CONFIG_FASI.whenSet(showSchedule);
-    CONFIG_FASI.whenSet(judgeAgain);
-    whenClockStateChanges(judgeAgain);
+    CONFIG_FASI.whenSet(repeatDailyCheck);
+    whenClockStateChanges(repeatDailyCheck);
     whenClockStateChanges(updateDashboard);
-    for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords, hasLooked])
+    for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords, hasAskedServer])
       shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
-    catalogue.whenChanged(keepCatalogueOffered);
+    catalogue.whenChanged(refillCatalogueSelects);
   },
 } satisfies Subsystem;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { changedLists, withMachineRenamed } from './checks-record';
 import { changedProducts, productChecksFrom } from './product-checks-record';
 
-test('a machine gets its new name in the checklists, and every question stays as it is stored', () => {
+test('renaming a machine in the checklists leaves unreadable questions as stored', () => {
   const odd = [
     { text: { it: 'Pavimento pulito' } },
     { domanda: 'Cappa pulita' },
@@ -16,7 +16,7 @@ test('a machine gets its new name in the checklists, and every question stays as
   });
 });
 
-test('products that were stored without their phase around them are asked for, and stay when it changes', () => {
+test('products stored as a bare list are read, and unreadable ones survive a change', () => {
   const milk = { isCategory: false, code: 'L1', name: 'Latte', nota: 'fresco' };
   const stored = { APERTURA: [milk, 'Uova?'], TURNO: { random: true, items: [milk], nota: 'x' } } as never;
   expect(productChecksFrom(stored).APERTURA).toEqual({ random: false, items: [milk] });

@@ -19,7 +19,7 @@ const PLACES = {
   bar: fixed({ CHIUSURA: { start: 1, end: 4 } }),
   disco: fixed({ APERTURA: { start: 21, end: 23 }, CHIUSURA: { start: 5, end: 7 } }),
   bakery: fixed({ APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }),
-  // Its last two hours of grace would reach into the new day.
+  // Its grace period would reach into the new day.
   kiosk: fixed({ APERTURA: { start: 5, end: 8 }, CHIUSURA: { start: 22, end: 4 } }),
   'one phase': fixed({ daily_mode: true, daily_h24: false, daily_start: 10, daily_end: 23 }),
   'one phase at night': fixed({ daily_mode: true, daily_h24: false, daily_start: 18, daily_end: 4 }),
@@ -43,7 +43,7 @@ test.each<[keyof typeof PLACES, hour: string]>([
   ['van', '00:00'],
   ['room', '00:00'],
 ])('the working day of a %s begins at %s', (name, hour) => {
-  // An evening, the end of a month, a leap day and both nights on which the clock is changed.
+  // A normal day, the end of a month, a leap day and both clock changes.
   for (const day of ['2026-03-24', '2026-04-01', '2028-02-29', '2028-03-01', '2026-03-29', '2026-10-25']) {
     const begins = new Date(`${day}T${hour}`);
     const before = new Date(+begins - 1);
@@ -55,17 +55,17 @@ test.each<[keyof typeof PLACES, hour: string]>([
 });
 
 test.each<[string, keyof typeof PLACES, 'APERTURA' | 'CHIUSURA', now: string, day: string, signed?: string]>([
-  ['an evening', 'trattoria', 'CHIUSURA', '24T23:30', '24'],
-  ['a little after midnight', 'trattoria', 'CHIUSURA', '25T00:40', '24'],
+  ['in the evening', 'trattoria', 'CHIUSURA', '24T23:30', '24'],
+  ['shortly after midnight', 'trattoria', 'CHIUSURA', '25T00:40', '24'],
   ['at closing time', 'pizzeria', 'CHIUSURA', '25T01:30', '24'],
   ['in the morning', 'disco', 'CHIUSURA', '25T05:30', '24'],
-  ['while others open', 'kiosk', 'CHIUSURA', '25T05:30', '24'],
-  ['while others open, again', 'kiosk', 'CHIUSURA', '25T05:30', '25', '24'],
-  ['the one phase, after midnight', 'one phase', 'APERTURA', '25T00:20', '24'],
-  ['the one phase, again', 'one phase', 'APERTURA', '25T00:20', '24', '24'],
-  ['the one phase, in the morning', 'one phase', 'APERTURA', '25T04:10', '25'],
-  ['a night shift that is the first of its day', 'night and day', 'APERTURA', '25T00:20', '24'],
-  ['a night shift after another one', 'night and day', 'APERTURA', '25T00:20', '25', '24'],
+  ['during the next opening', 'kiosk', 'CHIUSURA', '25T05:30', '24'],
+  ['during the next opening, signed before', 'kiosk', 'CHIUSURA', '25T05:30', '25', '24'],
+  ['the single phase after midnight', 'one phase', 'APERTURA', '25T00:20', '24'],
+  ['the single phase, signed before', 'one phase', 'APERTURA', '25T00:20', '24', '24'],
+  ['the single phase in the morning', 'one phase', 'APERTURA', '25T04:10', '25'],
+  ['a night shift, the first to sign', 'night and day', 'APERTURA', '25T00:20', '24'],
+  ['a night shift, signed before', 'night and day', 'APERTURA', '25T00:20', '25', '24'],
   ['an early shift', 'night and day', 'APERTURA', '25T04:10', '25'],
 ])('%s, a %s signs %s at %s for the %sth', (_, name, phase, now, day, signed) => {
   const isSigned = (_phase: string, of: string) => of === `2026-03-${signed}`;
@@ -80,12 +80,12 @@ test.each<
   ['an evening that was left open', 'trattoria', 'CHIUSURA', '24T22:50', '25T08:00', '24', '25'],
   ['an evening whose grace ends with its day', 'pizzeria', 'CHIUSURA', '25T03:50', '25T04:02', '24', '24'],
   ['a long evening', 'pizzeria', 'CHIUSURA', '24T23:10', '25T04:20', '24', '24'],
-  ['an evening while others open', 'kiosk', 'CHIUSURA', '25T05:50', '25T06:05', '24', '24'],
+  ['an evening during the next opening', 'kiosk', 'CHIUSURA', '25T05:50', '25T06:05', '24', '24'],
   ['an opening', 'bakery', 'APERTURA', '24T07:50', '24T08:20', '24', '24'],
   ['an opening that was left open', 'bakery', 'APERTURA', '24T04:30', '25T03:10', '24', '25'],
-  ['the one phase', 'one phase at night', 'APERTURA', '25T05:50', '25T06:05', '24', '24'],
+  ['the single phase', 'one phase at night', 'APERTURA', '25T05:50', '25T06:05', '24', '24'],
   [
-    'the one phase that lasts until it begins',
+    'a single phase that lasts until it starts again',
     'around the clock',
     'APERTURA',
     '25T07:50',
@@ -112,9 +112,9 @@ test.each<
 
 const HALF_AN_HOUR = 30 * 60_000;
 
-// Each half hour from noon to noon: an evening, the end of a month, a leap day and both nights of the clock change.
+// Every half hour for 30 hours from noon: a normal day, a month's end, a leap day and both clock changes.
 test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24'])(
-  'what a store has to do on %s can be signed until it is recorded as missed, and then no more',
+  'phases of %s can be signed until they are missed, not after',
   (day) => {
     const from = new Date(`${day}T12:00`).getTime();
     const moments = Array.from({ length: 60 }, (_, place) => new Date(from + place * HALF_AN_HOUR));
@@ -127,7 +127,7 @@ test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24']
           const canBeSigned =
             now < deadlineOf(day, hours) && dayOfPhase(phase, schedule, now, () => false) === day;
           expect([name, phase, now, isOver]).toEqual([name, phase, now, !canBeSigned]);
-          // What the home screen offers is what its list shows as open.
+          // The phase that the home screen offers is open in its list.
           const offered = phaseNow(schedule, now, () => false);
           const line = phasesOfDay(schedule, () => false, now).find((one) => one.phase === offered);
           if (offered && !schedule.daily_mode) expect(line?.state).toMatch(/due|late/);

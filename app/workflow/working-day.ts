@@ -4,11 +4,11 @@ import { dailyHours, deadlineOf, END_OF_NIGHT, entryOf, hoursIn, hoursOf } from 
 import { CONFIG_FASI, DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 /*
- * To which day does this moment belong? Where people work into the night, their day ends after midnight: what they record
- * then counts for the evening. A vehicle and a hotel room keep the calendar day, and so does all that is booked for a date.
+ * Assigns moments to working days. In stores that work into the night, the day ends after midnight, and records made
+ * then count for the evening. Vehicles, hotel rooms and bookings use the calendar day.
  */
 
-/** What kind of store it is, and how it divides its day. */
+/** A store's type and schedule. */
 export interface Workplace {
   type: StoreType | null | undefined;
   schedule: Schedule;
@@ -17,25 +17,22 @@ export interface Workplace {
 /** The open store, as far as it is known. */
 const here = (): Workplace => ({ type: state.CURRENT_LOCALE_TYPE, schedule: CONFIG_FASI.value });
 
-/** A vehicle is under way, and a room is taken, by the calendar. */
+/** Vehicles and hotel rooms use the calendar day. */
 export const keepsCalendarDay = (type: Workplace['type']) => type === 'mobile' || type === 'rooms';
 
 /** The working day of a moment, `YYYY-MM-DD`. */
 export function workingDay(moment: Date | number = storeNow(), workplace = here()): string {
   const day = companyDay(moment);
-  return +moment < +beginningOf(day, workplace) ? dayAfter(day, -1) : day;
+  return +moment < +startOf(day, workplace) ? dayAfter(day, -1) : day;
 }
 
-/**
- * The evening to which belongs what is sold at a moment. Customers come after midnight to a food truck, too, though its trips
- * go by the calendar.
- */
+/** The working day of a sale. Food trucks also sell after midnight, although their trips use the calendar day. */
 export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
 
 /**
- * The midnight and the morning at which the day began that the head office looks at. Evenings end after midnight: what went
- * wrong in them is not over at twelve.
+ * The midnight and the morning at which the head office's current day began. It ends after midnight, so that problems
+ * of the evening stay visible.
  */
 export function companyAtWork() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
@@ -45,15 +42,15 @@ export function companyAtWork() {
 
 /** The first and the last millisecond of a working day. */
 export const workingHours = (day: string, workplace = here()): [from: Date, to: Date] => [
-  beginningOf(day, workplace),
-  new Date(+beginningOf(dayAfter(day), workplace) - 1),
+  startOf(day, workplace),
+  new Date(+startOf(dayAfter(day), workplace) - 1),
 ];
 
 /**
- * A working day begins at four, or with an earlier opening. Where the evening before can still be closed after four, it
- * begins once that is over, but never after the opening.
+ * A working day begins at 04:00, or with an earlier opening. If the evening before can still be closed after 04:00, it
+ * begins when that ends, but never after the opening.
  */
-function beginningOf(day: string, { type, schedule }: Workplace): Date {
+function startOf(day: string, { type, schedule }: Workplace): Date {
   if (keepsCalendarDay(type)) return companyHour(day, 0);
   const isDaily = schedule.daily_mode === true;
   const opening = isDaily ? dailyHours(schedule) : hoursOf(entryOf('APERTURA', schedule));

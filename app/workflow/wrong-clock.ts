@@ -3,7 +3,7 @@ import { clockState, companyDay, companyTime, showsThePast, storeNow } from '../
 import { dateText } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 
-/** Says that this device is wrong about the hour, if so, and what that means for what is signed here. */
+/** Warns the user if this device's clock is wrong, and says what that means for signatures. */
 export function wrongClock() {
   const now = storeNow();
   const [day, hour] = [dateText(companyDay(now)), companyTime(now)];

@@ -16,7 +16,7 @@ import {
   type ProductChecks,
   productConfigLoaded,
 } from '../product-checks-record';
-import { readingsEnded } from '../recent-records';
+import { lastVehicleSignature } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
@@ -84,7 +84,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
-  const from = phase === 'DESTINAZIONE' ? new Date(Math.max(+ofPhase, readingsEnded() + 1)) : ofPhase;
+  const from = phase === 'DESTINAZIONE' ? new Date(Math.max(+ofPhase, lastVehicleSignature() + 1)) : ofPhase;
   const sensorsFrom = sensorsCountFrom(ofPhase, from, storeNow());
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', sensorsFrom]] });
   const [readings, room] = await Promise.all([

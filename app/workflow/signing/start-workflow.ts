@@ -8,7 +8,7 @@ import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../..
 import { spoken, text } from '../../shell/dictionary';
 import { storeRecord } from '../../stores/store-record';
 import { dayToSign, isSignedHere, type Opened } from '../completed-today';
-import { tellTooEarly } from '../home-fixed';
+import { showTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
 import { countsInRoom, isSignedSince } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
@@ -124,7 +124,7 @@ function refuse({ phase, early, since, day }: Opening) {
   if (isFixedPhase(phase) && schedule[phase]) {
     const hours = hoursIn(schedule, phase);
     const stands = stateOn(day, hours, since);
-    if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
+    if (stands === 'waiting' && !early) return showTooEarly(hours.start);
     if (stands === 'lost')
       return showCustomAlert(
         spoken(
