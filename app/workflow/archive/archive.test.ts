@@ -17,16 +17,16 @@ describe('the archive', () => {
     ['APERTURA', true, 'PULIZIA COMPLETA (Arrivo)'],
     ['APERTURA', false, 'APERTURA'],
     ['SOSTA', false, 'SOSTA'],
-  ])('calls the phase %s, of a room: %s', (phase, isRoom, called) => {
+  ])('archive name of phase %s, in a room: %s', (phase, isRoom, called) => {
     expect(archivedPhase(phase, isRoom)).toBe(called);
   });
 
-  test('calls an opening by the schedule of today', () => {
+  test('an opening is named by the current schedule', () => {
     readDailyModeFrom(() => true);
     expect(archivedPhase('APERTURA', false)).toBe('FASE UNICA');
   });
 
-  test('lists what was answered with a no, also in records of bare answers', () => {
+  test('failed checks are listed, also from older records without reasons', () => {
     const checklist = { Forno: { status: false, note: 'Rotto' }, Luci: { status: true, note: '' } };
     expect(failedChecks({ checklist })).toEqual([{ check: 'Forno', reason: 'Rotto' }]);
     const bare = { Forno: true, Luci: false } as never;
@@ -37,7 +37,7 @@ describe('the archive', () => {
   });
 });
 
-describe('how much of a day is done', () => {
+describe('completion of a day', () => {
   const question = (text: string) => ({ text, type: 'standard' });
   const fridges = { text: 'Frigoriferi', type: 'tipo_freddo' };
   const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: [question('Gas '), fridges] };
@@ -45,7 +45,7 @@ describe('how much of a day is done', () => {
   test.each<[string, DayRecord[], opening: number, closing: number]>([
     ['nothing', [], 0, 0],
     [
-      'a no',
+      'a check that failed',
       [
         {
           fase: 'APERTURA',
@@ -87,12 +87,12 @@ describe('how much of a day is done', () => {
       0,
     ],
     ['an old record', [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }], 100, 0],
-    ['odd records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
-  ])('%s', (_, records, opening, closing) => {
+    ['invalid records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
+  ])('percentage done with %s', (_, records, opening, closing) => {
     expect(completion(records, checklists)).toEqual({ APERTURA: opening, TURNO: null, CHIUSURA: closing });
   });
 
-  test('only the whole is green', () => {
+  test('only 100% is green', () => {
     expect([0, 40, 41, 99, 100].map(toneOf)).toEqual(['bad', 'bad', 'warn', 'warn', 'ok']);
   });
 });

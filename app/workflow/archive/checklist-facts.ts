@@ -4,7 +4,7 @@ import { translateDBValue } from '../../shell/print-texts';
 import type { StoredChecklist } from '../checklist-record';
 import { phaseName } from '../phase-texts';
 
-/** How the archive calls a phase: rooms have words of their own, other stores those of the legal language. */
+/** The name of a phase in the archive. Rooms have their own names. */
 export function archivedPhase(phase: string, isRoom: boolean): string {
   if (!isRoom) return translateDBValue(phase);
   const stored = phase.toUpperCase();
@@ -13,7 +13,7 @@ export function archivedPhase(phase: string, isRoom: boolean): string {
   return cleaning ? phaseName(cleaning, {}) : stored;
 }
 
-/** The questions that were answered with a no, and why. Older records hold the bare answers. */
+/** The questions answered with no, and the reasons. Older records have the answers only. */
 export const failedChecks = ({ checklist }: Pick<StoredChecklist, 'checklist'>) =>
   Object.entries(checklist as Record<string, boolean | { status?: boolean; note?: unknown } | null>).flatMap(
     ([check, answer]) => {
@@ -22,7 +22,7 @@ export const failedChecks = ({ checklist }: Pick<StoredChecklist, 'checklist'>) 
     },
   );
 
-/** How a phase went, in a word and its colour. */
+/** The outcome of a phase, with its colour. */
 export function outcomeOf(
   record: Pick<StoredChecklist, 'checklist' | 'is_lost' | 'giustificata'>,
 ): [words: string, tone: 'ok' | 'warn' | 'bad'] {

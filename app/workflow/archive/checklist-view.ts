@@ -14,7 +14,7 @@ import { listed } from '../../shell/listed';
 import { checklistsOf, type StoredChecklist } from '../checklist-record';
 import { archivedPhase, failedChecks, outcomeOf } from './checklist-facts';
 
-/** Follows the open store's phases, signed and lost, of the days that the register shows. */
+/** Listens to the open store's signed and lost phases in the register's period. */
 export function loadRegistroChecklist() {
   const store = openStore();
   if (!store) return;

@@ -4,7 +4,7 @@ import { nameOf, passes, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
 import { questionsOf } from '../signing/phase-tasks';
 
-/** Any record of the register, as far as the day of a store is concerned. */
+/** The fields of a register record that are needed for a store's day. */
 export type DayRecord = Partial<RegisterRecord> & {
   fase?: string;
   esecutore?: string;
@@ -14,15 +14,15 @@ export type DayRecord = Partial<RegisterRecord> & {
 export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
 type Phase = (typeof PHASES)[number];
 
-/** The lines of a record, or nothing for a record of a kind that has none. */
+/** The rows of a record, or `undefined` if its type has none. */
 export const rowsOf = ({ dati }: DayRecord) =>
   asMap(dati) || Array.isArray(dati) ? asRecords<StoredRow>(dati) : undefined;
 
 const plain = (text: string) => text.trim().toLowerCase();
 
 /**
- * How much of each phase has been done, in per cent; `null` where nothing is asked for. A check counts for the phase
- * that lists it, whichever phase it was signed in.
+ * The percentage of each phase that is done; `null` if it has no checks. A check counts for the phase that lists it,
+ * even if it was signed in another one.
  */
 export function completion(
   records: readonly DayRecord[],
@@ -33,7 +33,7 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Readings count for nothing here, so none are waited for: a day on which all was done is whole.
+  // Readings never count as done, so none are expected: else no day would reach 100%.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {
@@ -50,5 +50,5 @@ export function completion(
   return { APERTURA: share('APERTURA'), TURNO: share('TURNO'), CHIUSURA: share('CHIUSURA') };
 }
 
-/** The colour of a share: only the whole is green. */
+/** The colour of a percentage. */
 export const toneOf = (share: number) => (share === 100 ? 'ok' : share > 40 ? 'warn' : 'bad');

@@ -18,7 +18,7 @@ import { type Workplace, workingDay, workingHours } from '../working-day';
 import { completion, type DayRecord, PHASES, rowsOf, toneOf } from './completion';
 import './archive.css';
 
-/** How far the day of one store has come, and all that was recorded in it. */
+/** The completion of a store's day, and all its records. */
 export const dayLog: Sheet = {
   id: 'day-log',
   needsServer: true,
@@ -46,7 +46,7 @@ async function readWorkplace(store: string): Promise<Workplace> {
   return { type: record.data()?.type, schedule: scheduleFrom(schedule.data()) };
 }
 
-/** A phase is kept in the day to which it belongs, also where it was signed after midnight. */
+/** Phases signed after midnight already have a timestamp in their own day. */
 const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
   type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
 
@@ -103,7 +103,7 @@ function drawPhases(shares: ReturnType<typeof completion> | null) {
   render(PHASES.map(row), element('day-log-phases')!);
 }
 
-/** Shows or hides all that was recorded, the last record first. */
+/** Shows or hides all records, the latest first. */
 export function viewDailyLogDetails() {
   const isShown = !element('day-log-records')!.classList.contains('hidden');
   show('day-log-records', !isShown);

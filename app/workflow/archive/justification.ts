@@ -8,7 +8,7 @@ import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { justifyLostPhase } from '../lost-phase-record';
 
-/** Accepts why a phase was not done, with the reason that stands in the field beside its record. */
+/** Justifies a missed phase with the reason typed beside its record. */
 export async function salvaGiustificazione(id: string) {
   const store = openStore();
   const reason = element<HTMLInputElement>(`giustifica-${id}`)?.value.trim();

@@ -62,7 +62,7 @@ const totalOf = (bill: Bill) =>
     ...(Object.values(bill).some(({ unread }) => unread !== undefined) && { unread: '?' }),
   });
 
-/** What guests owe who have left already. */
+/** The open charges of departed guests. */
 export const chargesOfDeparted = (room: RoomRecord) =>
   departedFrom(room).map(
     ({ ospite, consumo }) => html`

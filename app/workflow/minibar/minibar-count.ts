@@ -6,14 +6,14 @@ import { autoSaveWorkflow } from '../signing/opened-phase';
 import type { Lot } from './minibar';
 
 /*
- * An earlier way to see to a fridge: how many pieces of a product there are, and then the lot of each. No screen has its
- * fields any more. A page that still does brings one for the count, and for the lots of each product a place named
- * `minibar-lotti-` and its position.
+ * The earlier minibar form, with the number of pieces of a product and the lot of each. No screen has its fields any
+ * more. A page that uses it needs an input for the number, and for each product an element with the ID `minibar-lotti-`
+ * and its index.
  */
 
 const placeOf = (product: number) => element(`minibar-lotti-${product}`);
 
-/** Changes a count by a step, up to its limit, and asks for so many lots. What has been typed stays. */
+/** Changes the number of pieces within its limit, and shows as many lot fields. Typed lots stay. */
 export function modMinibarQty(countField: string, step: number, limit: number, product: number) {
   const count = field(countField);
   if (!count) return;
@@ -29,7 +29,7 @@ const typedLots = (product: number): Lot[] =>
     return { lotto: lotto ?? '', scadenza: scadenza ?? '' };
   });
 
-/** Asks for the lots of so many pieces, and fills in those that are known. */
+/** Shows a lot field for each piece, filled with the known lots. */
 export function renderMinibarLottiInputs(product: number, pieces: number, lots: readonly Lot[] = []) {
   const place = placeOf(product);
   if (!place) return;

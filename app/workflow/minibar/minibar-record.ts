@@ -6,15 +6,15 @@ import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import { isReadySinceLeft, isStillAsLeft, recentRecords } from '../recent-records';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
-/** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
+/** A room is a store whose record also holds its minibar. The check-out deletes the bill. */
 export interface RoomRecord extends StoreRecord {
-  /** The lots in the fridge, by the names of the products. */
+  /** The lots in the fridge by product name. */
   minibar_inventory?: Record<string, Lot[]>;
   /** What the guest has taken so far. */
   minibar_consumo_attuale?: Bill;
-  /** What was found after a guest had checked out. */
+  /** Consumption found after a guest's check-out. */
   minibar_ospiti_partiti?: Departed[];
-  /** Who checked out last. */
+  /** Who left last. */
   ultimo_ospite?: string;
 }
 
@@ -22,7 +22,7 @@ export const roomRecord = (room: string) => storeRecord(room) as DocumentReferen
 
 export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
 
-/** A room's minibar, and whose it was when somebody looked at it. */
+/** A room's minibar, and who pays for what was missing at `seenAt`. */
 export const fridgeOf = (
   room: RoomRecord | undefined,
   seenAt = +storeNow(),
@@ -31,16 +31,16 @@ export const fridgeOf = (
   inventory: mapped(room?.minibar_inventory, (lots) => asList(lots).map(lotFrom)),
   bill: billOf(room),
   seenAt,
-  departedPayer: isOfDeparted(room, seenAt, records) ? String(room?.ultimo_ospite ?? '') : undefined,
+  departedPayer: wasTakenByDeparted(room, seenAt, records) ? String(room?.ultimo_ospite ?? '') : undefined,
   leftAt: room?.partito_il,
   departed: departedFrom(room),
 });
 
 /**
- * Whether what was missing at a moment was taken by who has left: the next guest had not come, or nobody had seen to the room. One whom
- * nobody had checked in by then has come by the day after his arrival.
+ * Whether the departed guest took what was missing at a moment: the next one had not arrived, or nobody had cleaned
+ * since. A guest without a check-in counts as arrived from the day after his booking begins.
  */
-const isOfDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
+const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&
   (room.isCheckedIn && (room.arrivato_il ?? 0) <= moment
     ? isStillAsLeft(room, moment, records)
@@ -64,11 +64,11 @@ function chargeFrom(stored: unknown): Charge {
   return { ...charge, qty: Number(more ?? 0), unread: unread ?? asLine(qty) ?? '?' };
 }
 
-/** How many pieces are charged, as it is stored and shown: "due + 1" where nobody can read the first number. */
+/** The charged quantity as stored and shown, such as "due + 1" if the stored number is unreadable. */
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
 
-/** Whether somebody who has seen the bills of a room as they were knows what they charge now. */
+/** Whether a room's bills still charge what the user has seen. */
 export function areSameBills(room: RoomRecord | undefined, now: RoomRecord | undefined) {
   const [seen, stored] = [room, now].map((one) => [
     billOf(one),
@@ -95,7 +95,7 @@ const storedCharges = (bill: Bill, before: Bill, stored?: Record<string, unknown
     ]),
   );
 
-/** What the record of a room says of its bills after a change. A charge that was left alone stays as it is stored. */
+/** The changed bills for a room's record. Charges that did not change stay exactly as stored. */
 export function billsAfter(
   room: RoomRecord | undefined,
   before: Fridge,

@@ -8,7 +8,7 @@ import './minibar.css';
 import { hasExpiry, inFridge, isFull, type Minibar, type MinibarLot, type MinibarProduct } from './minibar';
 
 /** Changes the lots of one product in the open room's minibar. */
-function change(name: string, how: (lots: MinibarLot[], product: MinibarProduct) => unknown) {
+function changeLots(name: string, how: (lots: MinibarLot[], product: MinibarProduct) => unknown) {
   const open = openPhase.value;
   const product = Object.entries(open?.minibar ?? {}).find(([of]) => of === name)?.[1];
   if (!product || open?.isBeingSigned) return;
@@ -17,18 +17,18 @@ function change(name: string, how: (lots: MinibarLot[], product: MinibarProduct)
 }
 
 const changeLot = (name: string, place: number, changed: Partial<MinibarLot>) =>
-  change(name, (lots) => lots[place] && Object.assign(lots[place], changed));
+  changeLots(name, (lots) => lots[place] && Object.assign(lots[place], changed));
 
 /** Puts a piece into the fridge, as long as there is room. */
 export const addMinibarLot = (name: string) =>
-  change(
+  changeLots(
     name,
     (lots, product) =>
       isFull(product) || lots.push({ lotto: '', scadenza: '', consumed: false, isNew: true, error: false }),
   );
 
 export const removeMinibarLot = (name: string, place: number) =>
-  change(name, (lots) => lots.splice(place, 1));
+  changeLots(name, (lots) => lots.splice(place, 1));
 
 /** Marks a piece as taken by the guest. */
 export const consumeMinibarLot = (name: string, place: number) => changeLot(name, place, { consumed: true });
@@ -39,7 +39,7 @@ export const undoConsumeMinibarLot = (name: string, place: number) =>
 export const updateMinibarInput = (name: string, place: number, field: 'lotto' | 'scadenza', value: string) =>
   changeLot(name, place, { [field]: value, error: false });
 
-/** The fridge of a room in its open phase: what the guest has taken, and what is put in anew. */
+/** The minibar in a room's open phase: what the guest has taken, and the refills. */
 export const minibarSection = (minibar: Minibar) => {
   const products = Object.entries(minibar);
   if (!products.length) return nothing;
@@ -88,7 +88,7 @@ const productBlock = (name: string, product: MinibarProduct) => html`
   </article>
 `;
 
-/** The new piece wants its lot at once. */
+/** Focuses the lot of the new piece. */
 function refill(name: string, { currentTarget }: Event) {
   const product = (currentTarget as Element).closest('article')!;
   addMinibarLot(name);

@@ -2,10 +2,9 @@ import { Timestamp } from 'firebase/firestore';
 import { expect, it, test } from 'vitest';
 import type { StoredChecklist } from '../checklist-record';
 import {
-  asFound,
   type Bill,
-  byNamesOfNow,
   chargedBills,
+  correctStaleEntries,
   type Fridge,
   type Inventory,
   inventoryOf,
@@ -15,6 +14,7 @@ import {
   minibarOf,
   minibarRows,
   settle,
+  withCurrentNames,
 } from './minibar';
 import { billOf, billsAfter, fridgeOf, quantityOf, type RoomRecord } from './minibar-record';
 
@@ -23,9 +23,9 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
-/** Somebody opens the fridge, takes and refills by lot, and signs over what the room's record holds by then. */
+/** Opens the fridge as `known`, marks lots as taken, adds others, and signs when the record holds `stored`. */
 function see(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // As long as nobody else has signed, the bill is the one from the beginning, too.
+  // Unless another user has signed, the bill is still the same, too.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
@@ -38,7 +38,7 @@ function see(known: Inventory, taken: string[], added: string[], stored = known,
 
 const opened = { Acqua: [lot('A'), lot('B')] };
 
-it('charges what was taken, keeps the rest, and says so in both records', () => {
+it('taken pieces are charged, the others stay, and both records list them', () => {
   const { settled, inventory, bill } = see(opened, ['A'], ['C'], opened, { Acqua: { code: 'OLD', qty: 2 } });
   expect(inventory).toEqual({ Acqua: [lot('B'), lot('C')] });
   expect(bill).toEqual({ Acqua: { code: 'OLD', qty: 3 } });
@@ -60,19 +60,19 @@ test.each<[string, string[], string[], number, string]>([
   ['another piece taken and one refilled', ['B'], ['D'], 2, 'C D'],
   ['the same piece taken', ['A'], [], 1, 'B C'],
   ['nothing taken', [], [], 1, 'B C'],
-])('two devices at once: %s', (_, taken, added, charged, left) => {
+])('two devices at once, on the second one: %s', (_, taken, added, charged, left) => {
   const first = see(opened, ['A'], ['C']);
   const second = see(opened, taken, added, first.inventory, first.bill);
   expect(second.bill.Acqua?.qty).toBe(charged);
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
 
-/** Of pieces that are all alike: how many each has found missing, and put in anew. */
+/** Missing and added pieces on each device, then the charged and the remaining ones. */
 test.each([
   ['both have found the same one missing', [1, 0], [1, 0], 1, 2],
-  ['the first has put one in, too', [1, 1], [1, 0], 1, 3],
+  ['the first has also added one', [1, 1], [1, 0], 1, 3],
   ['another one was taken meanwhile', [1, 0], [2, 0], 2, 1],
-  ['one more was taken, and both have filled up', [1, 1], [2, 1], 2, 3],
+  ['one more was taken, and both have refilled', [1, 1], [2, 1], 2, 3],
   ['the second has found none missing', [1, 0], [0, 0], 1, 2],
 ])('two devices at once, three pieces of one lot: %s', (_, first, second, charged, left) => {
   const known = fridge({ Acqua: [lot('A'), lot('A'), lot('A')] });
@@ -89,23 +89,20 @@ test.each([
 });
 
 test.each([
-  ['has refilled', 'B C', 1, 'C'],
-  ['has filled with others', 'C D', 1, 'D'],
-  ['found one missing, and had none to refill', 'B', 0, 'B'],
-])(
-  'one piece is missing in a fridge that a phone remembers from before a colleague %s',
-  (_, since, taken, left) => {
-    const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
-    const minibar = minibarOf([water], opened);
-    minibar.Acqua!.lots[0]!.consumed = true;
-    const [settled] = settle(asFound(minibar, fridge(opened), now), now, now);
-    expect([settled!.taken, settled!.left.map(({ lotto }) => lotto).join(' ')]).toEqual([taken, left]);
-  },
-);
+  ['refilled', 'B C', 1, 'C'],
+  ['refilled with other lots', 'C D', 1, 'D'],
+  ['found one missing and did not refill', 'B', 0, 'B'],
+])('old cache, one piece missing, after a colleague %s', (_, since, taken, left) => {
+  const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
+  const minibar = minibarOf([water], opened);
+  minibar.Acqua!.lots[0]!.consumed = true;
+  const [settled] = settle(correctStaleEntries(minibar, fridge(opened), now), now, now);
+  expect([settled!.taken, settled!.left.map(({ lotto }) => lotto).join(' ')]).toEqual([taken, left]);
+});
 
 const SEEN = +new Date(2026, 2, 24, 10);
 
-/** The room as it is when somebody signs what was seen at ten. Rossi has left it, and others may have come. */
+/** The room when the user signs what was seen at 10:00. Rossi has left, and others may have arrived. */
 const roomOfNow = (room: Partial<RoomRecord>) =>
   fridgeOf({ minibar_inventory: opened, ultimo_ospite: 'Rossi', ...room } as RoomRecord, SEEN);
 
@@ -116,9 +113,9 @@ const came = (guest: string, checkIn: string, arrivato_il: number) => ({
 
 test.each([
   ['who arrived later', came('Bianchi', '2026-03-24', SEEN + 2), 2],
-  ['whose bill has begun anew', came('Rossi', '2026-03-23', SEEN + 2), 0],
+  ['whose bill is new', came('Rossi', '2026-03-23', SEEN + 2), 0],
   ['who arrived on the same day', came('Bianchi', '2026-03-23', SEEN + 2), 2],
-])('no guest pays for what the one before has taken: %s', (_, next, qty) => {
+])('the departed guest pays for what he took, not one %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const bill = { Acqua: { code: 'H2O', qty } };
   const now = roomOfNow({ ...next, partito_il: SEEN + 1, minibar_consumo_attuale: bill });
@@ -133,10 +130,10 @@ test.each([
 test.each<[string, Partial<RoomRecord>]>([
   ['free', {}],
   ['booked', { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' }],
-  ['taken since', came('Bianchi', '2026-03-24', SEEN + 1)],
-  ['taken since by who has slept in another one', came('Bianchi', '2026-03-22', SEEN + 1)],
-  ['taken by him before anybody has cleaned it', came('Bianchi', '2026-03-22', SEEN - 1)],
-])('what is found in a room that is %s belongs to who left last, and is charged once', (_, next) => {
+  ['occupied since', came('Bianchi', '2026-03-24', SEEN + 1)],
+  ['occupied since by a guest from another room', came('Bianchi', '2026-03-22', SEEN + 1)],
+  ['occupied before it was cleaned', came('Bianchi', '2026-03-22', SEEN - 1)],
+])('in a room that is %s, the last guest pays, and only once', (_, next) => {
   const before = fridge(opened);
   const sign = (now: Fridge) => {
     const minibar = minibarOf([water], opened);
@@ -149,7 +146,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('a guest whom nobody has checked in pays what is missing from the day after his arrival on, once the room was cleaned', () => {
+test('without a check-in, a guest pays from the day after his arrival, if the room was cleaned', () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;
@@ -163,9 +160,9 @@ test('a guest whom nobody has checked in pays what is missing from the day after
   expect(payer(at(25, 9))).toBe('Rossi');
 });
 
-test('what is found after a guest has left takes none of his bills away', () => {
+test('consumption found after a check-out does not replace earlier bills of that guest', () => {
   const rossi = (qty: number) => ({ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty } } });
-  // His booking was cancelled, and his bill made way for the next one's.
+  // His booking was cancelled, which moved his bill to `departed`.
   const before = { ...fridge(opened, rossi(2).consumo), departed: [rossi(1)] };
   const now = { ...before, bill: {}, departed: [rossi(1), rossi(2)], departedPayer: 'Rossi' };
   const minibar = minibarOf([water], opened);
@@ -174,7 +171,7 @@ test('what is found after a guest has left takes none of his bills away', () => 
   expect(departed.map(({ consumo }) => consumo.Acqua!.qty).sort()).toEqual([2, 2]);
 });
 
-test('a charge that nobody can read stays on the bill, also when more is taken', () => {
+test('an unreadable charge stays on the bill, even when more is taken', () => {
   const stored = { Acqua: { qty: 'due', nota: 'ghiaccio' }, Cola: 3, Vino: { qty: 'una' } };
   const room = { isCheckedIn: true, minibar_inventory: opened, minibar_consumo_attuale: stored };
   const sign = (record: object) => {
@@ -189,11 +186,11 @@ test('a charge that nobody can read stays on the bill, also when more is taken',
   });
   expect(sign({ ...room, ...once }).minibar_consumo_attuale.Acqua!.qty).toBe('due + 2');
   expect(Object.values(billOf(room as never)).map(quantityOf)).toEqual(['due', 3, 'una']);
-  // Other programs leave a bill empty in their own way.
+  // Other programs store an empty bill as `null`.
   expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 
-it('knows a piece again whose lot was corrected', () => {
+it('a piece whose lot was corrected is still recognised', () => {
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.lotto = 'A1';
   expect(inventoryOf(settle(minibar, fridge(opened), fridge(opened)))).toEqual({
@@ -201,28 +198,28 @@ it('knows a piece again whose lot was corrected', () => {
   });
 });
 
-it('asks for the lots of what is in the fridge alone, and has no more room than its full stock', () => {
+it('only pieces in the fridge need a lot, and a minibar with its full stock is full', () => {
   const minibar = minibarOf([{ ...water, qty: 2 }], { Acqua: [lot(''), lot('B')], Vino: [lot('V')] });
   expect(Object.keys(minibar)).toEqual(['Acqua']);
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([true, true]);
   minibar.Acqua!.lots[0]!.consumed = true;
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([false, false]);
-  // Its year was not typed to the end.
+  // The year is incomplete.
   minibar.Acqua!.lots[1]!.scadenza = '0202-11-11';
   expect(markIncomplete(minibar)).toBe(true);
 });
 
 test.each([
-  ['goes on with its lots', [], { 'Acqua naturale': [lot('B')] }],
+  ['keeps its lots', [], { 'Acqua naturale': [lot('B')] }],
   [
-    'leaves them to the one that has its old name now',
+    'leaves them to the product that now has its old name',
     [water],
     { Acqua: [lot('A'), lot('B')], 'Acqua naturale': [] },
   ],
-])('a product that was renamed since the fridge was filled %s', (_, others, left) => {
+])('a product renamed since the last refill %s', (_, others, left) => {
   const renamed = { ...water, name: 'Acqua naturale', nomi_precedenti: ['Acqua'] };
   const minibar = minibarOf([renamed, ...others], opened);
-  const known = fridge(byNamesOfNow(opened, [renamed, ...others]));
+  const known = fridge(withCurrentNames(opened, [renamed, ...others]));
   for (const one of minibar['Acqua naturale']!.lots) one.consumed = one.lotto === 'A';
   const settled = settle(minibar, known, known);
   expect(inventoryOf(settled)).toEqual(left);

@@ -3,25 +3,25 @@ import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
 
-/** What tells the pieces of a product apart when one has to be recalled. */
+/** Identifies the pieces of a product for a recall. */
 export interface Lot {
   lotto: string;
   /** Expiry day, YYYY-MM-DD. */
   scadenza: string;
 }
 
-/** Nothing in a kitchen expires in the year 527: somebody has not typed to the end. */
+/** A year such as 527 means that the user has not finished typing. */
 export const hasExpiry = ({ scadenza }: Pick<Lot, 'scadenza'>) => scadenza >= OLDEST_DAY;
 
 export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(piece);
 
-/** One piece, as it stands while somebody sees to the fridge. */
+/** One piece while the user checks the fridge. */
 export interface MinibarLot extends Lot {
   /** The guest has taken it. */
   consumed: boolean;
-  /** It has been put in just now. */
+  /** The user has just added it. */
   isNew: boolean;
-  /** Its lot or expiry was missing when somebody tried to sign. */
+  /** Its lot or expiry was missing when the user tried to sign. */
   error?: boolean;
 }
 
@@ -32,34 +32,34 @@ export interface MinibarProduct {
   lots: MinibarLot[];
 }
 
-/** A product, and what it was called before. */
+/** A product with its former names. */
 export type Named = Pick<Product, 'name' | 'nomi_precedenti'>;
 
-/** The fridge of the open room, by the names of its products. */
+/** The open room's minibar by product name. */
 export type Minibar = Record<string, MinibarProduct>;
 
-/** The lots in a fridge, and what its guest has to pay for, as the record of the room keeps them. */
+/** The lots in a fridge and the guest's charges, by product name as in the room's record. */
 export type Inventory = Record<string, Lot[]>;
 export type Bill = Record<string, Charge>;
 
 export interface Charge {
   code: string;
   qty: number;
-  /** What somebody has written in place of a number. It is owed beside the pieces that can be counted. */
+  /** A stored quantity that is not a number. It is owed in addition to `qty`. */
   unread?: string;
 }
 
-/** A room's minibar at one moment, and whose it was. */
+/** A room's minibar at one moment, and who pays. */
 export interface Fridge {
   inventory: Inventory;
   bill: Bill;
-  /** When somebody looks at it, in epoch milliseconds; not said by what was begun long ago. */
+  /** When the user looked at it, in epoch ms; missing in drafts of earlier releases. */
   seenAt?: number;
-  /** Who pays for what is missing, if he has left. Else it is the guest who stays, and has the current bill. */
+  /** The departed guest who pays for what is missing. Without one, the current guest pays. */
   departedPayer?: string;
   /** When a guest left last, in epoch milliseconds. */
   leftAt?: number;
-  /** What was found after a guest had left. */
+  /** The bills of guests who have left. */
   departed?: Departed[];
 }
 
@@ -68,27 +68,27 @@ export interface Departed {
   consumo: Bill;
 }
 
-/** Whether nobody has left since: whoever leaves takes the bill along. */
+/** Whether no guest has left since: a check-out clears the bill. */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
   before.leftAt === now.leftAt &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
-/** Whether nobody has entered anything of a fridge since somebody has seen it. Refilled from the same lot, it looks the same. */
+/** Whether a fridge is unchanged. Charges are compared too, as a refill from the same lot hides what was taken. */
 export const isAsSeen = (before: Fridge, now: Fridge) =>
   Object.keys({ ...before.inventory, ...now.inventory }).every(
     (name) =>
-      areSame(own(before.inventory, name), own(now.inventory, name)) &&
-      owed(before, name) === owed(now, name),
+      areSameLots(own(before.inventory, name), own(now.inventory, name)) &&
+      chargedToAll(before, name) === chargedToAll(now, name),
   );
 
-/** How many pieces of a product are charged in a room, to whomever. */
-const owed = ({ bill, departed = [] }: Fridge, name: string) =>
+/** How many pieces of a product are charged in a room, to all guests. */
+const chargedToAll = ({ bill, departed = [] }: Fridge, name: string) =>
   [bill, ...departed.map(({ consumo }) => consumo)].reduce((sum, one) => sum + charged(one, name), 0);
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
-/** What is kept by the names of products, by those that they have now. */
-export const byNamesOfNow = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
+/** Replaces former product names in the keys by the current ones. */
+export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
   Object.fromEntries(
     Object.entries(kept).map(([name, one]) => {
       const isOfNow = products.some((product) => product.name === name);
@@ -100,11 +100,11 @@ export const byNamesOfNow = <T>(kept: Record<string, T>, products: readonly Name
   );
 
 /**
- * The fridge as the record of the room and the draft of the phase have it: what somebody has begun to enter stays. Only
- * products of the room's list are shown, and so only they are signed.
+ * Builds the open room's minibar from its record and the draft, whose entries take precedence. It has only the products
+ * on the room's list, so only they are shown and signed.
  */
 export function minibarOf(products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) {
-  const [stored, begun] = [byNamesOfNow(inventory, products), byNamesOfNow(draft, products)];
+  const [stored, begun] = [withCurrentNames(inventory, products), withCurrentNames(draft, products)];
   return Object.fromEntries(
     products.map(({ name, code, qty }): [string, MinibarProduct] => {
       const known = (own(stored, name) ?? []).map((lot) => ({
@@ -121,7 +121,7 @@ export const inFridge = ({ lots }: MinibarProduct) => lots.filter(({ consumed })
 
 export const isFull = (product: MinibarProduct) => inFridge(product).length >= product.maxQty;
 
-/** Marks what lacks its lot or its expiry, and says whether anything does. */
+/** Marks pieces without a lot or expiry, and returns whether there are any. */
 export function markIncomplete(minibar: Minibar): boolean {
   const present = Object.values(minibar).flatMap(inFridge);
   for (const lot of present) lot.error = !hasLot(lot);
@@ -129,14 +129,14 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * What somebody has entered, for the pieces that lay in the fridge. Without a network a phone remembers those from before a
- * colleague saw to it. As many are missing as were marked, less those that the colleague has charged and not refilled.
+ * Applies the user's entries to the pieces that were really in the fridge: an offline phone may show those from before
+ * a colleague's check. Pieces that the colleague has charged and not refilled are deducted from those marked as taken.
  */
-export const asFound = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
+export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
     Object.entries(minibar).map(([name, product]) => {
       const [known = [], there = []] = [before, now].map(({ inventory }) => own(inventory, name));
-      if (areSame(known, there)) return [name, product];
+      if (areSameLots(known, there)) return [name, product];
       const added = product.lots.filter(({ isNew }) => isNew);
       const missing = product.lots.filter(({ isNew, consumed }) => consumed && !isNew).length;
       const taken = missing - Math.max(0, known.length - there.length);
@@ -145,7 +145,7 @@ export const asFound = (minibar: Minibar, before: Fridge, now: Fridge): Minibar 
     }),
   );
 
-/** What seeing to one product came to. */
+/** The result of checking one product. */
 export interface Settled {
   name: string;
   code: string;
@@ -156,9 +156,9 @@ export interface Settled {
 }
 
 /**
- * What is in the fridge once this phase is signed, and what the guest has taken. Somebody else may have signed for the
- * same room since it was opened: what they have put in stays, and a piece that they have charged is not charged again.
- * Pieces of one lot are all alike, so those are counted.
+ * Works out what is in the fridge after signing, and what the guest has taken. If a colleague has signed for the room
+ * since the phase was opened, their refills stay, and their charges are not repeated. Pieces of one lot cannot be told
+ * apart, so they are counted.
  */
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
   Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
@@ -170,14 +170,14 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // The missing ones are looked for last: of pieces alike, those that are left are there.
+    // Remaining pieces are matched first: of identical ones, they are those still stored.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
-    const chargedSince = Math.max(0, owed(now, name) - owed(before, name));
-    // What somebody has charged without its being gone was refilled from the same lot.
+    const chargedSince = Math.max(0, chargedToAll(now, name) - chargedToAll(before, name));
+    // A charged piece that is still stored was refilled from the same lot.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
       .filter((piece) => !taken.includes(piece))
@@ -196,7 +196,7 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
 const isThere = ({ lot }: { lot: MinibarLot }) => !lot.consumed;
 const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
 const isSame = (one: Lot, other: Lot) => one.lotto === other.lotto && one.scadenza === other.scadenza;
-const areSame = (some: readonly Lot[] = [], others: readonly Lot[] = []) =>
+const areSameLots = (some: readonly Lot[] = [], others: readonly Lot[] = []) =>
   some.length === others.length && some.every((lot, place) => isSame(lot, others[place]!));
 const own = <T>(map: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(map, name) ? map[name] : undefined;
@@ -204,8 +204,10 @@ const own = <T>(map: Record<string, T>, name: string): T | undefined =>
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/** What is in the fridge although nobody may have seen to it: what belongs there, and what was put in since the beginning. */
-export const besides = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
+/**
+ * Products to keep even if the user did not check them: those on the list, and those added since the phase was opened.
+ */
+export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
     Object.entries(now.inventory).filter(
       ([name]) => !Object.hasOwn(before.inventory, name) || products.some((product) => product.name === name),
@@ -213,8 +215,8 @@ export const besides = (before: Fridge, now: Fridge, products: readonly Named[])
   );
 
 /**
- * The bills of a room with what was taken now. The code of a product stays as it was first charged. Nobody pays for what the
- * guest before has taken.
+ * Adds what was taken to a room's bills. A product keeps the code of its first charge. What a departed guest has taken
+ * goes on his own bill.
  */
 export function chargedBills(
   settled: readonly Settled[],
@@ -235,7 +237,7 @@ export function chargedBills(
   };
   if (payer === undefined) return { bill: charged, departed };
   if (!taken.length) return { bill, departed };
-  // Somebody whose booking was cancelled may have two: that of the stay, and what was found afterwards.
+  // A guest whose booking was cancelled may have two: one of the stay, and one for what was found later.
   const others = departed.filter((one) => one !== found);
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }

@@ -4,27 +4,27 @@ import { CONFIG_MACCHINARI } from '../../readings/equipment-record';
 import { waitingPhase } from '../../readings/hand-off';
 import { beginReading } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
-import { autoSaveWorkflow, enter, openPhase } from './opened-phase';
+import { autoSaveWorkflow, changeOpenPhase, openPhase } from './opened-phase';
 import { openWith } from './start-workflow';
 
-/** Answers a question. A yes needs no reason any more. */
+/** Answers a question. A yes deletes the reason. */
 export const handleChecklistClick = (question: string, status: boolean) =>
   answer(question, { status, note: status ? '' : (openPhase.value?.answers.get(question)?.note ?? '') });
 
 export const giveReason = (question: string, note: string) => answer(question, { status: false, note });
 
-/** Takes what is typed for the product of a row. */
+/** Stores the typed lot or expiry of a product. */
 export function enterLot(row: number, typed: Partial<ProductRow>) {
   const products = openPhase.value?.products ?? [];
-  enter({ products: products.with(row, { ...products[row]!, ...typed }) });
+  changeOpenPhase({ products: products.with(row, { ...products[row]!, ...typed }) });
 }
 
 const answer = (question: string, given: Answer) =>
-  enter({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
+  changeOpenPhase({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
 
 /**
- * Leads to the reading of a machine. Once it is saved, the phase opens again where the next one is. One that is out of use
- * since the phase was opened, or has another name, is no longer there to be read: the phase asks for what there is now.
+ * Opens the reading form for a machine. After saving, the phase reopens at the next machine. If the machine was renamed
+ * or taken out of use since the phase was opened, the phase is rebuilt with the current machines.
  */
 export function goToRilevazioneMachine(machine: string) {
   autoSaveWorkflow();

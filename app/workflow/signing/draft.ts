@@ -3,7 +3,7 @@ import type { Fridge, Minibar } from '../minibar/minibar';
 import type { Answer, Opening, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
 
-/** What has been entered in a phase that nobody has signed yet. Each device keeps its own. */
+/** The entries of a phase that is not signed yet. Each device has its own. */
 export interface Draft {
   /** By the text of the question. */
   checksObj: Record<string, Answer>;
@@ -14,28 +14,28 @@ export interface Draft {
   minibarState?: Minibar;
 }
 
-/** What a draft belongs to, kept beside it. */
-export interface Bearings {
+/** What a draft belongs to. */
+export interface DraftContext {
   /** The products of its rows. */
   products: string[];
-  /** The minibar as it was when somebody began to see to it. */
+  /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
   /** Where the vehicle had stopped. */
   place: string;
-  /** The identifier under which the phase will be signed. */
+  /** The ID that the signed record will have. */
   record: string;
   /** When the phase was opened, in epoch milliseconds, and for which day. */
   since: number;
   day?: string;
-  /** Somebody has tried to sign it. */
+  /** The user has tried to sign it. */
   isTried?: boolean;
 }
 
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
 const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, phase)}`;
 
-/** Keeps what stands on the screen, so that neither a reload nor the way to a machine loses anything. */
-export function keepDraft(open: OpenPhase) {
+/** Saves the entries, so that a reload or the way to a machine loses nothing. */
+export function saveDraft(open: OpenPhase) {
   const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
   const draft: Draft = {
     checksObj: Object.fromEntries(open.answers),
@@ -44,7 +44,7 @@ export function keepDraft(open: OpenPhase) {
     notes,
     ...(minibar && { minibarState: minibar }),
   };
-  const bearings: Bearings = {
+  const bearings: DraftContext = {
     products: products.map(productKey),
     fridgeBefore,
     place,
@@ -58,40 +58,39 @@ export function keepDraft(open: OpenPhase) {
 }
 
 /**
- * What has been entered in a phase before. What belongs to another stop of the vehicle stays there, and what was answered
- * for one day tells nothing of another; but what a guest has taken is still to be charged.
+ * The draft of a phase. One from another stop of the vehicle is ignored. From another day, only the minibar is used:
+ * what a guest has taken must still be charged.
  */
-export function keptDraft({ store, phase, place, day }: Opening): {
+export function readDraft({ store, phase, place, day }: Opening): {
   draft?: Partial<Draft>;
-  bearings?: Bearings;
+  bearings?: DraftContext;
 } {
-  const bearings = kept<Bearings>(bearingsKey(store, phase));
+  const bearings = readStored<DraftContext>(bearingsKey(store, phase));
   if (bearings?.place !== undefined && bearings.place !== place) return {};
-  const draft = kept<Partial<Draft>>(draftKey(store, phase));
+  const draft = readStored<Partial<Draft>>(draftKey(store, phase));
   const before = bearings?.day ?? (bearings?.since && companyDay(bearings.since));
   const isOld = before !== undefined && before !== day;
   return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 
 /** The opening to which a draft belongs. */
-export function keptOpening(store: string, phase: string) {
-  const { since, day, place = '', isTried } = kept<Bearings>(bearingsKey(store, phase)) ?? {};
+export function openingOfDraft(store: string, phase: string) {
+  const { since, day, place = '', isTried } = readStored<DraftContext>(bearingsKey(store, phase)) ?? {};
   return since && day
     ? { store, phase, place, day, since: new Date(since), early: false, isTried }
     : undefined;
 }
 
-export const isDraftKept = ({ store, phase }: Opening) =>
-  localStorage.getItem(draftKey(store, phase)) !== null;
+export const hasDraft = ({ store, phase }: Opening) => localStorage.getItem(draftKey(store, phase)) !== null;
 
-/** Clears away the draft of what was signed under an identifier, unless another one has taken its place. */
-export function dropDraft({ store, phase }: Opening, record: string) {
-  if ((kept<Bearings>(bearingsKey(store, phase))?.record ?? record) !== record) return;
+/** Deletes the draft that was signed as this record, unless a newer draft has replaced it. */
+export function deleteDraft({ store, phase }: Opening, record: string) {
+  if ((readStored<DraftContext>(bearingsKey(store, phase))?.record ?? record) !== record) return;
   localStorage.removeItem(draftKey(store, phase));
   localStorage.removeItem(bearingsKey(store, phase));
 }
 
-function kept<T>(key: string): T | undefined {
+function readStored<T>(key: string): T | undefined {
   try {
     return JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined;
   } catch (error) {

@@ -4,7 +4,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { goToRilevazioneMachine } from './answers';
 import type { PhaseMachine } from './open-phase';
 
-/** A machine in an open phase: what it shows, or the way to its reading. */
+/** A machine in an open phase: its reading, or the button to take one. */
 export const machineRow = (name: string, machine: PhaseMachine) => html`
   <li class="machine" data-machine=${name} data-tone=${toneOf(machine)}>
     <span class="push">
@@ -19,7 +19,7 @@ export const machineRow = (name: string, machine: PhaseMachine) => html`
   </li>
 `;
 
-/** A photo that is missing is a warning: the machine has been read. */
+/** A missing photo is only a warning: the machine counts as read. */
 const lacksPhoto = ({ photoRule, status }: PhaseMachine) =>
   photoRule === 'MANDATORY' && status !== undefined && !status.hasPhoto && !status.is_iot;
 

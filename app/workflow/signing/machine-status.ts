@@ -7,7 +7,7 @@ import { outcomeOf } from '../../readings/register/reading-facts';
 import { hoursIn, isFixedPhase } from '../phases';
 import type { PhaseKey, Schedule } from '../schedule-record';
 
-/** What the phase shows of a machine that has been read. */
+/** The reading of a machine, as a phase shows it. */
 export interface MachineStatus {
   done: true;
   hasPhoto: boolean;
@@ -20,7 +20,7 @@ export interface MachineStatus {
   is_iot?: boolean;
 }
 
-/** From when on readings count for a phase of a day: from its first hour, or from this one where it opens sooner. */
+/** From when on readings count for a phase: from its first hour, or from the current one if it is opened earlier. */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
   if (!entry) return companyHour(day, 0);
@@ -28,17 +28,17 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
   return first < now ? first : new Date(new Date(now).setUTCMinutes(0, 0, 0));
 }
 
-/** A sensor goes on reading where nobody has to: what it has said within this time holds now. */
-const SENSOR_HOLDS = 60 * 60_000;
+/** How long a sensor's reading stays valid, in ms: it need not be repeated for each phase. */
+const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * From when on the readings of sensors count, where those by hand do `from` a moment that somebody has signed since the phase
- * began: between two stops of a vehicle there may be minutes.
+ * From when on sensor readings count: up to an hour earlier than readings by hand (`from`), but not before the phase.
+ * There may be only minutes between two stops of a vehicle.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
-  new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_HOLDS)));
+  new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
 
-/** The machines that have been read since a moment, by the name that they have now, and what was read last. */
+/** The latest reading of each machine since a moment, by its current name. */
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,
@@ -68,19 +68,19 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // Not by the action: after a change of oil all is well, and a sensor takes none.
+      // An oil change has an action but no alarm; a sensor's alarm has no action.
       isAlarm: tellsOfAlarm(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
   }));
-  // What was saved here a moment ago may not be among them yet.
+  // Readings saved just now may not be in the query yet.
   const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({
     name,
     at,
     since: from,
     status,
   }));
-  // What bears a day to come would be done on that day before anybody has looked.
+  // A reading dated in the future would count on that day without a measurement.
   const counting = [...recorded, ...saved].filter(
     ({ at, since }) => at >= since.getTime() && !isInFuture(at),
   );

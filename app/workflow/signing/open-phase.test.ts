@@ -4,9 +4,9 @@ import { earlierNamesOf, type Product } from '../../goods/product-record';
 import { byName, fromRecord } from '../../readings/equipment-record';
 import type { Fridge } from '../minibar/minibar';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
-import type { Bearings } from './draft';
+import type { DraftContext } from './draft';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
-import { assemble, type PhaseSources } from './open-phase';
+import { buildOpenPhase, type PhaseSources } from './open-phase';
 import { movedSince, productText } from './phase-tasks';
 
 const opening = {
@@ -33,15 +33,15 @@ const sources = (given: Partial<PhaseSources>): PhaseSources => ({
   ...given,
 });
 
-describe('what a phase asks for', () => {
-  it('is each product once, wherever it was configured first', () => {
+describe('the tasks of a phase', () => {
+  it('list each product once, where it was configured first', () => {
     const catalogue = [product('Burro'), product('Latte'), product('Uova', 'Varie')];
     const items = [
       item('Latte', { loc: 'Banco' }),
       { isCategory: true, name: 'Latticini', loc: 'Cella' },
       item('Uova'),
     ];
-    const { products } = assemble(
+    const { products } = buildOpenPhase(
       opening,
       sources({ products: { random: false, items }, catalogue }),
       {},
@@ -54,14 +54,16 @@ describe('what a phase asks for', () => {
     ]);
   });
 
-  it('is a whole category also once it has another name, and not what was moved out of it', () => {
+  it('follow a renamed category, without products that were moved out of it', () => {
     const asked = { random: false, items: [{ isCategory: true, name: 'Latticini' }] };
     const moved = (name: string, category: string) => ({
       ...product(name, category),
       categorie_precedenti: ['Latticini'],
     });
     const codes = (catalogue: Product[]) =>
-      assemble(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(({ name }) => name);
+      buildOpenPhase(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(
+        ({ name }) => name,
+      );
     const [butter, milk, eggs] = [
       moved('Burro', 'Latte e derivati'),
       moved('Latte', 'Bar'),
@@ -79,22 +81,22 @@ describe('what a phase asks for', () => {
     ['macchinario_Sold', undefined],
     ['tipo_freddo', ['Bar', 'cella']],
     ['tipo_olio', undefined],
-  ])('are the machines of %s', (type, machines) => {
+  ])('include the machines for a check of type %s', (type, machines) => {
     const checks = [{ text: 'Temperature', type }];
     const found = sources({
       checks,
       equipment: equipment({ cella: 'freddo', Forno: 'caldo', Bar: 'freddo' }),
     });
-    expect(assemble(opening, found, {}, 'a').blocks).toEqual(
+    expect(buildOpenPhase(opening, found, {}, 'a').blocks).toEqual(
       machines ? [{ title: 'Temperature', machines }] : [],
     );
-    expect(assemble(opening, sources({ checks }), {}, 'a').blocks).toEqual([
+    expect(buildOpenPhase(opening, sources({ checks }), {}, 'a').blocks).toEqual([
       { title: 'Controllo Parametri', machines: [] },
     ]);
   });
 });
 
-describe('a lot that was typed before', () => {
+describe('lots typed before a phase is reopened', () => {
   const names = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
   const lots = (typed: Record<string, string>, random: boolean, items = names) => {
     const rows = Object.keys(typed);
@@ -103,16 +105,16 @@ describe('a lot that was typed before', () => {
     };
     const bearings = { products: rows.map((name) => name.toUpperCase()) };
     const products = { random, items: items.map((name) => item(name)) };
-    const open = assemble(opening, sources({ products }), { draft, bearings }, 'a');
+    const open = buildOpenPhase(opening, sources({ products }), { draft, bearings }, 'a');
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
-  it('keeps the whole sample as it was drawn', () => {
+  it('keep the random sample from being drawn again', () => {
     for (let opened = 0; opened < 20; opened++)
       expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
   });
 
-  it('stays with its product when the list has changed', () => {
+  it('stay with their products when the list changes', () => {
     expect(lots({ Latte: 'L1', Uova: 'L2' }, false, ['Burro', 'Uova', 'Latte'])).toEqual([
       'Burro',
       'Uova L2',
@@ -123,7 +125,7 @@ describe('a lot that was typed before', () => {
   });
 });
 
-it('begins anew with a minibar that has another guest, or that a colleague has seen to since another day', () => {
+it('a minibar draft is dropped after a check-out, or after a day if a colleague has checked', () => {
   const lot = { lotto: 'A', scadenza: '2027-01-31' };
   const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
@@ -137,32 +139,32 @@ it('begins anew with a minibar that has another guest, or that a colleague has s
     { bill: consumo },
     { departed: [{ ospite: 'Rossi', consumo }] },
   ];
-  const goesOn = (begun: Partial<Bearings>) =>
+  const goesOn = (begun: Partial<DraftContext>) =>
     changes.map((changed) => {
       const fridge = { ...fridgeBefore, ...changed };
       const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
-      const open = assemble(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
+      const open = buildOpenPhase(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // Without a network a phone remembers it from before.
+  // The difference may come from an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
-  // Others check in while its fridge is being read.
+  // Guests may change while the user reads a machine.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
 });
 
-it('knows when a minibar was looked at also by a draft that says only when its phase was opened', () => {
+it('a draft without the time of the minibar check uses the time when its phase was opened', () => {
   const fridge = { inventory: {}, bill: {}, seenAt: 3 };
   const seenAt = (before: object) => {
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
-    // As it is kept on the device.
+    // As stored on the device.
     const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
-    return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
+    return buildOpenPhase(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
   };
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
-it('knows what has just left a category of its list, also where nobody can read when that was', () => {
+it('products that just left a listed category are found, even with an unreadable time', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({
     ...product(name, category),
@@ -178,20 +180,27 @@ it('knows what has just left a category of its list, also where nobody can read 
   expect(movedSince(1500, asked, catalogue).map(({ name }) => name)).toEqual(['Acqua', 'Cola']);
 });
 
-it('finds the lots of a minibar also where a renamed product was put on its list anew', () => {
+it('minibar lots are found under the former name of a product', () => {
   const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
   const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
   const fridge = { inventory, bill: {} };
-  const { minibar } = assemble(opening, sources({ products: { random: false, items }, fridge }), {}, 'a');
+  const { minibar } = buildOpenPhase(
+    opening,
+    sources({ products: { random: false, items }, fridge }),
+    {},
+    'a',
+  );
   expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
 });
 
-it('takes up the answers of the questions that are still asked, whatever their words are', () => {
+it('draft answers are used for questions still asked, even if one is "__proto__"', () => {
   const checks = ['constructor', "L'acqua è calda?", '__proto__'].map((text) => ({ text, type: 'standard' }));
   const draft = JSON.parse(
     '{"checksObj":{"__proto__":{"status":true,"note":""},"Old":{"status":true,"note":""}}}',
   );
-  expect([...assemble(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual(['__proto__']);
+  expect([...buildOpenPhase(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual([
+    '__proto__',
+  ]);
 });
 
 test('a machine counts as read by its last reading since the phase began, or by one just saved', () => {
@@ -213,7 +222,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
-  // What was saved here this morning counts no more than on another device, and a colleague's later reading does.
+  // Readings saved here count from the same time as others, and a colleague's later reading replaces them.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
   const renamed = fromRecord({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });
@@ -232,7 +241,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
   expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
 });
 
-test('what a sensor has read minutes ago holds at the next stop too, and what it read in the morning does not', () => {
+test('at the next stop, a sensor reading counts if it is minutes old, but not after an hour', () => {
   const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
   const signed = at(12, 10);
   const statusesAt = (now: Date) => {
@@ -246,6 +255,6 @@ test('what a sensor has read minutes ago holds at the next stop too, and what it
   };
   expect(statusesAt(at(12, 20))).toEqual(['Vano']);
   expect(statusesAt(at(13, 20))).toEqual([]);
-  // Where nothing was signed since, the phase itself says from when on.
+  // Without a signature, they count from the start of the phase.
   expect(sensorsCountFrom(at(7), at(7), at(7, 30))).toEqual(at(7));
 });

@@ -4,7 +4,7 @@ import type { Check } from '../checks-record';
 import type { Opened } from '../completed-today';
 import { type Fridge, isAsSeen, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
 import type { PhaseProducts } from '../product-checks-record';
-import type { Bearings, Draft } from './draft';
+import type { Draft, DraftContext } from './draft';
 import type { MachineStatus } from './machine-status';
 import {
   type AskedProduct,
@@ -32,16 +32,16 @@ export interface PhaseMachine extends Pick<Equipment, 'type' | 'photoRule'> {
   status?: MachineStatus;
 }
 
-/** Which phase is opened, and what its opener has said. */
+/** How the user opened a phase. */
 export interface Opening extends Opened {
   store: string;
   /** Where a vehicle has stopped. */
   place: string;
-  /** It was asked for before its hours. */
+  /** The user opened it before its hours. */
   early: boolean;
 }
 
-/** A phase as it stands open: what it asks for, and what has been entered so far. */
+/** An open phase: its tasks, and the user's entries so far. */
 export interface OpenPhase extends Opening {
   /** Those with the same text share their answer. */
   questions: string[];
@@ -50,20 +50,20 @@ export interface OpenPhase extends Opening {
   isSample: boolean;
   /** In a room, in place of the products. */
   minibar: Minibar | null;
-  /** The same as it was when somebody began to see to it. */
+  /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
   blocks: MachineBlock[];
   machines: Map<string, PhaseMachine>;
   notes: string;
-  /** Somebody has tried to sign it: what is missing is marked. */
+  /** The user has tried to sign it: missing entries are marked. */
   isTried: boolean;
-  /** Its signature is on its way: nothing can be entered any more. */
+  /** Its signature is being saved: nothing can be changed. */
   isBeingSigned: boolean;
-  /** The identifier under which the phase is signed, however often that is tried. */
+  /** The record's ID, the same for every attempt to sign. */
   record: string;
 }
 
-/** What a store asks for in a phase, and what is known of it at this moment. */
+/** The configuration of a phase, and the current data for it. */
 export interface PhaseSources {
   checks: readonly Check[];
   products: PhaseProducts;
@@ -74,21 +74,21 @@ export interface PhaseSources {
   fridge: Fridge | null;
 }
 
-/** Puts an open phase together, with what has been entered in it before. */
-export function assemble(
+/** Builds an open phase from its sources and its draft. */
+export function buildOpenPhase(
   opening: Opening,
   { checks, products, catalogue, equipment, statuses, fridge }: PhaseSources,
-  { draft, bearings }: { draft?: Partial<Draft>; bearings?: Partial<Bearings> },
+  { draft, bearings }: { draft?: Partial<Draft>; bearings?: Partial<DraftContext> },
   newRecord: string,
 ): OpenPhase {
   const asked = askedProducts(products, catalogue);
   const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
-  // Guests check out, and others in, while somebody at work in the room goes to read its fridge.
+  // The same opening continues: guests may change while the user goes to read a machine.
   const goesOn = bearings?.since === +opening.since;
-  // What was entered of the minibar of another guest tells nothing of this one's. What was left unsigned on another day may be the
-  // very pieces that a colleague has entered since.
+  // Ignore minibar entries for another guest. Entries left unsigned on another day may repeat what a colleague has
+  // recorded since.
   const before = bearings?.fridgeBefore;
   const holds = (seen: Fridge, now: Fridge) =>
     isSameGuest(seen, now) && (bearings?.day === opening.day || isAsSeen(seen, now));
@@ -100,7 +100,7 @@ export function assemble(
     products: fridge ? [] : productRows(asked, isSample, draft?.products ?? [], bearings?.products),
     isSample,
     minibar: fridge && minibarOf(asked, fridge.inventory, isBegun ? draft?.minibarState : {}),
-    // A draft of an earlier release says only when the phase was opened.
+    // Drafts of earlier releases lack `seenAt`: use the opening time.
     fridgeBefore: isBegun && before ? { seenAt: bearings.since, ...before } : fridge,
     blocks: machineBlocks(checks, equipment),
     machines: new Map(
@@ -114,8 +114,8 @@ export function assemble(
 }
 
 /**
- * The products to check. A lot belongs to its product and not to a row: the sample may have been drawn anew since it was
- * typed, and the list changed. So a sample stays as it is while it holds a lot.
+ * The products to check. Typed lots are matched by product, not by row, as the list may have changed. A random sample
+ * is not drawn again while it holds a lot.
  */
 function productRows(
   asked: AskedProduct[],

@@ -13,13 +13,13 @@ import { wrongClock } from '../wrong-clock';
 import { enterLot, giveReason, handleChecklistClick } from './answers';
 import { machineRow } from './machine-row';
 import type { OpenPhase, ProductRow } from './open-phase';
-import { enter } from './opened-phase';
+import { changeOpenPhase } from './opened-phase';
 import { type MachineBlock, productText } from './phase-tasks';
 import { saveWorkflow } from './save-workflow';
 import { isAnswered } from './signature';
 import './signing.css';
 
-/** The screen of an open phase: what it asks for, and its signature. */
+/** The screen of an open phase: its tasks, and the button to sign. */
 export const phaseScreen = html`
   <div class="phase stack" data-kept>
     <div class="toolbar">
@@ -35,7 +35,7 @@ export const phaseScreen = html`
   </div>
 `;
 
-/** Shows the open phase as it stands. */
+/** Redraws the open phase. */
 export function drawPhase(open: OpenPhase | null) {
   write('heading-workflow', open ? titleOf(open) : text('wf_titolo_procedura'));
   render(
@@ -61,12 +61,12 @@ const content = (open: OpenPhase) => html`
     <textarea
       placeholder=${text('wf_placeholder_note')}
       .value=${live(open.notes)}
-      @input=${(event: InputEvent) => enter({ notes: typedIn(event) })}
+      @input=${(event: InputEvent) => changeOpenPhase({ notes: typedIn(event) })}
     ></textarea>
   </label>
 `;
 
-/** What counts at a vehicle's stop is the place. */
+/** A vehicle's stop needs no tasks. */
 const asksNothing = ({ place, minibar, questions, products, blocks }: OpenPhase) =>
   !place && !minibar && !questions.length && !products.length && !blocks.length;
 
@@ -119,7 +119,7 @@ const answerButton = (key: 'js_si' | 'js_no', isGiven: boolean, give: (event: Ev
 
 const products = (open: OpenPhase) => html`
   <ul class="list">${
-    // There may be hundreds, and each key that is pressed draws the phase.
+    // There may be hundreds, and each keystroke redraws the phase.
     open.products.map((product, row) =>
       guard([product, row, open.isTried], () => productRow(product, row, open.isTried)),
     )

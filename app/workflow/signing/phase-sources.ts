@@ -22,7 +22,7 @@ import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-
 import type { Opening, PhaseSources } from './open-phase';
 import { askedProducts, asksForMachines, isQuestion, movedSince } from './phase-tasks';
 
-const PATIENCE = 6000;
+const CONFIGURATION_TIMEOUT = 6000;
 
 /** The products that a phase asks for; a room has one list for all of its phases. */
 const productsOf = (phase: string): PhaseProducts =>
@@ -31,40 +31,40 @@ const productsOf = (phase: string): PhaseProducts =>
     items: [],
   };
 
-const A_DAY = 86_400_000;
+const DAY = 86_400_000;
 
-/** What belongs in a minibar now: its list, or a category on it, may be changed while a phase stands open. */
+/** A minibar's products, with those that left its categories in the last day: an open phase may list them. */
 export const minibarProducts = (phase: string) => [
   ...askedProducts(productsOf(phase), catalogue.records),
-  ...movedSince(+storeNow() - A_DAY, productsOf(phase), catalogue.records),
+  ...movedSince(+storeNow() - DAY, productsOf(phase), catalogue.records),
 ];
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 
-/** Whether a phase can be put together as far as its machines are concerned: it may ask for none. */
+/** Whether the machines of a phase are known, or it has none to read. */
 const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 
 /**
- * Whether a module of the open store is switched off: nobody may be asked for what could only be taken off the list in its
- * hidden card. As long as nobody knows what the store uses, nothing is off.
+ * Whether a module of the open store is off. Its configuration card is hidden then, so users could not remove its tasks
+ * from a phase. While the store's modules are unknown, none counts as off.
  */
 const isOff = (module: 'macchinari' | 'prodotti') => {
   const modules = state.CURRENT_LOCALE_FEATURES;
   return modules !== null && !modules[module];
 };
 
-/** A room is asked for its readings and its minibar whatever it uses. */
+/** Rooms always have readings and a minibar, whatever modules are on. */
 const isAskedFor = (module: 'macchinari' | 'prodotti') =>
   state.CURRENT_LOCALE_TYPE === 'rooms' || !isOff(module);
 
-/** Reads the catalogue as soon as a store asks for whole categories of it: that takes a while. */
+/** Loads the catalogue early if a store asks for whole categories, as that takes a while. */
 export const readCategories = (products: ProductChecks) =>
   Object.values(products).some(namesCategory) && catalogue.follow().catch(console.warn);
 
 /**
- * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
- * nothing is known yet, could be signed. In a room that would empty the minibar.
+ * Waits for the store's configuration, and returns whether it has loaded. Without it, a phase would have no tasks and
+ * could be signed, which in a room would empty the minibar.
  */
 export async function isConfigured(phase: string): Promise<boolean> {
   const isThere = () =>
@@ -76,10 +76,10 @@ export async function isConfigured(phase: string): Promise<boolean> {
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  return isTrueWithin(isThere, PATIENCE);
+  return isTrueWithin(isThere, CONFIGURATION_TIMEOUT);
 }
 
-/** What the open store asks for in a phase, and what is known of it now. */
+/** Collects the configuration and the current data of a phase. */
 export async function sourcesOf({ store, phase, since, day }: Opening): Promise<PhaseSources> {
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];

@@ -6,13 +6,13 @@ import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
 export interface AskedProduct extends Pick<Product, 'code' | 'name' | 'nomi_precedenti'> {
-  /** Where it stands; empty when nobody has said it. */
+  /** Its location; may be empty. */
   loc: string;
   /** In a room: how many pieces the full minibar holds. */
   qty: number;
 }
 
-/** The products configured for a phase, each once: a category stands for whatever the catalogue has in it now. */
+/** The products configured for a phase, each once. A category adds the products that it currently has. */
 export function askedProducts(
   { items }: PhaseProducts,
   catalogue: readonly Pick<
@@ -37,8 +37,8 @@ export function askedProducts(
 }
 
 /**
- * The products that have left a category of a list since a moment. A category is renamed product by product: those that have
- * moved already are asked for again once the last one has.
+ * The products that have left a listed category since a moment. Renaming a category moves its products one by one:
+ * until the last one has moved, the others are missing from the list.
  */
 export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
   catalogue.filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
@@ -48,16 +48,16 @@ export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: 
     return hasLeft && (asTime(changed)?.toMillis() ?? moment) >= moment;
   });
 
-/** What a product is known by: its code, or its name where an older list has none. */
+/** Identifies a product by its code, or by its name in older lists without codes. */
 export const productKey = ({ code, name }: Pick<AskedProduct, 'code' | 'name'>) => code || name;
 
-const SAMPLE = 3;
+const SAMPLE_SIZE = 3;
 
 /** Draws the products of a random sample. Those that are `kept` stay in it, in their order. */
 export function sampleOf(products: AskedProduct[], kept: readonly string[], random = Math.random) {
   const stay = kept.flatMap((key) => products.filter((product) => productKey(product) === key));
   const others = products.filter((product) => !stay.includes(product));
-  while (stay.length < SAMPLE && others.length)
+  while (stay.length < SAMPLE_SIZE && others.length)
     stay.push(...others.splice(Math.floor(random() * others.length), 1));
   return stay;
 }
@@ -78,11 +78,11 @@ export const isQuestion = ({ type }: Check) =>
 
 export const asksForMachines = (checks: readonly Check[]) => !checks.every(isQuestion);
 
-/** What is answered with yes or no. A check without a text asks nothing. */
+/** The yes/no questions. Checks without a text are skipped. */
 export const questionsOf = (checks: readonly Check[]) =>
   checks.filter((check) => isQuestion(check) && check.text).map(({ text }) => text);
 
-/** The machines to read: where all are asked for, then single ones, then those of one type. */
+/** The machines to read: checks for all of them come first, then for one, then for a type. */
 export function machineBlocks(
   checks: readonly Check[],
   equipment: readonly (readonly [name: string, Pick<Equipment, 'type'>])[],

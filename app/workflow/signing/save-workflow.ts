@@ -15,33 +15,33 @@ import { isSignedLate } from '../phases';
 import { recentRecords } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { workingDay } from '../working-day';
-import { dropDraft, isDraftKept, keepDraft } from './draft';
+import { deleteDraft, hasDraft, saveDraft } from './draft';
 import type { OpenPhase } from './open-phase';
-import { enter, hold, openPhase } from './opened-phase';
+import { changeOpenPhase, openPhase, setPhaseLocked } from './opened-phase';
 import { minibarProducts } from './phase-sources';
 import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
-import { isDone, openWith, tellSigned } from './start-workflow';
+import { isDone, openWith, showAlreadySigned } from './start-workflow';
 
-/** Signs the open phase, once all that it asks for has been entered. */
+/** Signs the open phase if nothing is missing. */
 export async function saveWorkflow() {
   const open = openPhase.value;
   if (!open || open.isBeingSigned) return;
   const signer = auth.currentUser;
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   const now = storeNow();
-  if (dayOfOpened(open, now) !== open.day) return beginNewDay(open);
+  if (dayOfOpened(open, now) !== open.day) return reopenForToday(open);
   if (isSignedElsewhere(open)) {
-    // Nobody can sign these answers any more, and those of tomorrow are others.
-    dropDraft(open, open.record);
+    // The phase is done, so its draft is useless.
+    deleteDraft(open, open.record);
     close(open);
-    return tellSigned();
+    return showAlreadySigned();
   }
   const missing = missingIn(open);
-  enter({ isTried: true });
-  if (missing) return tellMissing(missing);
+  changeOpenPhase({ isTried: true });
+  if (missing) return showMissing(missing);
 
-  hold(open, true);
+  setPhaseLocked(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
   const saved = await save({
@@ -52,15 +52,15 @@ export async function saveWorkflow() {
         ? signRoom(open, schedule, signer, now, minibarProducts(open.phase))
         : signPhase(open, schedule, signer, now),
     failed: (error) => {
-      takeBack(open);
-      if (error instanceof AlreadySigned) return tellSigned();
+      restoreDraft(open);
+      if (error instanceof AlreadySigned) return showAlreadySigned();
       const isOpen = openPhase.value?.record === open.record;
-      return showFailure(isOpen ? text('js_errore') : notAccepted(open), error, text('js_errore'), '❌');
+      return showFailure(isOpen ? text('js_errore') : refusalText(open), error, text('js_errore'), '❌');
     },
   });
-  if (!saved) return hold(open, false);
+  if (!saved) return setPhaseLocked(open, false);
 
-  dropDraft(open, open.record);
+  deleteDraft(open, open.record);
   if (mine !== stay) return;
   leave(open);
   const words = isSignedLate(open.phase, open.day, schedule, now)
@@ -69,21 +69,21 @@ export async function saveWorkflow() {
   await showPassingAlert(words, text('js_successo'), '📝');
 }
 
-/** Whether the phase has been signed without this signature. In a room, each device signs for what it has seen to. */
+/** Whether the phase was signed elsewhere. In a room, each device signs its own minibar check. */
 const isSignedElsewhere = (open: OpenPhase) =>
   recentRecords.value.has(open.record) || (!open.minibar && isDone(open));
 
-/** A phase that stands open while its record turns up is done: in another tab, or by a signature without an answer. */
-export async function noticeSigned() {
+/** Closes the open phase when its record arrives: another tab has signed it, or the answer to a signature was lost. */
+export async function closeIfSigned() {
   const open = openPhase.value;
   if (!open || open.isBeingSigned || !recentRecords.value.has(open.record)) return;
-  dropDraft(open, open.record);
+  deleteDraft(open, open.record);
   leave(open);
-  await tellSigned();
+  await showAlreadySigned();
 }
 
-/** Whoever hears of a late refusal has long been doing something else. */
-const notAccepted = ({ store, phase, place }: OpenPhase) => {
+/** The refusal can arrive while the user is on another screen, so it names the phase and the store. */
+const refusalText = ({ store, phase, place }: OpenPhase) => {
   const what = [phaseName(phase, CONFIG_FASI.value), place, store].filter(Boolean).join(', ');
   return spoken(
     `La firma non è stata accettata (${what}). Apri di nuovo la fase e firma. `,
@@ -91,7 +91,7 @@ const notAccepted = ({ store, phase, place }: OpenPhase) => {
   );
 };
 
-/** Back to the home screen, where the signed phase is done. */
+/** Returns to the home screen, with the phase marked as done. */
 function leave(open: OpenPhase) {
   const { phase, day } = open;
   const here = stay;
@@ -103,15 +103,15 @@ function leave(open: OpenPhase) {
 }
 
 function close({ record }: OpenPhase) {
-  // Somebody may have gone on to another phase.
+  // The user may have opened another phase.
   if (openPhase.value?.record !== record) return;
   openPhase.value = null;
   waitingPhase.value = null;
   if (isDisplayed('mode-workflow')) setMode('dashboard');
 }
 
-/** Lets somebody see to the phase again as it stands today, if it is due by now. */
-async function beginNewDay(open: OpenPhase) {
+/** Reopens the phase for today, if it is due now. */
+async function reopenForToday(open: OpenPhase) {
   const { store, phase, place } = open;
   const since = storeNow();
   await openWith({ store, phase, place, early: false, since });
@@ -124,16 +124,16 @@ async function beginNewDay(open: OpenPhase) {
   await showCustomAlert(words, text('js_attenzione'));
 }
 
-/** What was kept without a network and is refused later can still be signed again. */
-function takeBack(open: OpenPhase) {
+/** Restores the draft of a refused offline signature, to let the user sign again. */
+function restoreDraft(open: OpenPhase) {
   const { store, phase, day } = open;
-  if (isDraftKept(open)) return;
-  keepDraft(open);
+  if (hasDraft(open)) return;
+  saveDraft(open);
   if (openStore() === store && day === workingDay()) forgetCompleted(phase);
 }
 
-/** Says what is missing, and leads to the first row that lacks something. */
-async function tellMissing(missing: Missing) {
+/** Shows what is missing, and focuses the first incomplete row. */
+async function showMissing(missing: Missing) {
   await showCustomAlert(...alertOf(missing));
   const row = document.querySelector('#workflow-list [data-lacks]');
   row?.querySelector<HTMLElement>('[aria-invalid="true"], button')?.focus();

@@ -53,7 +53,7 @@ test.each<[string, OpenPhase, unknown]>([
   ['a reason', phase({ Luci: YES, Gas: no('  ') }), { what: 'reason', question: 'Gas' }],
   ['a reading', phase({ Luci: YES, Gas: YES }, { machines: new Map(), products: [] }), { what: 'readings' }],
   [
-    'a whole year',
+    'a complete year',
     phase({ Luci: YES, Gas: YES }, { products: [{ ...milk, scadenza: '0527-01-31' }] }),
     { what: 'lots' },
   ],
@@ -63,7 +63,7 @@ test.each<[string, OpenPhase, unknown]>([
   expect(missingIn(open)).toEqual(missing);
 });
 
-it('records what was answered, in the store and in the register', () => {
+it('the answers are recorded in the store and in the register', () => {
   const open = phase({ Luci: YES, Gas: no(' Guasto ') });
   const signer = { uid: 'u1', email: 'anna.rossi@example.com' };
   const moment = new Date(2026, 2, 24, 11);
@@ -90,7 +90,7 @@ it('records what was answered, in the store and in the register', () => {
   ]);
 });
 
-it('records questions of any length and wording', () => {
+it('questions of any length and wording can be recorded', () => {
   const questions = ['è'.repeat(2000), '__proto__'];
   const open = phase(Object.fromEntries(questions.map((question) => [question, YES])), { questions });
   open.answers.set('__proto__', YES);
@@ -109,8 +109,8 @@ test.each<[string, string, Date, boolean, Date]>([
   ['in its hours', '2026-03-24', at(24, 22, 30), false, at(24, 22, 30)],
   ['after midnight', '2026-03-24', at(25, 0, 10), false, new Date(+at(25, 0) - 1)],
   ['the next morning', '2026-03-24', at(25, 8), true, new Date(+at(25, 0) - 1)],
-  ['after a night that loses an hour', '2026-03-28', at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
-  ['after the clock has struck four', '2026-03-28', at(29, 4, 5), true, new Date(+at(29, 0) - 1)],
+  ['at 03:59, after the clock change', '2026-03-28', at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
+  ['after 04:00, after the clock change', '2026-03-28', at(29, 4, 5), true, new Date(+at(29, 0) - 1)],
 ])('a closing signed %s belongs to its evening', (_, day, now, isOld, recorded) => {
   const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', day });
   CONFIG_FASI.value = DEFAULT_SCHEDULE;
@@ -126,6 +126,6 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
   // Another tab may have signed the same phase a little later.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
-  // People read when it was really signed.
+  // Both copies have the real time.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });

@@ -12,7 +12,7 @@ import { productText } from './phase-tasks';
 /** What still keeps a phase from being signed. */
 export type Missing = { what: 'answer' | 'reason'; question: string } | { what: 'readings' | 'lots' };
 
-/** What is missing first. Of several open questions the last one is named. */
+/** What is missing. Of several open questions, the last one is named. */
 export function missingIn(open: OpenPhase): Missing | null {
   const { questions, answers, machines, products, minibar } = open;
   const question = questions.findLast((asked) => !isAnswered(open, asked));
@@ -35,15 +35,15 @@ export interface Signer {
   email: string | null;
 }
 
-/** The moment that a signature bears: after midnight, the work of an evening still lies in its own day. */
+/** The timestamp of a signature. After midnight, it is the last millisecond of the phase's day. */
 const signedAt = ({ day }: OpenPhase, now: Date) =>
   new Date(Math.min(now.getTime(), companyPeriod(day)[1].getTime()));
 
-/** Whether a record bears the signature of this moment: after midnight, all of them lie in the last one of their day. */
+/** Whether a record was signed at this moment. Compares the real time: signatures after midnight share a timestamp. */
 export const isSignedAt = ({ timestamp, firmato_il }: StoredChecklist, moment: Date) =>
   doneAt({ timestamp: timestamp.toMillis(), firmato_il }) === moment.getTime();
 
-/** Both copies of the record of a signed phase. In a room, `settled` says what came of its minibar. */
+/** Both copies of a signed phase's record. In a room, `settled` is the result of its minibar check. */
 export function signedRecords(
   open: OpenPhase,
   schedule: Schedule,
@@ -125,11 +125,11 @@ const machinesRow = (machines: number): RegisterRow => ({
   tipo: 'macchinari',
 });
 
-/** The database takes no name of more than 1,500 bytes, and none that begins and ends with two underscores. */
+/** Field names may have up to 1,500 bytes, and must not both begin and end with two underscores. */
 function fieldName(question: string) {
-  const name = question.slice(0, LONGEST_NAME);
+  const name = question.slice(0, MAX_NAME_LENGTH);
   return /^__.*__$/s.test(name) ? `${name} ` : name;
 }
 
 /** In characters, which take up to three bytes each. */
-const LONGEST_NAME = 499;
+const MAX_NAME_LENGTH = 499;

@@ -7,14 +7,14 @@ import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
 import {
-  asFound,
-  besides,
-  byNamesOfNow,
   chargedBills,
+  correctStaleEntries,
   type Fridge,
   inventoryOf,
   type Named,
   settle,
+  uncheckedInventory,
+  withCurrentNames,
 } from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
 import { isSignedSince, recentRecords } from '../recent-records';
@@ -22,25 +22,25 @@ import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
 import { isSignedAt, type Signer, signedRecords } from './signature';
 
-/** An identifier for both copies of a record that is still to be signed. */
+/** A new ID for both copies of a record. */
 export const newRecord = (store: string) => doc(checklistsOf(store)).id;
 
-/** Whether a phase has been signed under an identifier, as far as it can be known now. */
+/** Whether a signed record exists, as far as this device can tell now. */
 export const isSigned = (store: string, record: string) => isKnown(doc(checklistsOf(store), record));
 
-/** Another tab of this device has signed what was begun here. */
+/** Another tab of this device has already signed the phase. */
 export class AlreadySigned extends Error {}
 
 /** Signs a phase: the store's copy and the one in the register, both or none. */
 export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) {
   const batch = writeBatch(db);
   addRecords(batch, open, signedRecords(open, schedule, signer, moment));
-  return batch.commit().catch((error) => unlessSigned(error, open, moment));
+  return batch.commit().catch((error) => rethrowUnlessSigned(error, open, moment));
 }
 
 /**
- * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. `products` are
- * those that belong in there.
+ * Signs a phase of a room and updates its minibar and bills, in one transaction. `products` are the minibar's current
+ * products.
  */
 export function signRoom(
   open: OpenPhase,
@@ -50,7 +50,7 @@ export function signRoom(
   products: readonly Named[],
 ) {
   const seenAt = open.fridgeBefore?.seenAt ?? +open.since;
-  // By the time that the server answers, she may be in the next room.
+  // When the server answers, the user may be in another room.
   const [records, isSeenSince] = [recentRecords.value, isSignedSince(seenAt)];
   return changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
@@ -59,24 +59,27 @@ export function signRoom(
       transaction.get(doc(checklistsOf(store), record)),
     ]);
     if (signed.exists()) return expectOwn(signed.data(), moment);
-    const named = (fridge: Fridge) => ({ ...fridge, inventory: byNamesOfNow(fridge.inventory, products) });
+    const named = (fridge: Fridge) => ({
+      ...fridge,
+      inventory: withCurrentNames(fridge.inventory, products),
+    });
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
-    const entered = byNamesOfNow(minibar ?? {}, products);
-    // What the server knew when she looked.
+    const entered = withCurrentNames(minibar ?? {}, products);
+    // The fridge as the user found it.
     const known = isSeenSince ? before : now;
-    const settled = settle(asFound(entered, before, known), known, now);
+    const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_inventory: { ...besides(before, now, products), ...inventoryOf(settled) },
+        minibar_inventory: { ...uncheckedInventory(before, now, products), ...inventoryOf(settled) },
         ...billsAfter(room.data(), now, chargedBills(settled, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
-  }).catch((error) => unlessSigned(error, open, moment));
+  }).catch((error) => rethrowUnlessSigned(error, open, moment));
 }
 
-/** What has failed may be written all the same: its answer was lost, or it was sent twice and refused the second time. */
-async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
+/** A failed write may have arrived: its answer was lost, or it was sent twice and refused the second time. */
+async function rethrowUnlessSigned(error: Error, open: OpenPhase, moment: Date) {
   if (error instanceof AlreadySigned || (error instanceof NoAnswer && error.outcome !== 'unknown'))
     throw error;
   expectOwn(await readIfArrived(doc(checklistsOf(open.store), open.record), error), moment);

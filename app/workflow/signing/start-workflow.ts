@@ -13,8 +13,8 @@ import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
 import { countsInRoom, isSignedSince } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
-import { dropDraft, keptDraft, keptOpening } from './draft';
-import { assemble, type Opening } from './open-phase';
+import { deleteDraft, openingOfDraft, readDraft } from './draft';
+import { buildOpenPhase, type Opening } from './open-phase';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { isConfigured, sourcesOf } from './phase-sources';
 import { isSigned, newRecord } from './signing-record';
@@ -22,29 +22,29 @@ import { isSigned, newRecord } from './signing-record';
 /** The phase that was opened last. */
 export let currentWorkflowPhase = '';
 
-/** Opens a phase of the store: what it asks for, and what has been entered in it already. */
+/** Opens a phase of the store, with its tasks and its draft. */
 export async function startWorkflow(phase: string, forceEarly = false) {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   const place = isRepeatable(phase) ? await askForPlace(phase) : '';
   if (place !== null)
-    await openWith(begunInRoom(store) ?? { store, phase, place, early: forceEarly, since: storeNow() });
+    await openWith(unsignedCleaning(store) ?? { store, phase, place, early: forceEarly, since: storeNow() });
 }
 
 /**
- * The cleaning that was begun in a room today, and waits for its signature. Guests are checked out and in before a maid is where
- * there is a network: what the room asks for by then would be begun anew, and what had been taken from the minibar forgotten.
- * A tidying that was only begun is over once its guest leaves early.
+ * The unsigned cleaning that was started in a room today. While housekeeping is offline, guests may check out and in,
+ * and the room then asks for another phase: that would start empty, and the minibar entries would be lost. A stay-over
+ * tidy that nobody has tried to sign is dropped, as its guest may have left.
  */
-function begunInRoom(store: string): Opening | undefined {
+function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
   return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
-    .flatMap((phase) => keptOpening(store, phase) ?? [])
+    .flatMap((phase) => openingOfDraft(store, phase) ?? [])
     .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')
     .find(({ day, since }) => day === companyDay(storeNow()) && !isSignedSince(+since));
 }
 
-/** Where the vehicle has stopped; `null` when nobody says it. */
+/** Asks where the vehicle stopped; `null` without an answer. */
 async function askForPlace(phase: string) {
   const isStop = phase === 'SOSTA';
   const question = spoken(
@@ -58,7 +58,7 @@ async function askForPlace(phase: string) {
 
 const nextOpening = latestOnly();
 
-/** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
+/** Opens a phase, or reopens it after a reading without asking the user the same again. */
 export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;
@@ -66,7 +66,7 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
   const isLatest = nextOpening();
   const here = stay;
   const cameFrom = shownScreen();
-  // Another phase, another store or another screen may be wanted by the time that an answer comes.
+  // The user may have moved to another phase, store or screen before an answer arrives.
   const isWanted = () => isLatest() && here === stay && cameFrom === shownScreen();
 
   const [isReady, isDueAgain] = await whileBusy(
@@ -77,20 +77,20 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
   const opening = { ...wanted, day: wanted.day ?? dayToSign(phase, wanted.since) };
-  const refusal = !isDueAgain && (isDone(opening) ? tellSigned() : !wanted.day && refuse(opening));
+  const refusal = !isDueAgain && (isDone(opening) ? showAlreadySigned() : !wanted.day && refuse(opening));
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
   try {
-    const { bearings } = keptDraft(opening);
+    const { bearings } = readDraft(opening);
     const [sources, signed] = await Promise.all([
       sourcesOf(opening),
       bearings?.record && isSigned(store, bearings.record),
     ]);
     if (!isWanted()) return;
-    // The page was closed before it could clear away what was signed.
-    if (signed) dropDraft(opening, bearings!.record);
-    const opened = assemble(opening, sources, keptDraft(opening), newRecord(store));
+    // The page was closed before it could delete the signed draft.
+    if (signed) deleteDraft(opening, bearings!.record);
+    const opened = buildOpenPhase(opening, sources, readDraft(opening), newRecord(store));
     openPhase.value = opened;
     if (place && !opened.notes) {
       opened.notes = `${phase === 'SOSTA' ? 'Sosta presso' : 'Destinazione'}: ${place}`;
@@ -103,7 +103,7 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
   }
 }
 
-/** A room whose guest has left since it was cleaned is to be cleaned once more on that day. */
+/** If a guest leaves after the room was cleaned, it must be cleaned again that day. */
 async function isDueAgainInRoom(store: string, phase: string) {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return false;
   const room = (await readSoon(storeRecord(store)).catch(console.warn))?.data();
@@ -112,12 +112,12 @@ async function isDueAgainInRoom(store: string, phase: string) {
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
-export const tellSigned = () => showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
+export const showAlreadySigned = () => showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
 
-/** Whether a phase is signed that is due once a day. */
+/** Whether a phase that is due once a day is signed. */
 export const isDone = ({ phase, day }: Opened) => !isRepeatable(phase) && isSignedHere(phase, day);
 
-/** Says why a phase cannot be opened at its hour, if so. */
+/** Tells the user if a phase cannot be opened now. */
 function refuse({ phase, early, since, day }: Opening) {
   const schedule = CONFIG_FASI.value;
   if (keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || schedule.daily_mode) return undefined;

@@ -14,10 +14,10 @@ import { goToRilevazioneMachine, handleChecklistClick } from './answers';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { drawPhase, phaseScreen } from './phase-screen';
 import { readCategories } from './phase-sources';
-import { noticeSigned, saveWorkflow } from './save-workflow';
+import { closeIfSigned, saveWorkflow } from './save-workflow';
 import { currentWorkflowPhase, startWorkflow } from './start-workflow';
 
-/** An open phase, from its opening to its signature. In a room its minibar belongs to it. */
+/** Opening and signing a phase, in a room with its minibar. */
 export const signing = {
   screens: [{ mode: 'workflow', heading: [null, 'Procedura'], content: phaseScreen }],
   operations: { startWorkflow, openMinibarAccount },
@@ -47,7 +47,7 @@ export const signing = {
   },
   ready() {
     openPhase.whenSet(drawPhase);
-    recentRecords.whenSet(noticeSigned);
+    recentRecords.whenSet(closeIfSigned);
     CONFIG_PRODUCTS.whenSet(readCategories);
   },
 } satisfies Subsystem;
