@@ -4,7 +4,7 @@ import type { EquipmentType } from './equipment-record';
 
 type Action = readonly [stored: string, shown: string];
 
-/** What can be done at once about a reading out of range. */
+/** The corrective actions for readings out of range. */
 const ACTIONS: Partial<Record<EquipmentType, Action[]>> = {
   olio: [
     ['CAMBIO OLIO IMMEDIATO', '🗑️ Cambio olio immediato (Spegnimento)'],
@@ -26,7 +26,7 @@ const ACTIONS: Partial<Record<EquipmentType, Action[]>> = {
   ],
 };
 
-/** For fridges and sensors the actions are stored in the language of whoever takes the reading. */
+/** For fridges and sensors, the actions are stored in the user's language. */
 const refrigerationActions = (): Action[] =>
   [text('js_spostamento_merce'), text('js_regolazione_termostato'), text('js_chiamata_assistenza')].map(
     (action) => [action, action],
@@ -34,22 +34,22 @@ const refrigerationActions = (): Action[] =>
 
 const SELECT = 'res-correction';
 
-/** Offers the actions for a type of equipment, none of them chosen. */
+/** Offers the actions for an equipment type, with none selected. */
 export function offerCorrections(type: EquipmentType) {
   const none: Action = ['', text('js_sel_azione_corr')];
   refill(SELECT, [none, ...(ACTIONS[type] ?? refrigerationActions())], '');
 }
 
 /**
- * Lets go of an action that was chosen for another value: chlorine mends no pH. What is done about a fridge does not
- * depend on how warm it is.
+ * Clears the action when the value changes: adding chlorine does not correct a pH. Actions for fridges stay, as they
+ * fit any temperature.
  */
 export function forgetCorrection(type: EquipmentType) {
   if (ACTIONS[type]) field(SELECT).value = '';
 }
 
-/** Whether an action says nothing without the note that it refers to. */
+/** Whether an action requires a note. */
 export const needsNote = (action: string | null) => action === 'Altro (vedi note)';
 
-/** The chosen action as it is stored; empty when none is. */
+/** The chosen action as stored, or an empty string. */
 export const chosenCorrection = () => field(SELECT).value;

@@ -4,17 +4,17 @@ import type { Equipment } from './equipment-record';
 
 const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
 
-/** How far outside its limits a machine's display may plausibly stand. */
+/** How far outside a machine's limits a value is still plausible. */
 const MARGIN = 15;
 
 /**
- * Picks the reading out of all that was read from the photo of a display: clocks, dates, set points and names
- * stand beside it. A value that may not be typed over must lie in reach of the machine's limits.
+ * Picks the reading from the text recognised on a photo of a display, which may also show times, dates, set points and
+ * names. If users may not correct the value, it must be plausible for the machine.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);
   const candidates = (withoutDates.match(/-?\d+(?:[.,]\d+)?/g) ?? []).map((found) => typedNumber(found)!);
-  const { above, below } = reachOf(equipment);
+  const { above, below } = plausibleRange(equipment);
   const inReach = candidates.find((value) => value > above && value < below);
   if (!equipment?.locked) return inReach ?? candidates[0] ?? null;
   const isFreezer = equipment.min !== null && equipment.min < 0;
@@ -22,7 +22,7 @@ export function pickValue(read: string, equipment: Equipment | undefined): numbe
   return frozen ?? inReach ?? null;
 }
 
-function reachOf(equipment: Equipment | undefined) {
+function plausibleRange(equipment: Equipment | undefined) {
   if (!equipment) return { above: -65, below: 65 };
   const [min, max] = [equipment.min, equipment.max].map((limit) => (isUnknown(limit) ? null : limit));
   return { above: min == null ? -30 : min - MARGIN, below: max == null ? 100 : max + MARGIN };

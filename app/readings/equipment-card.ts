@@ -19,7 +19,7 @@ import {
 } from './equipment-record';
 import { allLimitsText, equipmentIcon } from './equipment-texts';
 
-/** The card of a store's configuration in which its equipment is kept. */
+/** The configuration card with a store's equipment. */
 export const equipmentCard = listThenForm({
   list: html`
     <h4>${label('opt_lista_macc')}</h4>
@@ -79,7 +79,7 @@ function row(equipment: ListedEquipment) {
   `;
 }
 
-/** Switches equipment on or off. What is off stays in the list, but nobody is asked for its readings. */
+/** Switches equipment on or off. If it is off, it stays in the list but needs no readings. */
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
@@ -92,14 +92,14 @@ export async function toggleMachineActive(id: string, active: boolean) {
   await save({
     write: () => changeEquipment(store, id, { active: !active }),
     failed(error) {
-      // The switch has moved already.
+      // Puts the switch back.
       showEquipmentList();
       showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched on or off: '), error);
     },
   });
 }
 
-/** Moves equipment to the trash, from where only the technician's console brings it back. */
+/** Moves equipment to the trash. Only the technician's console can restore it. */
 export async function deleteMacchinario(id: string, name = id) {
   const store = openStore();
   if (!store) {

@@ -40,7 +40,7 @@ const numberField = (id: string, caption: unknown, placeholder = '') => html`
 
 const poolField = ([name, caption]: (typeof POOL_FIELDS)[number]) => numberField(`loc-mac-${name}`, caption);
 
-/** Where a store's equipment is described: new equipment, or one that is being changed. */
+/** The form for new equipment, or for a machine that is being changed. */
 export const equipmentForm = html`
   <form id="loc-mac-form" class="stack" @submit=${addLocaleMachine}>
     <div class="fields">
@@ -118,14 +118,14 @@ export const equipmentForm = html`
   </form>
 `;
 
-/** The equipment that the form changes; without one it describes new equipment. */
+/** The machine that the form changes, or `null` for a new one. */
 const edited = perStore<ListedEquipment | null>(() => null);
 
-/** A van offers no fryer. One that came with a starter kit stays a fryer nevertheless. */
+/** A van's dropdown has no fryer, but a fryer from a starter kit keeps its type. */
 const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
-/** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
+/** The form for each type: captions and examples of its limits, and its optional rows. */
 const formsOfTypes = (): Record<
   EquipmentType,
   { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
@@ -143,7 +143,7 @@ const formsOfTypes = (): Record<
 
 const example = (value: number) => `${spoken('Es.', 'E.g.')} ${value}`;
 
-/** Fits the form to the chosen type. */
+/** Adapts the form to the chosen type. */
 export function toggleMachineTypeUI() {
   const type = typeChosen();
   const form = formsOfTypes()[type];
@@ -159,7 +159,7 @@ export function toggleMachineTypeUI() {
   show('row-loc-mac-locked', form.locked === true);
 }
 
-/** Lets the form change equipment. Two may have the same name: the one that was pressed counts. */
+/** Opens a machine in the form. Found by its ID, as two may have the same name. */
 export function editMacchinario(id: string) {
   const equipment = equipmentRecords.value?.find((one) => one.id === id);
   if (!equipment) return;
@@ -167,33 +167,33 @@ export function editMacchinario(id: string) {
   goToForm(element('loc-mac-form')!);
 }
 
-/** Makes the form ready for new equipment. */
+/** Resets the form for new equipment. */
 export function endEditing() {
   edited.value = null;
 }
 
-/** The form follows what it is to change; a store that is left takes along what was typed and chosen for it. */
+/** Fills the form when its machine changes, and clears it when the user leaves the store. */
 export function followEdited() {
   edited.whenSet(fillForm);
   whenStoreIsLeft(() => {
     emptyFields(element('loc-mac-form')!);
     fillForm(null);
-    // A hotel room offers nothing but pools: the next store has its own first choice.
+    // Hotel rooms only offer pools: the next store starts with its own first type.
     field('loc-mac-type').value = '';
   });
-  // Equipment that has gone, here or on another device, can no longer be changed.
+  // Closes a machine that was deleted, here or on another device.
   equipmentRecords.whenSet((records) => {
     const isGone = edited.value && records && !records.some(({ id }) => id === edited.value?.id);
     if (isGone) edited.value = null;
   });
 }
 
-/** What mostly stays the same for the next machine. */
-const STAYS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
+/** Fields that are often the same for the next one. */
+const KEPT_FIELDS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
 
-/** Fills the form, or makes it ready for new equipment. */
+/** Fills the form, or resets it for new equipment. */
 function fillForm(equipment: ListedEquipment | null) {
-  emptyFields(element('loc-mac-form')!, equipment ? [] : STAYS);
+  emptyFields(element('loc-mac-form')!, equipment ? [] : KEPT_FIELDS);
   if (equipment) {
     field('loc-mac-type').value = equipment.type;
     field('loc-mac-photo').value = equipment.photoRule;
@@ -214,10 +214,10 @@ function fillForm(equipment: ListedEquipment | null) {
   for (const [id, value] of Object.entries(typed))
     field(`loc-mac-${id}`).value = typeof value === 'number' ? limitText(value) : String(value ?? '');
   toggleMachineTypeUI();
-  nameTheButton();
+  updateButton();
 }
 
-function nameTheButton() {
+function updateButton() {
   const equipment = edited.value;
   write('loc-mac-changes', `💾 ${spoken('Salva Modifiche', 'Save changes')}: ${equipment?.name}`);
   show('loc-mac-changes', equipment !== null);
@@ -237,12 +237,12 @@ export async function addLocaleMachine() {
   }
   if (isMistyped(...LIMITS.map((limit) => `loc-mac-${limit}`))) return;
   const equipment = typedEquipment();
-  const missing = whatIsMissing(equipment);
+  const missing = missingField(equipment);
   if (missing) {
     await showCustomAlert(html`${missing}`, text('js_dati_mancanti'));
     return;
   }
-  if (isUpsideDown(equipment)) {
+  if (hasReversedLimits(equipment)) {
     await showCustomAlert(
       spoken(html`Il minimo non può superare il massimo.`, html`The minimum cannot be above the maximum.`),
     );
@@ -253,17 +253,18 @@ export async function addLocaleMachine() {
     await showCustomAlert(nameInUse(equipment.name));
     return;
   }
-  if (isBoundless(equipment) && !(await isMeant(equipment))) return field('loc-mac-max').focus();
+  if (hasImplausibleLimits(equipment) && !(await confirmLimits(equipment)))
+    return field('loc-mac-max').focus();
   const saved = await saveForm('btn-save-macchinario', {
-    write: () => (changed ? change(store, changed, equipment) : addEquipment(store, equipment)),
-    // Somebody may have turned to the next record, or store.
+    write: () => (changed ? saveChanges(store, changed, equipment) : addEquipment(store, equipment)),
+    // The user may have opened another machine or store.
     empty() {
       if (openStore() === store && edited.value === changed) edited.value = null;
     },
     failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
-  // The button had other words meanwhile.
-  nameTheButton();
+  // Saving had changed its text.
+  updateButton();
   if (!saved) return;
   const outcome = changed
     ? spoken('✅ Attrezzatura modificata con successo!', '✅ Equipment updated!')
@@ -277,8 +278,8 @@ export const nameInUse = (name: string) =>
     html`Another machine in use is called "${name}" already, and the staff would measure only one of them. Choose another name.`,
   );
 
-/** A name that two machines have stays that of the other one in the checklists, as long as that one is read. */
-function change(store: string, changed: ListedEquipment, equipment: Typed) {
+/** Renames the machine in the checklists too, unless another machine in use still has the old name. */
+function saveChanges(store: string, changed: ListedEquipment, equipment: Typed) {
   const changes = changesOf(equipment, changed);
   return equipment.name !== changed.name && !isNameInUse(changed.name, changed.id)
     ? renameEquipment(store, changed, { ...changes, name: equipment.name })
@@ -287,7 +288,7 @@ function change(store: string, changed: ListedEquipment, equipment: Typed) {
 
 type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;
 
-/** What the form says. A limit that it does not show was typed for equipment of another type. */
+/** Reads the form. Limits in hidden fields are ignored: they were typed for another type. */
 function typedEquipment(): Typed {
   const type = typeChosen();
   const form = formsOfTypes()[type];
@@ -307,7 +308,7 @@ function typedEquipment(): Typed {
   };
 }
 
-function whatIsMissing({ name, type, min, max }: Typed) {
+function missingField({ name, type, min, max }: Typed) {
   if (!name) return spoken("Inserisci il Nome dell'attrezzatura.", 'Enter the name of the equipment.');
   if (type !== 'caldo' && type !== 'ambiente' && max === null)
     return spoken('Limite Max obbligatorio per questa attrezzatura.', 'This equipment needs a max limit.');
@@ -316,34 +317,42 @@ function whatIsMissing({ name, type, min, max }: Typed) {
   return undefined;
 }
 
-/** Whatever is read of such equipment would be out of its limits. */
-const isUpsideDown = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
+/** Whether a minimum is above its maximum. */
+const hasReversedLimits = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
   [
     [min, max],
     [minCloro, maxCloro],
     [minPh, maxPh],
   ].some(([lowest, highest]) => lowest != null && highest != null && lowest > highest);
 
-/** So far apart lie the limits of no fridge. */
-const WIDEST = 25;
+/** Widest plausible range of a fridge, in °C. */
+const MAX_FRIDGE_RANGE = 25;
 const WARM = 10;
 
-/** The law has oil thrown away at 25 per cent, and nobody bathes in water with so much heat, chlorine or lye. */
-const WORST_OIL = 40;
-const HOTTEST_POOL = 45;
-const STRONGEST_POOL = 10;
+/** Highest plausible limits. Oil must legally be discarded at 25%, and such water would be dangerous. */
+const MAX_OIL_LIMIT = 40;
+const MAX_POOL_TEMPERATURE = 45;
+const MAX_POOL_VALUE = 10;
 
 /**
- * A freezer between -25 and 18 degrees has lost a minus, and a fridge between 0 and 45 its point, as oil up to 250 per cent and
- * water up to a pH of 75: whatever is read of it from then on would be compliant.
+ * Detects limits with a lost minus or decimal point, such as a freezer from -25 to 18 °C, a fridge from 0 to 45 °C, oil
+ * up to 250% or a pH up to 75: dangerous readings would count as compliant.
  */
-function isBoundless({ type, min, max, maxCloro, maxPh }: Typed) {
-  if (type === 'olio') return max! > WORST_OIL;
-  if (type === 'spa') return max! > HOTTEST_POOL || maxCloro! > STRONGEST_POOL || maxPh! > STRONGEST_POOL;
-  return type === 'freddo' && min != null && max != null && min < WARM && max > WARM && max - min > WIDEST;
+function hasImplausibleLimits({ type, min, max, maxCloro, maxPh }: Typed) {
+  if (type === 'olio') return max! > MAX_OIL_LIMIT;
+  if (type === 'spa')
+    return max! > MAX_POOL_TEMPERATURE || maxCloro! > MAX_POOL_VALUE || maxPh! > MAX_POOL_VALUE;
+  return (
+    type === 'freddo' &&
+    min != null &&
+    max != null &&
+    min < WARM &&
+    max > WARM &&
+    max - min > MAX_FRIDGE_RANGE
+  );
 }
 
-function isMeant(equipment: Typed) {
+function confirmLimits(equipment: Typed) {
   const limits = html`<b>${allLimitsText(equipment as Equipment)}</b>`;
   return showCustomConfirm(
     spoken(

@@ -7,7 +7,7 @@ test.each([
   ['switched off', [fridge(4), fridge(8, { active: false })], 4],
   ['in the trash', [fridge(4, { active: false }), fridge(8, { deleted: true })], 4],
   ['both in use', [fridge(4), fridge(8)], 8],
-])('the name of a fridge that was replaced belongs to the new one: %s', (_, equipment, max) => {
+])('a replaced fridge leaves its name to the new one: %s', (_, equipment, max) => {
   expect(byName(equipment).Frigo?.max).toBe(max);
 });
 
@@ -16,7 +16,7 @@ test('older records name their type in another field', () => {
   expect(fromRecord({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });
 
-test('a type is known in whatever letters: a fryer judged as a fridge would keep its spent oil', () => {
+test('equipment types and photo rules are recognised in upper and lower case', () => {
   const records = [{ type: 'Olio' }, { tipo: ' CALDO ' }, { photoRule: 'mandatory' }, { type: 7 }].map(
     fromRecord,
   );
@@ -24,11 +24,11 @@ test('a type is known in whatever letters: a fryer judged as a fridge would keep
   expect(records[2]!.photoRule).toBe('MANDATORY');
 });
 
-test('no reading is taken of what has no name', () => {
+test('equipment without a name is left out', () => {
   expect(byName([fromRecord({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
 });
 
-test('an older reading belongs to what its machine is called now, unless another one has the name', () => {
+test('older readings are found by a former name, unless another machine has that name now', () => {
   const fryer = fromRecord({ name: 'Sala', type: 'olio', nomi_precedenti: ['Bassa', 'Frigo'] });
   const equipment = byName([fryer, fridge(4)]);
   const types = ['Sala', 'Bassa', 'Frigo', 'Altra'].map((name) => machineCalled(name, equipment)?.type);

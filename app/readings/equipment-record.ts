@@ -28,7 +28,7 @@ const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
 export type EquipmentType = (typeof TYPES)[number];
 export type PhotoRule = (typeof PHOTO_RULES)[number];
 
-/** What the readings of an appliance are held against. */
+/** The limits that readings are compared with. */
 const LIMITS = [
   'min',
   'max',
@@ -44,19 +44,19 @@ type Limits = Pick<Equipment, (typeof LIMITS)[number]>;
 /** One appliance of a store. */
 export interface Equipment {
   name: string;
-  /** What it was called before: its older readings know it by these names. */
+  /** Former names, which its older readings still have. */
   nomi_precedenti?: string[];
-  /** Its limits of before, each until a moment in epoch milliseconds: its older readings were judged by them. */
+  /** Former limits, each valid until `fino_a` (epoch ms). Older readings were judged by them. */
   limiti_precedenti?: (Limits & { fino_a: number })[];
   type: EquipmentType;
-  /** Limits in °C; for a fryer the highest share of polar compounds, in %. One that cannot be read is unknown, as all here. */
+  /** Limits in °C; for a fryer, the maximum of polar compounds in %. Like all limits here, unknown if unreadable. */
   min: number | null;
   max: number | null;
-  /** The value read from a photo may only be typed over after a confirmation. */
+  /** Users must confirm before they overwrite a value read from a photo. */
   locked: boolean;
   photoRule: PhotoRule;
   active: boolean;
-  /** The sensor that feeds this equipment, and its channel. */
+  /** The sensor of this equipment, and its channel. */
   iot_id: string | null;
   iot_probe: 'interna' | 'esterna';
   minCloro: number;
@@ -65,14 +65,14 @@ export interface Equipment {
   maxPh: number;
   umidita_max: number | null;
   lux_max: number | null;
-  /** In the trash, from where only the technician's console brings it back. */
+  /** In the trash. Only the technician's console can restore it. */
   deleted: boolean;
 }
 
-/** Limits of a pool whose record lacks them. */
+/** Default limits of a pool. */
 export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.5 };
 
-/** Equipment as the screens use it. Older records lack fields that came later. */
+/** Converts a stored record for the screens. Older ones lack newer fields. */
 export const fromRecord = (stored: DocumentData): Equipment => ({
   name: asName(stored.name),
   nomi_precedenti: asTexts(stored.nomi_precedenti),
@@ -101,7 +101,7 @@ const limitsFrom = (stored: DocumentData): Limits => ({
   lux_max: asMeasure(stored.lux_max) ?? null,
 });
 
-/** The stored word, in whatever letters, where it is one of those that are known, or else the first of them. */
+/** Finds a stored word among the known ones, ignoring case, or returns the first of them. */
 const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Word =>
   known.find((word) => word.toLowerCase() === asLine(stored)?.trim().toLowerCase()) ?? known[0]!;
 
@@ -112,18 +112,18 @@ const equipmentOf = (store: string): CollectionReference<Equipment> =>
 export type EquipmentMap = Record<string, Equipment>;
 export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
 
-/** The same as a list, in which two of one name both stand; `null` until it has been read. */
+/** The same as a list, which can hold two of the same name; `null` until it has loaded. */
 export type ListedEquipment = Equipment & { id: string };
 export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 
-/** Whether another machine in use has a name. Staff are offered one of the two, and nobody measures the other. */
+/** Whether another machine in use has this name. Staff would see only one of the two, and not measure the other. */
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/** Holds the listener until the store is left, or until it fails: then the next call opens it again. */
+/** The listener's key. It is released if the listener fails, so that the next call starts a new one. */
 const SLOT = 'unsubMacchinariConfig';
 
-/** Follows the equipment of the open store. */
+/** Listens to the open store's equipment. */
 export function loadMacchinariConfig() {
   const store = openStore();
   if (!store || stopOf(SLOT)) return;
@@ -134,27 +134,27 @@ export function loadMacchinariConfig() {
   follow(
     SLOT,
     equipmentOf(store),
-    // Without a network a device that has never read the equipment must not say that there is none.
-    (found) => isAnswer(found) && take(kept(found.docs)),
+    // An empty cache does not mean that there is no equipment.
+    (found) => isAnswer(found) && take(withoutDeleted(found.docs)),
     () => release(SLOT),
   );
 }
 
 /** The equipment of any store, by name. */
 export const readEquipment = async (store: string): Promise<EquipmentMap> =>
-  byName(kept((await readSoon(equipmentOf(store))).docs));
+  byName(withoutDeleted((await readSoon(equipmentOf(store))).docs));
 
-/** The same with what is in the trash, which older records are about. */
+/** The same with deleted equipment, to which older records refer. */
 export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
   byName((await readMany({ from: equipmentOf(store) })).map(({ data }) => data));
 
-/** The same of hundreds of stores at once, for who sees the whole company. */
+/** The same for many stores, for users who see the whole company. */
 export async function readAllEquipmentEver(stores: string[]): Promise<Map<string, EquipmentMap>> {
   const found = await readAllOfEach(stores.map(equipmentOf));
   return new Map(stores.map((store, place) => [store, byName(found[place]!.map(({ data }) => data))]));
 }
 
-function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
+function withoutDeleted(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
   const { compare } = new Intl.Collator(undefined, { numeric: true });
   return found
     .map(withId)
@@ -163,14 +163,14 @@ function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
 }
 
 /**
- * Who replaces a fridge leaves the old one switched off, or in the trash: its name belongs to the new one. Without a name
- * there is nothing by which a reading could belong to it.
+ * Maps equipment by name. Of two with the same name, the one in use wins: the other has been replaced. Equipment
+ * without a name is left out, as readings refer to it by name.
  */
 export function byName(equipment: Equipment[]): EquipmentMap {
   const named = new Map<string, Equipment>();
   for (const one of equipment.filter(({ name }) => name.trim())) {
     const other = named.get(one.name);
-    if (!other || useOf(one) >= useOf(other)) named.set(one.name, one);
+    if (!other || usageRank(one) >= usageRank(other)) named.set(one.name, one);
   }
   const isFree = (name: string) => !named.has(name);
   return Object.fromEntries(
@@ -181,27 +181,27 @@ export function byName(equipment: Equipment[]): EquipmentMap {
   );
 }
 
-/** The machine that has this name, or had it when its older readings were taken. */
+/** Finds a machine by its current name or a former one. */
 export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equipment | undefined =>
   equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
 
-/** What a machine is called now of which something was recorded under this name. */
+/** The current name of a machine that was recorded under `name`. */
 export const nameNow = (name: string, equipment: EquipmentMap) =>
   machineCalled(name, equipment)?.name ?? name;
 
-/** A machine with the limits that it had at a moment, in epoch milliseconds: on paper they explain its outcome. */
+/** A machine with its limits at a moment (epoch ms). Printed beside a reading, they explain its outcome. */
 export function withLimitsAt(machine: Equipment, moment: number): Equipment {
   const before = machine.limiti_precedenti?.find(({ fino_a }) => moment < fino_a);
   return before ? { ...machine, ...before } : machine;
 }
 
-/** Whether a machine is a fryer. Its name decides only where it no longer exists. */
+/** Whether a machine is a fryer. If it no longer exists, its name decides. */
 export const isFryer = (name: string, machine?: EquipmentType) =>
   machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
 
-const useOf = ({ deleted, active }: Equipment) => (deleted ? 0 : active ? 2 : 1);
+const usageRank = ({ deleted, active }: Equipment) => (deleted ? 0 : active ? 2 : 1);
 
-/** The equipment that readings are taken of, by name. */
+/** The equipment that is switched on, by name. */
 export const inUse = (equipment: EquipmentMap) =>
   Object.entries(equipment).filter(([, { active }]) => active);
 
@@ -213,18 +213,18 @@ export const changeEquipment = (
   id: string,
   change: Partial<Equipment>,
   before?: ListedEquipment,
-) => updateDoc(doc(equipmentOf(store), id), { ...change, ...limitsKept(change, before) });
+) => updateDoc(doc(equipmentOf(store), id), { ...change, ...archivedLimits(change, before) });
 
-/** The limits of before, where a change brings others. */
-function limitsKept(change: Partial<Equipment>, before?: ListedEquipment) {
+/** Archives the old limits if a change sets new ones. */
+function archivedLimits(change: Partial<Equipment>, before?: ListedEquipment) {
   if (!before || !LIMITS.some((limit) => Object.hasOwn(change, limit))) return {};
   const limits = Object.fromEntries(LIMITS.map((limit) => [limit, before[limit]]));
   return { limiti_precedenti: arrayUnion({ ...limits, fino_a: +storeNow() }) };
 }
 
 /**
- * Changes equipment that gets another name by it: the phases that ask for it go on asking, under that name, and its readings
- * stay those of a fryer.
+ * Changes a machine and its name. Checklists get the new name too, and the machine keeps the old one, so that its older
+ * readings still belong to it.
  */
 export const renameEquipment = (
   store: string,
@@ -235,7 +235,7 @@ export const renameEquipment = (
     await renameInChecklists(transaction, store, before.name, change.name);
     transaction.update(doc(equipmentOf(store), before.id), {
       ...change,
-      ...limitsKept(change, before),
+      ...archivedLimits(change, before),
       nomi_precedenti: arrayUnion(before.name),
     });
   });
@@ -243,13 +243,13 @@ export const renameEquipment = (
 export const moveEquipmentToTrash = (store: string, id: string) =>
   updateDoc(doc(storeCollection(store, 'macchinari'), id), { deleted: true, deletedAt: Timestamp.now() });
 
-/** The equipment that was deleted in a store, as the server has it now. */
+/** Reads a store's deleted equipment from the server. */
 export async function readTrash(store: string): Promise<ListedEquipment[]> {
   const found = await readOnServer(select({ from: equipmentOf(store), where: [['deleted', '==', true]] }));
   return found.docs.map(withId);
 }
 
-/** What the machines in use of a store are called, as the server has them now; all of them, or those besides one. */
+/** Reads the names of a store's machines in use from the server, without the machine `besides`. */
 export async function readNamesInUse(store: string, besides?: string): Promise<Set<string>> {
   const found = await readOnServer(equipmentOf(store));
   const inUse = found.docs
@@ -259,8 +259,8 @@ export async function readNamesInUse(store: string, besides?: string): Promise<S
 }
 
 /**
- * Brings deleted equipment back, and says whether it is in use again. Where another machine has its name by now it comes
- * back switched off: the staff are offered one of the two, and its limits would judge the other.
+ * Restores deleted equipment, and returns whether it is in use again. If another machine has its name by now, it stays
+ * off: staff would see only one of the two, and its limits would judge the other.
  */
 export async function takeOutOfTrash(store: string, id: string, name: string): Promise<boolean> {
   const isReplaced = (await readNamesInUse(store, id)).has(name);

@@ -11,7 +11,7 @@ const ICONS: Record<EquipmentType, string> = {
 
 export const equipmentIcon = (type: EquipmentType) => ICONS[type] ?? ICONS.freddo;
 
-/** A limit as it is shown, and typed: one that stands there and cannot be read is a question, for whoever knows it. */
+/** A limit as text. An unreadable one becomes "?", so that the user corrects it. */
 export const limitText = (limit: number | null | undefined) => (isUnknown(limit) ? '?' : String(limit ?? ''));
 
 /** "0° / 4°", or the one limit that is set. */
@@ -23,11 +23,11 @@ export function rangeText(min: number | null, max: number | null, unit = '°') {
     : `${limitText(min)}${unit} / ${limitText(max)}${unit}`;
 }
 
-/** The limits that a reading of equipment is held against. */
+/** The limits for a reading. */
 export const limitsText = ({ type, min, max }: Equipment) =>
   type === 'olio' && max !== null ? `Max: ${limitText(max)}% TPM` : rangeText(min, max);
 
-/** The same for whoever configures the equipment: a pool has more of them. */
+/** The same for the configuration, with all limits of a pool. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = equipment;

@@ -45,10 +45,10 @@ describe('a reading is judged by the rule of its equipment', () => {
     [oven, core('Pastorizzazione', 85), '✅ CICLO CONFORME'],
     [oven, core('Pastorizzazione', 84.9), '⚠️ CICLO NON CONFORME'],
     [oven, core('Mantenimento / Sous-Vide', 59.9), '⚠️ CICLO NON CONFORME'],
-  ])('%o %o', (record, measured, words) => {
+  ])('equipment %o, reading %o', (record, measured, words) => {
     const judgement = judge(equipment(record), measured);
     expect(judgement?.words).toBe(words);
-    // Whoever reads the registers tells a deviation by these words.
+    // The registers recognise a deviation by these words.
     if (words) expect(judgement?.compliant).toBe(!/SCARTO|FUORI RANGE|NON CONFORME/.test(words));
   });
 });
@@ -70,7 +70,7 @@ test.each([
   ['-', null],
   ['abc', null],
   ['', null],
-])('"%s" is typed for %s', (typed, number) => {
+])('typed "%s" is read as %s', (typed, number) => {
   expect(typedNumber(typed)).toBe(number);
 });
 
@@ -81,7 +81,7 @@ test.each([
   [{ min: 0, max: ['4'] }, 2, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ type: 'olio', max: 'venticinque' }, 10, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ min: '', max: null }, 15, '✅ CONFORME'],
-])('limits stored as %j, and %s degrees', (record, value, words) => {
+])('limits stored as %j, with a reading of %s', (record, value, words) => {
   const judgement = judge(fromRecord({ name: 'Frigo', ...record }), { value });
   expect(judgement).toMatchObject({ words, compliant: words === '✅ CONFORME' });
 });

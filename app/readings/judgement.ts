@@ -1,14 +1,14 @@
 import { isUnknown } from '../ground/stored';
 import type { Equipment } from './equipment-record';
 
-/** How a reading stands. The words are stored with it, the same in every language. */
+/** The outcome of a reading. Its words are stored, and the same in every language. */
 export interface Judgement {
   words: string;
   compliant: boolean;
   tone: 'ok' | 'near' | 'warn' | 'bad';
 }
 
-/** What the reading screen says. */
+/** The values in the reading form. */
 export interface Measured {
   value: number | null;
   chlorine?: number | null;
@@ -17,9 +17,9 @@ export interface Measured {
   cycle?: string;
 }
 
-/** A fridge may stray this far from its limits, while its door was open for instance. */
+/** How far a fridge may exceed its limits, after its door was open for instance. */
 const TOLERANCE = 3;
-/** From this close to its limit a fryer's oil should be changed soon. */
+/** How close to its limit a fryer's oil should be changed soon. */
 const OIL_WARNING = 3;
 
 /** Judges a reading by the rule of its equipment; `null` while a number is missing. */
@@ -40,7 +40,7 @@ export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Meas
   }
 }
 
-/** The limits that decide about a reading. A thermal cycle has its goal in their place. */
+/** The limits for a reading. A thermal cycle has a goal instead. */
 function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
   if (type === 'caldo') return [];
   if (type === 'olio') return [max];
@@ -54,7 +54,7 @@ function judgeOil(share: number, equipment: Equipment): Judgement {
     : good('✅ OLIO CONFORME');
 }
 
-/** Whether a fryer's oil is still good, but not for long. */
+/** Whether a fryer's oil should be changed soon. */
 export const isOilChangeDue = (share: number, { max }: Equipment) =>
   max !== null && isWithin(share, max - OIL_WARNING, max);
 
@@ -67,7 +67,7 @@ function judgePool(temperature: number, chlorine: number, ph: number, equipment:
     : bad('⚠️ VALORI FUORI RANGE');
 }
 
-/** The core temperature that a cycle must reach: at most for the cold ones, at least for the hot ones. */
+/** The core temperature of each cycle: a maximum for cooling, a minimum for heating. */
 const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null][] = [
   ['+3', null, 3],
   ['-18', null, -18],
@@ -76,7 +76,7 @@ const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null
   ['', 60, null],
 ];
 
-/** The goal of a kind of cycle, as limits. Whatever is not named keeps food hot. */
+/** The goal of a cycle as limits. Cycles that are not listed keep food hot. */
 export const cycleGoal = (cycle: string) => {
   const [, min, max] = CYCLE_GOALS.find(([name]) => cycle.includes(name))!;
   return { min, max };
@@ -94,11 +94,11 @@ function judgeTemperature(value: number, { min, max }: Equipment): Judgement {
     : bad('⚠️ FUORI RANGE');
 }
 
-/** Limits count as inside, and one that is not set bounds nothing. Sums like 1.1 + 3 miss their last digit. */
+/** Limits are inclusive, and `null` means no limit. The margin covers rounding errors, as in 1.1 + 3. */
 const isWithin = (value: number, lowest: number | null, highest: number | null) =>
   (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
 
-/** Whether the stored outcome of a reading says that something was wrong. Sensors and older records have words of their own. */
+/** Whether the stored outcome of a reading is an alarm. Sensors and older records use other words for it. */
 export const tellsOfAlarm = (outcome: string) => /NON|ERR|FUORI|SCARTO|ANOMALI/i.test(outcome);
 
 const good = (words: string): Judgement => ({ words, compliant: true, tone: 'ok' });

@@ -11,7 +11,7 @@ const select = () => field<HTMLSelectElement>('haccp-machine-select');
 export const chosenMachine = () => select().value;
 export const chosenEquipment = (): Equipment | undefined => CONFIG_MACCHINARI.value[chosenMachine()];
 
-/** Chooses equipment as a tap on it does. A name that is not offered leaves none chosen. */
+/** Selects equipment like a tap on its tile. An unknown name selects none. */
 function chooseMachine(name: string) {
   select().value = name;
   if (select().selectedIndex < 0) select().value = '';
@@ -24,7 +24,7 @@ export function refillMachineSelect() {
   announceChoice();
 }
 
-/** Follows a change of the equipment. A reading that is being taken goes on as long as its machine is offered. */
+/** Updates the choices when the equipment changes. The current reading stays while its machine is listed. */
 export function showMachineChoices() {
   const before = chosenMachine();
   offerMachines();
@@ -39,7 +39,7 @@ function offerMachines() {
 
 const announceChoice = () => select().dispatchEvent(new Event('change', { bubbles: true }));
 
-/** The equipment in use as tiles: one tap chooses. Without any, nothing can be read. */
+/** Shows the equipment in use as tiles. Without any, the form is hidden. */
 export function showTiles() {
   const machines = inUse(CONFIG_MACCHINARI.value);
   show('reading-form', machines.length > 0);
@@ -61,7 +61,7 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   </li>
 `;
 
-/** The value can be typed at once, unless a photo has to give it. On a phone the form lies below the tiles. */
+/** Selects a machine, scrolls to the form (below the tiles on a phone) and focuses the value. */
 export function beginReading(name: string) {
   chooseMachine(name);
   element('reading-form')!.scrollIntoView({ behavior: 'smooth', block: 'start' });

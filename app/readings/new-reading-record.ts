@@ -14,26 +14,26 @@ import { isOilChangeDue, type Judgement } from './judgement';
 import { raiseOilNotice } from './oil-notice-record';
 import type { StoredReading } from './reading-record';
 
-/** A reading as it was taken, ready to be written. */
+/** A complete reading that can be saved. */
 export interface NewReading {
   store: string;
   equipment: Equipment;
   value: number;
-  /** Of a pool; `null` for all other equipment. */
+  /** For pools; `null` for other equipment. */
   chlorine: number | null;
   ph: number | null;
   judgement: Judgement;
-  /** What was done at once about a reading out of its limits. */
+  /** The corrective action for a reading out of range. */
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /** The photo, which may still be being scaled, the value read from it, and whether somebody answers for another one. */
+  /** The photo, which may still be scaled, the value read from it, and whether the user has overwritten it. */
   photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;
 }
 
-/** Writes all that follows from a reading at once: either everything is there later, or nothing. */
+/** Saves a reading and all that follows from it, in one batch. */
 export function addReading(
   record: DocumentReference<StoredReading>,
   reading: NewReading,
@@ -42,7 +42,7 @@ export function addReading(
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
   const moment = storeNow();
-  // Also where the field is open to everybody: a photo proves only what was read from it.
+  // Marks any value that differs from the photo, even if typing was allowed.
   const isBesidePhoto = photoAddress !== null && reading.originalOcrValue !== value;
   const inBoth = {
     macchinario: equipment.name,

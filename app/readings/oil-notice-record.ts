@@ -13,12 +13,12 @@ import { storeCollection } from '../stores/store-record';
 import { nameNow, readEquipmentEver } from './equipment-record';
 import { readingsOf } from './reading-record';
 
-/** Says that the oil of a fryer should be changed soon. */
+/** A notice that a fryer's oil should be changed soon. */
 export interface OilNotice {
   tipo: 'CAMBIO_OLIO';
   /** The fryer. */
   macchinario: string;
-  /** Polar compounds in per cent; null where the record does not say it. */
+  /** Polar compounds in %; `null` if the record lacks it. */
   valore_tpm: number | null;
   data_rilevazione: Timestamp;
   risolto: boolean;
@@ -38,8 +38,8 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
   );
 
 /**
- * The notices of a store that wait for an oil change, the latest first, each with the name that its fryer has now. A fryer
- * that is in the trash needs none: whoever was asked for it at each visit could only say that its oil was changed.
+ * A store's open notices, the latest first, with the current name of each fryer. Deleted fryers are left out: the user
+ * would be asked at each visit, and could only stop that by recording an oil change.
  */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
@@ -59,7 +59,7 @@ export async function readOilNotices(store: string): Promise<(OilNotice & { id: 
     .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());
 }
 
-/** Raises a notice together with the reading that gave the reason. */
+/** Adds a notice to the batch of the reading that caused it. */
 export const raiseOilNotice = (
   batch: WriteBatch,
   store: string,
@@ -73,7 +73,7 @@ export const raiseOilNotice = (
     risolto: false,
   });
 
-/** Settles what has been noticed about a fryer until now. Where only the server knows that, it may take its time. */
+/** Settles a fryer's notices up to now. May take a while, as only the server may have them. */
 export async function settleOilNotices(store: string, fryer: string) {
   const now = storeNow().getTime();
   for (const { id, macchinario, data_rilevazione } of await readOilNotices(store))
@@ -81,7 +81,7 @@ export async function settleOilNotices(store: string, fryer: string) {
       updateDoc(doc(noticesOf(store), id), { risolto: true }).catch(console.warn);
 }
 
-/** Records that a fryer has fresh oil, which answers the notices that ask for it. */
+/** Records an oil change of a fryer, and settles its notices. */
 export async function addOilChange(store: string, fryer: string, notices: string[]) {
   const user = auth.currentUser!;
   const moment = storeNow();

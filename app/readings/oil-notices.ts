@@ -8,15 +8,15 @@ import { save } from '../shell/saving';
 import { takeNoTapYet } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/** The stay in a store during which somebody is being asked, or the notices are being read. */
-let askedDuring: number | undefined;
+/** The `stay` in which the question is open, or its notices are loading. */
+let askedInStay: number | undefined;
 
-/** Asks whether the oil of a fryer is changed now, as its last notice says, and registers the change on a yes. */
+/** Asks whether the oil of the fryer with the latest notice was changed, and records the change on a yes. */
 export async function checkOilWarnings() {
   const store = openStore();
-  if (!store || askedDuring === stay) return;
+  if (!store || askedInStay === stay) return;
   const mine = stay;
-  askedDuring = mine;
+  askedInStay = mine;
   try {
     const notices = await readOilNotices(store);
     const [latest] = notices;
@@ -28,13 +28,13 @@ export async function checkOilWarnings() {
       spoken('Sì, cambiato', 'Yes, changed'),
       spoken('Non ora', 'Not now'),
     );
-    // Whoever has just come into the store is about to tap something there.
+    // Ignores a tap that was meant for the screen below.
     takeNoTapYet(element('sys-modal')!);
     if (!(await answer)) return;
-    // The question may have stood there for hours, while a colleague has changed the oil: that happened once.
+    // The question may have been open for hours: a colleague's oil change must not be recorded twice.
     const open = await readOilNotices(store);
     if (mine !== stay) return;
-    // The fryer may have got another name meanwhile.
+    // The fryer may have been renamed meanwhile.
     const fryer = open.find(({ id }) => id === latest.id)?.macchinario ?? latest.macchinario;
     const answered = open.filter(({ macchinario }) => macchinario === fryer);
     if (answered.length) await registerOilChange(fryer, ...answered.map(({ id }) => id));
@@ -42,7 +42,7 @@ export async function checkOilWarnings() {
   } catch (error) {
     console.warn('Oil notices:', error);
   } finally {
-    if (askedDuring === mine) askedDuring = undefined;
+    if (askedInStay === mine) askedInStay = undefined;
   }
 }
 
@@ -58,7 +58,7 @@ const alreadyChanged = ({ macchinario }: OilNotice) =>
     html`The oil change of "${macchinario}" has already been recorded.`,
   );
 
-/** Registers that a fryer has fresh oil. One change answers all its notices. */
+/** Records an oil change, which settles all notices of the fryer. */
 export async function registerOilChange(fryer: string, ...notices: string[]) {
   const store = openStore();
   if (!store) return;

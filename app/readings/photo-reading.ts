@@ -11,13 +11,13 @@ import { takeNoTapYet } from '../shell/stray-taps';
 import { isBeingTyped } from '../shell/typing';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
-import { judgeAnew, lockValue, markOverride, showPhoto, valueField } from './reading-form';
-import { taken } from './taken';
+import { judgeChangedValue, lockValue, markOverride, showPhoto, valueField } from './reading-form';
+import { currentReading } from './taken';
 
-/** How long the recognition may take. The value can be typed all the while. */
-const PATIENCE = 10_000;
+/** Timeout of the text recognition, in ms. Users can type the value meanwhile. */
+const RECOGNITION_TIMEOUT = 10_000;
 
-/** Opens the camera. On a computer it asks for a picture file. */
+/** Opens the camera, or a file dialog on a computer. */
 export const takePhoto = () => element('cameraInput')!.click();
 
 export function photoTaken(event: Event) {
@@ -28,23 +28,23 @@ export function photoTaken(event: Event) {
   if (photo) handleImageUpload(photo);
 }
 
-/** A value that was read from one photo must not stand under the next. A typed one stays. */
+/** Clears a value that was read from the previous photo. A typed value stays. */
 function forgetReadValue() {
-  const reading = taken.value;
+  const reading = currentReading.value;
   if (reading.originalOcrValue !== null && valueField().value === String(reading.originalOcrValue)) {
     valueField().value = '';
-    judgeAnew();
+    judgeChangedValue();
   }
   reading.originalOcrValue = null;
 }
 
-/** Keeps a photo with the reading, and fills in the value that its display shows. */
+/** Adds a photo to the reading, and fills in the value recognised on it. */
 export async function handleImageUpload(file: File) {
-  const reading = taken.value;
+  const reading = currentReading.value;
   const mine = Symbol('recognition');
   reading.awaited = mine;
   forgetReadValue();
-  const counts = () => taken.value.awaited === mine;
+  const counts = () => currentReading.value.awaited === mine;
   const typedBefore = valueField().value;
 
   hide('res-photo-error');
@@ -64,7 +64,7 @@ export async function handleImageUpload(file: File) {
     write('res-photo-progress', '');
     const equipment = chosenEquipment();
     const isTyped = valueField().value !== typedBefore;
-    // What has been typed meanwhile stays, where it may be typed at all.
+    // A value typed meanwhile stays, if typing is allowed.
     if (isTyped && (!equipment?.locked || reading.isManualOverride))
       reading.originalOcrValue = pickValue(read, equipment);
     else await populateResults(read);
@@ -75,16 +75,16 @@ export async function handleImageUpload(file: File) {
     write('res-photo-error', `${text('js_errore_ocr')}${(error as Error).message}`);
     show('res-photo-error');
   } finally {
-    // Nothing moves under the fingers of somebody who types already.
+    // Does not scroll while the user is typing.
     if (counts() && !isDisplayed('virtual-keypad')) showValueBesidePhoto();
   }
 }
 
-/** On a phone the photo has pushed the value down. In the middle it stands between the photo and the save button. */
+/** On a phone, the photo pushes the value down: centre it between the photo and the save button. */
 const showValueBesidePhoto = () =>
   element('res-measure')!.scrollIntoView({ behavior: 'smooth', block: 'center' });
 
-/** Draws a photo at most so wide, small enough for a weak network. */
+/** Scales a photo down to the width `widest`, for weak networks. */
 export const resizeImage = async (file: Blob, widest: number) =>
   (await drawPicture(file, widest, 'image/jpeg')).toDataURL('image/jpeg', 0.6);
 
@@ -98,7 +98,7 @@ function typeWithoutNetwork() {
   );
   lockValue(false);
   valueField().placeholder = 'Temp...';
-  taken.value.isManualOverride = true;
+  currentReading.value.isManualOverride = true;
 }
 
 interface Recognition {
@@ -110,7 +110,7 @@ interface Recognition {
 /** Asks the cloud function for all the text on a photo. */
 async function recognise(photo: string): Promise<string> {
   const analyzeImage = httpsCallable<{ image: string }, Recognition>(functions, 'analyzeImage', {
-    timeout: PATIENCE,
+    timeout: RECOGNITION_TIMEOUT,
   });
   const { data } = await analyzeImage({ image: photo.slice(photo.indexOf(',') + 1) });
   if (!data.success) throw new Error(data.message ?? text('js_nessun_testo'));
@@ -124,19 +124,19 @@ export async function populateResults(read: string) {
   markOverride(false);
   const equipment = chosenEquipment();
   const value = pickValue(read, equipment);
-  taken.value.originalOcrValue = value;
+  currentReading.value.originalOcrValue = value;
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // The keypad that somebody has opened meanwhile shows it, too, unless the value is closed now: what was typed into that, nothing
-  // would tell from what the photo says. The finger on its way to the next key would save it unread.
+  // An open keypad must show the new value too. If the value is locked now, the keypad closes, or typed digits would
+  // pass for the photo's value. The next tap is ignored, as it could hit the save button.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();
       takeNoTapYet(element('reading-form')!);
     } else valueField().click();
   }
-  judgeAnew();
+  judgeChangedValue();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');
 }

@@ -10,7 +10,7 @@ import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipme
 import { limitText, rangeText } from './equipment-texts';
 import { cycleGoal, judge } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
-import { taken } from './taken';
+import { currentReading } from './taken';
 
 const numberIn = (id: string) => typedNumber(field(id).value);
 export const valueField = () => field('res-temp-input');
@@ -18,8 +18,8 @@ export const valueField = () => field('res-temp-input');
 /** Sets the form up for the equipment that has just been chosen. */
 export function machineChosen() {
   const equipment = chosenEquipment();
-  taken.value.beginnings++;
-  if (equipment) keepWhatBelongsTo(chosenMachine());
+  currentReading.value.beginnings++;
+  if (equipment) discardOtherEntries(chosenMachine());
   showTiles();
   write('res-machine', chosenMachine());
   valueField().value = '';
@@ -38,30 +38,31 @@ export function machineChosen() {
   showLimits();
 }
 
-/** How long somebody may turn away from a reading and go on with it. */
-const MINUTES = 10 * 60_000;
+/** How long a user can interrupt a reading and still go on, in ms. */
+const MAX_INTERRUPTION = 10 * 60_000;
 
-const isOld = () => taken.value.touched > 0 && Date.now() - taken.value.touched > MINUTES;
+const isOld = () =>
+  currentReading.value.touched > 0 && Date.now() - currentReading.value.touched > MAX_INTERRUPTION;
 
-/** On a tablet that was left lying with a begun reading, the first touch begins anew. */
-export function dropOldReading() {
+/** Discards an unfinished reading on the first touch after a long break. */
+export function discardOldReading() {
   if (!isOld()) return;
-  forgetReading();
+  endReading();
   machineChosen();
 }
 
-/** What was typed or photographed for another machine, or this morning, is no part of the reading that begins now. */
-function keepWhatBelongsTo(machine: string) {
-  const before = taken.value;
-  if (before.machine !== machine || isOld()) forgetReading();
+/** Discards entries and photos that were made for another machine, or too long ago. */
+function discardOtherEntries(machine: string) {
+  const before = currentReading.value;
+  if (before.machine !== machine || isOld()) endReading();
   before.machine = machine;
 }
 
 export const noteTouch = () => {
-  taken.value.touched = Date.now();
+  currentReading.value.touched = Date.now();
 };
 
-/** Holds what is typed against the limits of the machine, which may be changed meanwhile. */
+/** Shows the machine's limits and judges the value again, as a colleague may change them. */
 export function showLimits() {
   const equipment = chosenEquipment();
   if (equipment) describeValue(equipment);
@@ -75,7 +76,7 @@ function cameraLabel(equipment: Equipment | undefined) {
     : spoken('📸 Scatta Foto (Facoltativa)', '📸 Take a photo (optional)');
 }
 
-/** Says what is measured, and between which limits it should lie. */
+/** Shows what is measured, and its limits. */
 function describeValue(equipment: Equipment) {
   const [name, limits, placeholder] = valueTexts(equipment);
   write('res-value-label', name);
@@ -95,19 +96,19 @@ function valueTexts({ type, min, max }: Equipment): [name: string, limits: strin
   return [name, rangeText(min, max), type === 'spa' ? 'Temp °C' : '--.-'];
 }
 
-/** Closes the value to typing, and shows how it can be opened; or opens it. */
+/** Locks the value and shows the unlock button, or the reverse. */
 export function lockValue(locked: boolean) {
   valueField().disabled = locked;
   show('btn-unlock-temp', locked);
 }
 
-/** Whether the value is typed where a photo should give it. The reading will say so. */
+/** Marks whether the value was typed although a photo should have provided it. */
 export function markOverride(on: boolean) {
-  taken.value.isManualOverride = on;
+  currentReading.value.isManualOverride = on;
   show('res-manual-notice', on);
 }
 
-/** Opens a closed value, once somebody answers for it. */
+/** Unlocks the value after the user confirms. */
 export async function unlockValue() {
   const machine = chosenMachine();
   if (!(await showCustomConfirm(richText('js_alert_sblocco_msg'), text('js_alert_sblocco_titolo')))) return;
@@ -129,14 +130,14 @@ export const measured = () => ({
   cycle: field('res-termico-tipo').value,
 });
 
-/** Judges a value that is being typed, or was read from a photo. */
-export function judgeAnew() {
+/** Judges a changed value, and clears its corrective action. */
+export function judgeChangedValue() {
   const equipment = chosenEquipment();
   if (equipment) forgetCorrection(equipment.type);
   checkCompliance();
 }
 
-/** Holds what the form says against the limits. */
+/** Judges the form's values and shows the outcome. */
 export function checkCompliance(): boolean {
   const equipment = chosenEquipment();
   const judgement = equipment ? judge(equipment, measured()) : null;
@@ -149,8 +150,8 @@ export function checkCompliance(): boolean {
 }
 
 /**
- * Whether something beside the value is no number, or could be another one: a water meter at "1.250" has not run for one cubic
- * metre, nor does "1,30" mean a minute. All of that may be empty, so nothing else would tell.
+ * Whether one of the additional fields is mistyped: a water meter at "1.250" does not mean one cubic metre, nor "1,30"
+ * one minute. As the fields are optional, no other check would notice.
  */
 export const isExtraMistyped = () =>
   isMistyped('res-spa-cloro-comb', 'res-spa-torbidita') ||
@@ -158,7 +159,7 @@ export const isExtraMistyped = () =>
   isMistypedCount('res-spa-bagnanti', 'res-termico-minuti') ||
   isMistypedHeat('res-termico-temp-start');
 
-/** What pools and thermal cycles record beside the value. Nobody in the water is a count, and an empty field is none. */
+/** The additional fields of pools and thermal cycles. Zero bathers are a valid count; an empty field is `null`. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
   const whole = (id: string, read = typedNumber) => {
     const typed = read(field(id).value);
@@ -183,9 +184,9 @@ export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCh
   return {};
 }
 
-/** Shows the photo that the reading would be saved with, wherever the form is. */
+/** Shows the photo that will be saved with the reading. */
 export function showPhoto() {
-  const { photo } = taken.value;
+  const { photo } = currentReading.value;
   const preview = element<HTMLImageElement>('res-photo-preview')!;
   if (photo) preview.src = photo;
   else preview.removeAttribute('src');
@@ -193,25 +194,25 @@ export function showPhoto() {
   showNextStep();
 }
 
-/** Where there has to be a photo, it comes first. */
+/** Highlights the photo first if it is required. */
 function showNextStep() {
-  const isPhoto = chosenEquipment()?.photoRule === 'MANDATORY' && taken.value.photo === null;
+  const isPhoto = chosenEquipment()?.photoRule === 'MANDATORY' && currentReading.value.photo === null;
   element('btn-camera')!.classList.toggle('btn-quiet', !isPhoto);
   element('btn-save-haccp')!.classList.toggle('btn-quiet', isPhoto);
 }
 
-/** Lets go of the photo and of what is still to be read from it. */
+/** Discards the photo and its pending recognition. */
 function forgetPhoto() {
-  taken.value.photo = null;
-  taken.value.scaling = Promise.resolve(null);
-  taken.value.awaited = null;
-  taken.value.originalOcrValue = null;
+  currentReading.value.photo = null;
+  currentReading.value.scaling = Promise.resolve(null);
+  currentReading.value.awaited = null;
+  currentReading.value.originalOcrValue = null;
   write('res-photo-progress', '');
   hide('res-time-line');
   showPhoto();
 }
 
-/** Takes the reading back to its beginning: without photo and value, until equipment is chosen again. The note stays. */
+/** Clears the photo and all values, and hides the form until equipment is chosen. The note stays. */
 export function resetScan() {
   hide('res-area');
   forgetPhoto();
@@ -219,15 +220,15 @@ export function resetScan() {
   checkCompliance();
 }
 
-/** Ends the reading. The next one begins with its own first touch, also while this one is still on its way. */
-export function forgetReading() {
+/** Ends the reading and unlocks the form, so that the next one can begin while this one is still being saved. */
+export function endReading() {
   unlock(element('reading-form')!);
   resetScan();
-  taken.value.touched = 0;
+  currentReading.value.touched = 0;
   field('res-note').value = '';
 }
 
-/** Takes the reading of the same equipment from the beginning. */
+/** Restarts the reading of the same equipment. */
 export function startAgain() {
   resetScan();
   machineChosen();

@@ -6,8 +6,8 @@ import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
 
 /**
- * The store's copy of a reading. Three write them: the reading screen, the registration of an oil change, and the
- * sensors' own feed (`is_iot`), which sends only some of the fields.
+ * The store's copy of a reading. Written by the reading screen, by the registration of an oil change, and by sensors
+ * (`is_iot`), which send only some of the fields.
  */
 export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle> {
   /** The name of the equipment. */
@@ -27,10 +27,10 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   note?: string;
   /** Address of the photo, or `WAITING_FOR_NETWORK`. */
   url_immagine?: string | null;
-  /** The value was typed although the photo should have given it. */
+  /** The value was typed instead of read from the photo. */
   is_edited?: boolean;
   data_stringa?: string;
-  /** Who took it, where the record names no account. */
+  /** The operator, if the record has no account. */
   operatore?: string;
   is_iot?: boolean;
   /** Some sensors send their value under this name. */
@@ -67,7 +67,7 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
     ),
   );
 
-/** All readings of one machine in a period, the first one first, under each name that it has had. */
+/** A machine's readings in a period, oldest first, under each of its names. */
 export async function readingsOfMachine(store: string, names: string[], from: Date, to: Date) {
   const rows = await Promise.all(
     names.map((name) =>
@@ -84,7 +84,7 @@ export async function readingsOfMachine(store: string, names: string[], from: Da
     .sort((one, other) => one.timestamp.toMillis() - other.timestamp.toMillis());
 }
 
-/** The addresses of all photos that a store's readings name. */
+/** The URLs of all photos in a store's readings. */
 export async function readPhotoAddresses(store: string): Promise<string[]> {
   const rows = await readManyOnServer({ from: readingsOf(store), where: [['url_immagine', '>', '']] });
   return rows.map(({ data }) => data.url_immagine ?? '');

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
 import { goOnWithReturn } from '../shell/typing';
 import { photoTaken, takePhoto } from './photo-reading';
-import { judgeAnew, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
+import { judgeChangedValue, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
 import './readings.css';
 
@@ -61,7 +61,7 @@ const cyclePanel = html`
       </label>
       <label class="field">
         ${label('ril_termico_tipo')}
-        <select id="res-termico-tipo" @change=${judgeAnew}>
+        <select id="res-termico-tipo" @change=${judgeChangedValue}>
           <option value="Abbattimento +3°C" data-i18n="ril_termico_opt_abbat"></option>
           <option value="Surgelazione -18°C" data-i18n="ril_termico_opt_surg"></option>
           <option value="Cottura" data-i18n="ril_termico_opt_cott"></option>
@@ -97,7 +97,7 @@ const photoArea = html`
 `;
 
 const measuredValue = html`
-  <div id="res-measure" data-seen-while-typing @input=${judgeAnew}>
+  <div id="res-measure" data-seen-while-typing @input=${judgeChangedValue}>
     <strong id="res-machine"></strong>
     <label for="res-temp-input"><span id="res-value-label"></span> <span id="res-value-limits"></span></label>
     <div class="measure-value">

@@ -1,6 +1,11 @@
 import type { Subsystem } from '../frame/subsystem';
 import { buffetView, loadRegistroBuffet } from './buffet/buffet-register';
-import { buffetScreen, keepBuffetTrue, loadActiveBuffets, startBuffetExposure } from './buffet/buffet-screen';
+import {
+  buffetScreen,
+  keepBuffetCurrent,
+  loadActiveBuffets,
+  startBuffetExposure,
+} from './buffet/buffet-screen';
 import { confirmCloseBuffet, openCloseBuffetModal, withdrawalDialog } from './buffet/withdrawal';
 import { CONFIG_MACCHINARI } from './equipment-record';
 import {
@@ -57,7 +62,7 @@ export const registers = {
     },
   },
   ready() {
-    keepBuffetTrue();
+    keepBuffetCurrent();
     emptyListWithStore();
     CONFIG_MACCHINARI.whenSet(() => offerMachines());
     CONFIG_MACCHINARI.whenSet(populateGraphSelect);

@@ -21,19 +21,19 @@ import { chosenEquipment, chosenMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
 import {
+  endReading,
   extractExtraRilevazioneData,
-  forgetReading,
   isExtraMistyped,
   machineChosen,
   measured,
 } from './reading-form';
 import { readingsOf, type StoredReading } from './reading-record';
-import { taken } from './taken';
+import { currentReading } from './taken';
 
 /** Below this share of polar compounds the oil of a fryer is fresh. */
 const FRESH_OIL = 10;
 
-/** Saves the reading that the form holds, and leads back to the work that it belongs to. */
+/** Saves the reading in the form, and returns to the phase or to the register. */
 export async function handleSave() {
   const store = openStore();
   if (!store)
@@ -58,7 +58,7 @@ export async function handleSave() {
 
   if (isMistypedHeat('res-temp-input')) return;
 
-  // A choice that was made for a mistyped value may still stand in the hidden list.
+  // The hidden dropdown may still hold an action chosen for a mistyped value.
   const action = judgement.compliant ? null : chosenCorrection();
   if (action === '')
     return refuse(
@@ -86,13 +86,13 @@ export async function handleSave() {
     );
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
-  // All of it is taken now: before a photo is ready, the next machine may be chosen.
-  const { scaling: photo, originalOcrValue, isManualOverride } = taken.value;
+  // Copied now: the user may choose the next machine before the photo is ready.
+  const { scaling: photo, originalOcrValue, isManualOverride } = currentReading.value;
   const ofPhoto = { photo, originalOcrValue, isManualOverride };
   await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });
 }
 
-/** Says what is missing, and leads to the field where it goes. */
+/** Tells the user what is missing, and focuses its field. */
 async function refuse(message: string, title: string, missing?: string) {
   await showCustomAlert(html`${message}`, title);
   if (missing) field(missing).focus();
@@ -105,8 +105,8 @@ async function saveReading(reading: NewReading) {
   const record = doc(readingsOf(store));
   let photo: string | null = null;
   const isTypedOn = fromNowOn();
-  const { beginnings } = taken.value;
-  // What is typed for the next tray would be saved with the photo and the minutes of this one.
+  const { beginnings } = currentReading.value;
+  // Unlocked, entries for the next tray would be saved with the photo and minutes of this one.
   const saved = await locked(element('reading-form')!, () =>
     save({
       button: 'btn-save-haccp',
@@ -115,7 +115,7 @@ async function saveReading(reading: NewReading) {
         photo = scaled && (await storeReadingPhoto(scaled, record));
       },
       write: () => addReading(record, reading, photo),
-      // A refusal may come when somebody has long gone on, so it names the reading.
+      // The refusal can arrive on another screen, so it names the reading.
       failed: (error) =>
         showCustomAlert(
           html`${spoken('Errore', 'Error')}: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
@@ -137,15 +137,15 @@ async function saveReading(reading: NewReading) {
     isAlarm: !reading.judgement.compliant,
   });
   await tellSaved(photo === WAITING_FOR_NETWORK);
-  // While a weak network took its time, somebody may have begun with the next machine, or be back from it.
+  // While the reading was being saved, the user may have started another one.
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
-  forgetReading();
-  // Somebody in a hurry has opened the screen again, for the next one.
-  if (beginnings === taken.value.beginnings) await goOn();
+  endReading();
+  // The user has already reopened the screen for the next one.
+  if (beginnings === currentReading.value.beginnings) await returnToTask();
   else machineChosen();
 }
 
-/** Its name says when it was taken: the technician deletes old ones by it. */
+/** The file name has the time, by which the technician deletes old photos. */
 const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
   storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${+storeNow()}_${auth.currentUser!.uid}.jpg`, [
     inField(record, 'url_immagine'),
@@ -169,8 +169,8 @@ const tellSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/** Back to the phase that has asked for the reading, or to the register that now shows it. Not for who has left. */
-async function goOn() {
+/** Returns to the phase that needs the reading, or to the register. Does nothing if the user has left the form. */
+async function returnToTask() {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;
   if (!isDisplayed('mode-rilevazione')) return;

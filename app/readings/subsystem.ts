@@ -16,16 +16,16 @@ import { checkOilWarnings, registerOilChange } from './oil-notices';
 import { handleImageUpload, populateResults, resizeImage } from './photo-reading';
 import {
   checkCompliance,
-  dropOldReading,
+  discardOldReading,
+  endReading,
   extractExtraRilevazioneData,
-  forgetReading,
   resetScan,
   showLimits,
   updateCorrectionDropdown,
 } from './reading-form';
 import { readingScreen } from './reading-screen';
 import { handleSave } from './save';
-import { taken } from './taken';
+import { currentReading } from './taken';
 
 /** Readings of equipment. */
 export const readings = {
@@ -69,19 +69,19 @@ export const readings = {
       return waitingPhase.value !== null;
     },
     get isManualOverride() {
-      return taken.value.isManualOverride;
+      return currentReading.value.isManualOverride;
     },
     get originalOcrValue() {
-      return taken.value.originalOcrValue;
+      return currentReading.value.originalOcrValue;
     },
   },
   ready() {
     for (const show of [showMachineChoices, showLimits]) CONFIG_MACCHINARI.whenSet(show);
     equipmentRecords.whenSet(showEquipmentList);
     followEdited();
-    whenStoreIsLeft(forgetReading);
+    whenStoreIsLeft(endReading);
     for (const touch of ['pointerdown', 'focusin', 'keydown'])
-      document.addEventListener(touch, dropOldReading, { capture: true });
-    countUnsaved(() => taken.value.photo !== null);
+      document.addEventListener(touch, discardOldReading, { capture: true });
+    countUnsaved(() => currentReading.value.photo !== null);
   },
 } satisfies Subsystem;

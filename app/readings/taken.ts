@@ -1,19 +1,19 @@
 import { perStore } from '../ground/state';
 
-/** The reading that is being taken, beside what its form holds: above all its photo, and what that has brought. */
-export const taken = perStore(() => ({
-  /** The equipment that it is taken of, and when somebody last did something about it, in epoch milliseconds. */
+/** The state of the current reading that is not in its form, such as the photo and the value read from it. */
+export const currentReading = perStore(() => ({
+  /** The machine, and when the user last touched the form, in epoch ms. */
   machine: '',
   touched: 0,
-  /** How often the form was set up: by a choice, or because the screen was opened again. */
+  /** How often the form was set up, by choosing a machine or reopening the screen. */
   beginnings: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
-  /** The same for whoever does not wait until it is scaled: that takes seconds, on a slow phone. */
+  /** The same as a promise, as scaling takes seconds on a slow phone. */
   scaling: Promise.resolve(null) as Promise<string | null>,
-  /** The recognition whose answer still counts: of the last photo, until the reading ends. */
+  /** The pending text recognition. Answers for earlier photos are ignored. */
   awaited: null as symbol | null,
   originalOcrValue: null as number | null,
-  /** The value was typed although the photo should have given it. */
+  /** The value was typed instead of read from the photo. */
   isManualOverride: false,
 }));

@@ -13,7 +13,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import type { BuffetRecord } from './exposure-record';
 
-/** Follows what left the open store's buffet on the days that the register shows. */
+/** Listens to the withdrawals from the open store's buffet in the register's period. */
 export function loadRegistroBuffet() {
   const store = openStore();
   if (!store) return;
@@ -66,7 +66,7 @@ function outcomeOf(action: string) {
   return { sign: '✅', tone: 'ok' };
 }
 
-/** What was on the buffet, and what became of it. */
+/** Buffet products, and what was done with them. */
 export const buffetView: RegisterView = {
   id: 'buffet',
   tab: { id: 'btn-reg-buffet', icon: '🥐', name: 'reg_tab_buffet' },

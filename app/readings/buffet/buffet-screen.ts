@@ -96,10 +96,10 @@ export async function startBuffetExposure() {
 
 const emptyForm = () => emptyFields(field('buffet-prodotto').form!);
 
-/** `null` until somebody can say what stands there: an empty list would leave food out that nobody looks at. */
+/** `null` until the list has loaded: if it looked empty, staff would forget food that is out. */
 const exposures = perStore<ListedExposure[] | null>(() => null);
 
-/** Follows what stands on the buffet: a colleague may put something there, or take it away. */
+/** Listens to the buffet, as colleagues may add or remove products. */
 export function loadActiveBuffets() {
   const store = openStore();
   if (!store) return;
@@ -136,8 +136,8 @@ const exposed = (exposure: ListedExposure) => {
 
 const MINUTE = 60_000;
 
-/** The list follows the buffet, and the clock: two hours are over while somebody looks at the screen, too. */
-export function keepBuffetTrue() {
+/** Redraws the list on each change, and every minute, as a product may exceed its two hours meanwhile. */
+export function keepBuffetCurrent() {
   exposures.whenSet(showExposures);
   keepFresh('buffet-active-list', showExposures, MINUTE);
   whenStoreIsLeft(emptyForm);

@@ -17,7 +17,7 @@ test.each([
   [118, '2.0 ore', false],
   [120, '2.0 ore', true],
   [25 * 60, '25.0 ore', true],
-])('after %i minutes', (minutes, words, isTooLong) => {
+])('time on the buffet after %i minutes', (minutes, words, isTooLong) => {
   expect(timeOnBuffet(exposure, start + minutes * MINUTE)).toEqual({ words, isTooLong });
 });
 
@@ -25,7 +25,7 @@ test.each<[BuffetAction, 0 | 1]>([
   ['SMALTITO (Food Waste)', 0],
   ['ABBATTUTO E CONSERVATO', 1],
   ['RESO IN FRIGO (Entro limiti)', 1],
-])('the register of a product that was %s', (action, outcome) => {
+])('the register record of a product that was %s', (action, outcome) => {
   const record = recordOf(exposure, {
     timestamp_fine: start + 60 * MINUTE,
     operatore_chiusura: 'luca',
@@ -44,7 +44,7 @@ test.each<[BuffetAction, 0 | 1]>([
   expect(record.dati[1]).toEqual({ task: 'Temperatura di Uscita', valore: '0°C', tipo: 'check', esito: 1 });
 });
 
-test('the register invents no temperature and no time that an old record lacks', () => {
+test('a temperature or time missing in an old record stays unknown in the register', () => {
   const record = recordOf(
     { ...exposure, temp_uscita: null, timestamp_inizio: 0 },
     {
@@ -57,7 +57,7 @@ test('the register invents no temperature and no time that an old record lacks',
   expect(record.dati.map(({ valore }) => valore).slice(1, 3)).toEqual(['--°C', '--']);
 });
 
-test('a tablet in another zone writes down when it was here', () => {
+test('a tablet set to another time zone records the company time', () => {
   const withdrawal = {
     timestamp_fine: start + 20 * MINUTE,
     operatore_chiusura: 'luca',
@@ -70,7 +70,7 @@ test('a tablet in another zone writes down when it was here', () => {
     return [dati[2]!.valore, dati[3]!.valore];
   });
   vi.unstubAllEnvs();
-  // Forgotten until the next evening, it does not pass for half an hour.
+  // Withdrawn a day later, the record also shows the start date.
   const late = recordOf(exposure, { ...withdrawal, timestamp_fine: start + (24 * 60 + 20) * MINUTE });
   expect(late.dati[2]!.valore).toMatch(/^24\/3\/2026, .*:30:00/);
   expect(times[0]).toEqual([expect.stringContaining(':30:00'), expect.stringContaining(':50:00')]);

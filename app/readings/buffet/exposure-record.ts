@@ -10,7 +10,7 @@ import { calendarDay, dateText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
 
-/** What was done with a product when it left the buffet, in the words that the records keep. */
+/** What was done with a product after the buffet, in its stored words. */
 export type BuffetAction =
   'SMALTITO (Food Waste)' | 'ABBATTUTO E CONSERVATO' | 'RESO IN FRIGO (Entro limiti)';
 
@@ -19,14 +19,14 @@ export interface Exposure {
   locale: string;
   operatore_apertura: string;
   prodotto: string;
-  /** °C at the moment when it went out; null where the record does not say it. */
+  /** °C when it was put out; `null` if the record lacks it. */
   temp_uscita: number | null;
-  /** Epoch milliseconds, like the end; 0 where nobody knows. */
+  /** Epoch ms, like the end; 0 if unknown. */
   timestamp_inizio: number;
   stato: 'IN_CORSO' | 'CHIUSO';
 }
 
-/** What its withdrawal adds. */
+/** Added by its withdrawal. */
 interface Withdrawal {
   timestamp_fine: number;
   operatore_chiusura: string;
@@ -34,7 +34,7 @@ interface Withdrawal {
   note_chiusura: string;
 }
 
-/** A withdrawn product in the group register. */
+/** A withdrawn product in the company register. */
 export interface BuffetRecord extends RegisterRecord {
   type: 'buffet';
   esito: BuffetAction;
@@ -62,7 +62,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
     })),
   );
 
-/** Follows what stands on a store's buffet, the longest first. */
+/** Listens to a store's buffet, oldest product first. */
 export const followExposures = (store: string, show: (exposures: ListedExposure[]) => void) =>
   follow(
     'unsubBuffet',
@@ -78,8 +78,8 @@ export const readExposure = async (store: string, id: string) =>
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /**
- * Closes an exposure and enters it in the group register: both, or neither. There it has its own identifier: a tablet without a
- * network may take off what a colleague has taken off before, and the server then keeps what it has.
+ * Closes an exposure and adds it to the company register, both or neither. Both records have the same ID: if an offline
+ * tablet withdraws the same product later, the server keeps the first record.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();
@@ -105,7 +105,7 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
     dati: [
       row('Prodotto Esposto', exposure.prodotto),
       row('Temperatura di Uscita', temperature),
-      row('Orario Inizio Esposizione', `${dayBefore(exposure, end)}${startTime(exposure)}`),
+      row('Orario Inizio Esposizione', `${startDate(exposure, end)}${startTime(exposure)}`),
       row('Orario Ritiro', shownTime(end)),
       row('Azione Eseguita', action, action.includes('SMALTITO') ? 0 : 1),
     ],
@@ -115,18 +115,18 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
 export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '--'}°C`;
 
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
-  beginningOf(exposure) ? shownTime(beginningOf(exposure), style) : '--';
+  knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
-/** The day on which a product went out, where that is not the one of its end: 25 hours would read as one. */
-function dayBefore(exposure: Exposure, end: number) {
-  const beginning = beginningOf(exposure);
+/** The start date, if it is not the end date: otherwise 25 hours would look like one. */
+function startDate(exposure: Exposure, end: number) {
+  const beginning = knownStart(exposure);
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';
 }
 
-/** 0 where nobody knows when a product went out. */
-const beginningOf = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
+/** 0 if the start is unknown. */
+const knownStart = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
-/** What the company's clock shows, in the way of this device. */
+/** The company time in this device's format. */
 const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>
   companyClock(moment).toLocaleTimeString([], { ...style, timeZone: 'UTC' });
 
@@ -141,9 +141,9 @@ const HOUR = 3_600_000;
 /** How long a perishable product may stand at room temperature. */
 const HOURS_ALLOWED = 2;
 
-/** What has stood there since nobody knows when, has stood there for too long. */
+/** A product with an unknown start counts as out for too long. */
 export function timeOnBuffet(exposure: Exposure, now: number) {
-  const beginning = beginningOf(exposure);
+  const beginning = knownStart(exposure);
   const hours = (now - beginning) / HOUR;
   return {
     words: `${beginning ? hours.toFixed(1) : '--'} ${spoken('ore', 'hours')}`,

@@ -40,7 +40,7 @@ export const withdrawalDialog: Sheet = {
 /** The exposure that the dialog is about. */
 let asked = '';
 
-/** The list keeps its last choice, but what has stood there for too long is thrown away unless somebody says otherwise. */
+/** The dropdown keeps its last choice, but starts with disposal for a product that was out too long. */
 export function openCloseBuffetModal(exposure: string, product: string, isTooLong = false) {
   asked = exposure;
   write('buffet-close-product', `${spoken('Prodotto', 'Product')}: ${product}`);
@@ -65,7 +65,7 @@ export async function confirmCloseBuffet() {
       before = await readExposure(store, id);
       if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
     },
-    // The dialog may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
+    // The dialog may be outdated: if a colleague has withdrawn the product, their record stays.
     write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
     failed: (error) =>
       showFailure(

@@ -7,7 +7,7 @@ const reading = (fields: Partial<StoredReading>) => fields as StoredReading;
 
 describe('a reading in the register', () => {
   test.each<[string, EquipmentType | undefined, Partial<StoredReading>, EquipmentType, string]>([
-    ['zero is a temperature', 'freddo', { temperatura: 0, cloro: null, ph: null }, 'freddo', '0°C'],
+    ['a temperature of zero', 'freddo', { temperatura: 0, cloro: null, ph: null }, 'freddo', '0°C'],
     ['a record without a value', 'freddo', {}, 'freddo', 'N/A'],
     ['an oil change', 'olio', { temperatura: 0 }, 'olio', '0% TPM'],
     [
@@ -33,7 +33,7 @@ describe('a reading in the register', () => {
       '21°C | 💧 45% | ☀️ 300',
     ],
     ['a sensor in a fridge', 'freddo', { temperatura: 4, umidita: '--', lux: 5 }, 'freddo', '4°C'],
-  ])('%s', (_, equipment, fields, kind, values) => {
+  ])('type and values of %s', (_, equipment, fields, kind, values) => {
     expect(kindOf(reading(fields), equipment)).toBe(kind);
     expect(valuesOf(reading(fields), kind).join(' | ')).toBe(values);
   });
@@ -44,7 +44,7 @@ describe('a reading in the register', () => {
     ['CAMBIO OLIO EFFETTUATO', { stato: 'CAMBIO OLIO EFFETTUATO', azione_correttiva: 'Sostituzione' }],
     ['NON CONFORME', { azione_correttiva: 'Regolato termostato' }],
     ['CONFORME', { azione_correttiva: null }],
-  ])('%s', (words, fields) => {
+  ])('outcome: %s', (words, fields) => {
     expect(outcomeOf(reading(fields))).toBe(words);
   });
 });

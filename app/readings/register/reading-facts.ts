@@ -2,7 +2,7 @@ import { recordedAt } from '../../shell/dates';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
-/** What a reading is about: its equipment knows, or else the fields that only such equipment has. */
+/** The equipment type of a reading, derived from its fields if the equipment is unknown. */
 export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
   if (equipment === 'olio') return 'olio';
   if (equipment === 'spa' || isGiven(reading.ph) || isGiven(reading.cloro)) return 'spa';
@@ -32,7 +32,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   return [main];
 }
 
-/** The outcome in its stored words; the colour beside it says what their sign says. */
+/** The stored outcome without its sign, which the colour replaces. */
 export const outcomeOf = ({ stato, azione_correttiva }: Pick<StoredReading, 'stato' | 'azione_correttiva'>) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
 

@@ -13,33 +13,33 @@ import { readingRow } from './reading-row';
 
 const SLOT = 'unsubRegistro';
 
-/** The readings of the chosen days, newest first; `null` until they have come. */
+/** The readings of the chosen days, newest first; `null` until they have loaded. */
 const readings = perStore<Listed<StoredReading>[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
 
-/** A store that is left takes its readings along: those of the whole group are shown in the same place. */
+/** Clears the list when the user leaves the store: the readings of all stores use the same place. */
 export const emptyListWithStore = () => readings.whenSet((loaded) => loaded ?? show(nothing));
 
-/** The store and the days that are being followed, and how to have their readings sooner. */
+/** The store and days of the listener, and a function that loads their readings sooner. */
 let followed = '';
-let hurry = () => {};
+let loadSooner = () => {};
 
-/** Follows the open store's readings of the chosen days. */
+/** Listens to the open store's readings of the chosen days. */
 export function loadRegistro() {
   const store = openStore();
   if (!store) return;
   const period = registerPeriod();
   const wanted = `${store} ${period.from} ${period.to}`;
-  // The list has followed these readings since the store was opened: it only has to be shown.
+  // The listener for these readings is already running.
   if (stopOf(SLOT) && followed === wanted) {
-    if (!readings.value) hurry();
+    if (!readings.value) loadSooner();
     return offerMachines();
   }
 
   followed = wanted;
   readings.value = null;
   applyLocalFilters();
-  hurry = followPeriod(
+  loadSooner = followPeriod(
     SLOT,
     readingsOf(store),
     period,
@@ -49,16 +49,16 @@ export function loadRegistro() {
     },
     (error) => show(html`<p class="notice bad">${text('js_err_sincro')} ${error.message}</p>`),
   );
-  if (isDisplayed('list')) hurry();
+  if (isDisplayed('list')) loadSooner();
 }
 
 const typeOf = (machine: string) =>
   machineCalled(machine, CONFIG_MACCHINARI.value)?.type ?? (isFryer(machine) ? 'olio' : undefined);
 
-/** Offers the machines of the chosen type, all of them chosen at first. */
+/** Fills the machine filter for the chosen type, and selects all. */
 export const updateMacchinariFilterOptions = () => offerMachines('ALL');
 
-/** A reading that arrives, or a machine that is added, leaves alone what somebody has chosen. */
+/** Fills the machine filter. Without `chosen`, the user's selection stays. */
 export function offerMachines(chosen?: string) {
   const type = field('filter-type').value;
   const machines = Object.keys(CONFIG_MACCHINARI.value).filter(
@@ -72,7 +72,7 @@ export function offerMachines(chosen?: string) {
   applyLocalFilters();
 }
 
-/** Shows the loaded readings that the two equipment filters let through. */
+/** Shows the readings that pass both equipment filters. */
 export function applyLocalFilters() {
   const loaded = readings.value;
   if (!loaded) return showMessage(`📡 ${text('js_caricamento_reg')}`);
@@ -87,10 +87,10 @@ export function applyLocalFilters() {
   else showMessage(text('js_nessun_ris_filtri'));
 }
 
-const SCREENFUL = 60;
-let rows = SCREENFUL;
+const FIRST_ROWS = 60;
+let rows = FIRST_ROWS;
 
-/** What fits on the screen comes first; the rest follows while it is being read, and not before somebody looks. */
+/** Draws the first rows at once, and the others later, while the list is visible. */
 function showRows(passing: Listed<StoredReading>[]) {
   const row = safely((reading: Listed<StoredReading>) => readingRow(reading, typeOf(reading.macchinario)));
   show(html`<ol class="records">${passing.slice(0, rows).map(row)}</ol>`);
@@ -105,7 +105,7 @@ function showMoreRows() {
 }
 
 function showMessage(words: string) {
-  rows = SCREENFUL;
+  rows = FIRST_ROWS;
   show(html`<p class="empty">${words}</p>`);
 }
 

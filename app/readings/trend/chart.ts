@@ -6,7 +6,7 @@ export interface Line {
   name: string;
   values: (number | null)[];
   colour: string;
-  /** Coloured below, as the main line. */
+  /** Filled below, for the main line. */
   filled?: boolean;
   /** A limit: dashed, without points. */
   dashed?: boolean;
@@ -15,11 +15,11 @@ export interface Line {
 export type Chart = uPlot;
 
 /**
- * Draws lines over evenly spaced readings: one place for each, whatever time lies between them. This file and its
- * library are loaded with the first chart.
+ * Draws lines with evenly spaced readings, whatever the time between them. This file and its library load with the
+ * first chart.
  */
 export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
-  // Where a pixel holds many readings no curve can be seen, and drawing one takes seconds.
+  // With several readings per pixel, curves are invisible but take seconds to draw.
   const curved = days.length < area.clientWidth;
   const chart = new uPlot(
     {
@@ -66,7 +66,7 @@ const seriesOf = ({ name, colour, filled, dashed }: Line, curved: boolean): uPlo
 
 const GAP = 12;
 
-/** Says beside the pointer, or the finger, what was read at that moment. */
+/** Shows the values of a reading next to the pointer. */
 function tip(moments: string[], lines: Line[]): uPlot.Plugin {
   const box = document.createElement('div');
   box.className = 'chart-tip';

@@ -23,7 +23,7 @@ export const storeTrendPanel = html`
   </details>
 `;
 
-/** Brings an open panel up to the open store: its machines, and the chart of the chosen one. */
+/** Updates an open panel: the store's machines, and the chart of the chosen one. */
 export function refreshStoreTrend() {
   if (!element<HTMLDetailsElement>(PANEL)!.open) return;
   populateGraphSelect();

@@ -29,7 +29,7 @@ interface Look {
 export const drawn: Record<TrendPanel, Chart | null> = { graph: null, 'sa-graph': null };
 const latest: Record<TrendPanel, number> = { graph: 0, 'sa-graph': 0 };
 
-/** The days, presets, chart and figures of a panel; what can be chosen in it stands above them. */
+/** The days, presets, chart and figures of a panel. The caller puts its dropdowns above them. */
 export const trendControls = (
   panel: TrendPanel,
   redraw: () => void,
@@ -59,7 +59,7 @@ const daysIn = (panel: TrendPanel) =>
 /** The days that each chart shows. */
 export const trendDays = { graph: daysIn('graph'), 'sa-graph': daysIn('sa-graph') };
 
-/** Takes the chart away, also one that is still on its way. */
+/** Removes the chart, or cancels one that is loading. */
 export function clearTrend(panel: TrendPanel) {
   latest[panel]++;
   drawn[panel]?.destroy();
@@ -67,16 +67,13 @@ export function clearTrend(panel: TrendPanel) {
   hide(`${panel}-stats`);
 }
 
-/** Draws the chart that somebody asks for, and says so when there is nothing to draw. */
+/** Draws the chart that the user wants, or says that there are no readings. */
 export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look) {
   if (!(await refreshTrend(panel, machine, look)))
     showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
 }
 
-/**
- * Draws the readings of a machine, in place of whatever the panel shows or is about to show. Returns whether there are
- * any.
- */
+/** Replaces the panel's chart, or one that is loading, by a machine's readings. Returns whether there are any. */
 export async function refreshTrend(panel: TrendPanel, machine: Machine, look: Look): Promise<boolean> {
   clearTrend(panel);
   const mine = latest[panel];
@@ -123,7 +120,7 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
       ]),
 ];
 
-/** Without days that somebody has chosen, the last thirty until this moment. */
+/** The chosen days, or the last thirty. */
 function periodOf(panel: TrendPanel): [from: Date, to: Date] {
   const [first, last] = trendDays[panel].days();
   const now = storeNow();

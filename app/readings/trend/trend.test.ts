@@ -6,7 +6,7 @@ import { trendOf } from './trend';
 const at = (hour: number, fields: Partial<StoredReading>) =>
   ({ timestamp: Timestamp.fromDate(new Date(2026, 2, 4, hour, 5)), ...fields }) as StoredReading;
 
-test('a reading without a value leaves a gap and counts for nothing', () => {
+test('a reading without a value leaves a gap and does not affect the average', () => {
   const readings = [at(8, { temperatura: -4 }), at(9, {}), at(10, { temperatura: -1 })];
   expect(trendOf(readings, { type: 'freddo', max: null })).toEqual({
     days: ['04/03', '04/03', '04/03'],

@@ -2,12 +2,12 @@ import { dayAndMonthText, timeText } from '../../shell/dates';
 import type { Equipment } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
-/** The readings of one machine over time, ready to be drawn: one element of each list for each reading. */
+/** A machine's readings for a chart. Each list has one element per reading. */
 export interface Trend {
   days: string[];
   moments: string[];
   values: (number | null)[];
-  /** Of a pool alone. */
+  /** Only for pools. */
   chlorine?: (number | null)[];
   ph?: (number | null)[];
   limit: number | null;
