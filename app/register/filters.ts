@@ -4,9 +4,9 @@ import { LAST_DAY, OLDEST_DAY, type Preset } from './period';
 
 interface Filters {
   id?: string;
-  /** What is used every day, as a rule the periods: always in sight. */
+  /** The everyday filters, usually the periods. Always visible. */
   atHand: TemplateResult;
-  /** Everything else. On a narrow page it is folded away, and the button says when something in it is chosen. */
+  /** All other filters. On a narrow page they fold away, and the button shows if one of them is in use. */
   rest: TemplateResult;
 }
 
@@ -46,7 +46,7 @@ export const periods = (offered: Preset[], choose: (preset: Preset) => void) => 
   </div>
 `;
 
-/** A day to filter by. While somebody types it the browser reports each figure: `chosen` waits for a whole one. */
+/** A date filter. Browsers fire `change` for each typed digit: `chosen` is only called for a valid date. */
 export const dayFilter = (id: string, caption: TemplateResult, chosen: () => void) => html`
   <label class="filters-day">
     ${caption}

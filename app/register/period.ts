@@ -2,7 +2,7 @@ import { dayAfter, storeNow } from '../ground/clock';
 import { element, field } from '../ground/page';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 
-/** Periods that end today, by how many days before today they begin. */
+/** How many days before today each period begins. */
 const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };
 export type Preset = keyof typeof DAYS_BACK;
 
@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Reads the days of a filter that begins with the last month. Days that nobody has changed go on with the calendar; one
- * that was emptied stays open until it is asked for `afresh`.
+ * Returns a reader of a filter's two dates, initially the last month. Unchanged dates move on each day. An emptied one
+ * stays empty until a call with `afresh`.
  */
 export function lastMonthIn(...ids: [first: string, last: string]) {
   let usual = ['', ''];
@@ -27,21 +27,21 @@ export function lastMonthIn(...ids: [first: string, last: string]) {
   };
 }
 
-/** While somebody types a year, the browser reports each figure: no record is as old as the year 20. */
+/** Browsers report a date for each typed digit of the year, so the year 20 must not be valid. */
 export const OLDEST_DAY = '2000-01-01';
 
-/** Without an end, the browser takes a fifth figure for a year; with one, 2026 and a slip of the finger are the year 266. */
+/** Without a maximum, browsers accept years of five digits. With it, one digit too many turns 2026 into 266. */
 export const LAST_DAY = '9999-12-31';
 
-/** Marks, among the periods that a place offers, the one that it shows. */
+/** Marks the button of the selected period. */
 export function markPreset(place: string, preset: Preset | null) {
   for (const button of element(place)!.querySelectorAll<HTMLElement>('[data-preset]'))
     button.ariaPressed = String(button.dataset.preset === preset);
 }
 
 /**
- * The days that a place shows: a preset, or those that were typed. A preset goes on with the calendar: on a tablet that is
- * never switched off, this morning's readings are there too.
+ * The days of a filter: a preset, or typed dates. A preset moves on with the calendar, so that a tablet that is never
+ * switched off shows today's records.
  */
 export function shownDays(place: string, ...ids: [first: string, last: string]) {
   let preset: Preset | null = null;
@@ -55,7 +55,7 @@ export function shownDays(place: string, ...ids: [first: string, last: string]) 
     get preset() {
       return preset;
     },
-    /** The first and the last of them. Where nobody has chosen any they are the usual ones, or empty. */
+    /** The first and the last day. If the user has chosen none, they are those of `usual`, or empty. */
     days(usual?: Preset) {
       if (preset) choose(preset);
       if (usual) for (const [end, day] of daysOf(usual).entries()) field(ids[end]!).value ||= day;
@@ -67,21 +67,21 @@ export function shownDays(place: string, ...ids: [first: string, last: string]) 
 /** The days that all views of the store's register show. */
 export const registerDays = shownDays('local-reg-controls', 'filter-date-start', 'filter-date-end');
 
-/** Whether a period up to today was shown, and today is over. */
-export const isDayOver = () =>
+/** Whether a new day has begun since the preset was shown. */
+export const hasNewDayBegun = () =>
   registerDays.preset !== null && field('filter-date-end').value !== calendarDay();
 
-let beginningOfWork = () => startOfDay();
+let startOfWorkingDay = () => startOfDay();
 
-/** Takes in when the working day of the open store has begun: its evening may end after midnight. */
-export const readBeginningFrom = (began: typeof beginningOfWork) => {
-  beginningOfWork = began;
+/** Sets the function that returns when the open store's working day began. */
+export const setWorkingDayStart = (began: typeof startOfWorkingDay) => {
+  startOfWorkingDay = began;
 };
 
-/** The same, from the first moment to the last. As long as the evening before is still at work, it belongs to today. */
+/** The register's days as moments. While the evening before is still being worked, it belongs to today. */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');
   const midnight = startOfDay(first);
-  const began = registerDays.preset === 'oggi' ? beginningOfWork() : midnight;
+  const began = registerDays.preset === 'oggi' ? startOfWorkingDay() : midnight;
   return { from: new Date(Math.min(+began, +midnight)), to: endOfDay(last) };
 }

@@ -9,10 +9,10 @@ import { asMoment, asName, asTime, readAs } from '../ground/stored';
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 
-/** That a report was printed: with its number, the head office finds out by whom, when and about which store. */
+/** The log entry of a printed report. By its number, the head office finds the user, the time and the store. */
 export interface PrintLog {
   report_id: string;
-  /** Missing while a device without a network has yet to send it. */
+  /** `null` until an offline device has sent it. */
   timestamp: Timestamp | number | null;
   /** In the legal language. */
   data_stringa: string;
@@ -49,11 +49,11 @@ const printLogs = (): CollectionReference<PrintLog> =>
 export const readPrintLogs = (most: number) =>
   readSoon(select({ from: printLogs(), orderBy: [['timestamp', 'desc']], limit: most }));
 
-/** The reports of a number. Only the server knows whether there is none. */
+/** Finds reports by number on the server, as the cache may lack them. */
 export const findPrintLogs = (number: string) =>
   readOnServer(select({ from: printLogs(), where: [['report_id', '==', number]] }));
 
-/** Notes that a report is being printed. The print does not wait for it. */
+/** Logs that a report is printed. Printing does not wait for it. */
 export function saveGlobalPrintLog(
   report_id: string,
   contesto: PrintLog['contesto'],

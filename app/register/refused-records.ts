@@ -11,20 +11,19 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { registerRecords } from './register-record';
 
-/** A phase that is signed after midnight says that it belongs to the day before. */
+/** Phases signed after midnight are dated the day before. */
 const DAY = 86_400_000;
 
 /**
- * Tells of records that an earlier visit has left here and that the server now refuses: the page that saved them, and
- * would have said so, is gone. Without a word they would vanish. To be called before they are sent, with the moment since
- * when they wait.
+ * Reports offline records from an earlier session that the server refuses now. The page that saved them is gone, so
+ * they would be lost unnoticed. Call it before they are sent, with the time since when they have been pending.
  */
 export async function tellOfRefused(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
   const asked = Promise.all(waiting.map(({ ref }) => retryUntilAnswered(() => readOnServer(ref))));
-  // Whoever has lost their role meanwhile may read none of them.
+  // A user who has lost their role may not read them.
   const answers = await asked.finally(() => isSaving() || clearPendingMark());
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;

@@ -5,7 +5,7 @@ type Known = Record<string, { name?: string; nome?: string; nomi_precedenti?: st
 
 const named = (...names: string[]): Known => Object.fromEntries(names.map((name) => [name, { name }]));
 
-describe('the equipment that a record is about', () => {
+describe('finds the equipment of a record', () => {
   test.each<[string, Known | undefined, string | undefined]>([
     ['Frigo 1', named('Cella', 'Frigo 1'), 'Frigo 1'],
     ['Frigo 10', named('Frigo 1', 'Frigo 10'), 'Frigo 10'],
@@ -24,7 +24,7 @@ describe('the equipment that a record is about', () => {
     ['❄️', named('🍟'), undefined],
     ['', named('Frigo'), undefined],
     ['Frigo', undefined, undefined],
-  ])('%s', (subject, equipment, found) => {
+  ])('about "%s"', (subject, equipment, found) => {
     expect(findConfigInMap(subject, equipment)).toBe(found && equipment?.[found]);
   });
 });

@@ -9,7 +9,7 @@ import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { asLine, asName, asStory, type Kinds, readAs, settle } from '../ground/stored';
 
-/** What happened, as the group register sorts it. */
+/** The kinds of records in the company register. */
 export type RegisterKind =
   | 'temperature'
   | 'ambiente'
@@ -26,16 +26,16 @@ export type RegisterKind =
   | 'tampone'
   | 'audit';
 
-/** What every record of the group register says, whatever happened. Each kind adds fields of its own. */
+/** The fields of every record in the company register. Each kind adds its own. */
 export interface RegisterRecord {
   type: RegisterKind;
   /** The store. */
   locale: string;
-  /** Epoch milliseconds, also where the store's own copy holds a database timestamp. */
+  /** In epoch ms, although the store's own copy has a database timestamp. */
   timestamp: number;
   /**
-   * When something was really done that is kept under another moment: an evening closed after midnight lies in its own day.
-   * Epoch milliseconds.
+   * The real time, if it differs from `timestamp`: an evening closed after midnight is dated within its own day. Epoch
+   * ms.
    */
   firmato_il?: number;
   operatore: string;
@@ -46,7 +46,7 @@ export interface RegisterRecord {
   azione?: string | null;
 }
 
-/** What a pool's reading says beyond temperature, chlorine and pH. */
+/** A pool's values besides temperature, chlorine and pH. */
 export interface PoolCheck {
   cloro_combinato: number | null;
   torbidita: number | null;
@@ -55,7 +55,7 @@ export interface PoolCheck {
   lavaggio_filtri: boolean;
 }
 
-/** What a thermal cycle's reading says beyond its last core temperature. */
+/** A thermal cycle's values besides its final core temperature. */
 export interface ThermalCycle {
   prodotto_lavorato: string;
   tipo_ciclo: string;
@@ -89,8 +89,8 @@ export interface RegisterRow {
 }
 
 /**
- * Whatever a record of the register lacks or holds in an odd way, its outcome and its operator can be read as texts. What
- * the fields of one kind are meant to hold is for its own file to say.
+ * Converts a stored record. Its outcome and operator are always texts, even if they are missing or invalid. The file of
+ * each kind describes its own fields in `fields`.
  */
 export const registerRecordFrom = <Kind extends RegisterRecord>(
   stored: DocumentData,
@@ -108,7 +108,7 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
     readAs((stored) => registerRecordFrom<Kind>(stored, fields)),
   );
 
-/** The moment at which something was done, as people read it. */
+/** When something was really done. */
 export const doneAt = <Moment>(record: { timestamp?: Moment; firmato_il?: number }) =>
   (typeof record.firmato_il === 'number' ? record.firmato_il : record.timestamp) as Moment;
 
@@ -117,15 +117,15 @@ export interface Writes {
   set<T>(place: DocumentReference<T>, record: T): unknown;
 }
 
-/** Adds a record of the signed-in user to the group register, together with the store's own copy. */
+/** Adds the signed-in user's record to the company register, together with the store's copy. */
 export const addToRegister = <Kind extends RegisterRecord>(
   writes: Writes,
   record: Omit<Kind, 'operatore'> & { operatore?: string },
 ) => writes.set<RegisterRecord>(doc(registerRecords()), { operatore: operatorName(), ...record });
 
 /**
- * How the registers name who did something: the part of the e-mail before the at sign. Asked for nobody it names the
- * signed-in user; a record that lacks its e-mail is nobody's.
+ * The operator's name in the registers: the part of the e-mail address before the at sign. Without an argument, that of
+ * the signed-in user; for an empty address, an empty text.
  */
 export const operatorName = (...of: [email?: string | null]) =>
   ((of.length ? of[0] : auth.currentUser?.email) ?? '').split('@')[0]!;
@@ -138,9 +138,9 @@ interface Named {
 }
 
 /**
- * The equipment that a record is about. Names were changed and typed in many ways over the years: where none is written just so,
- * now or before, what counts is their letters and figures, and then a long enough name as a part of the subject. Sign for sign
- * comes first: "Cella +" and "Cella -" are two.
+ * Finds the equipment that a record is about, although names were changed and typed in many ways. Exact names come
+ * first, current or former, as "Cella +" and "Cella -" are two machines. Then only letters and digits are compared, and
+ * finally a long enough name may be a part of the subject.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,
@@ -152,16 +152,16 @@ export function findConfigInMap<T extends Named>(
   const called = (wanted: string, written: (name: string) => string) =>
     machines.find((machine) => written(nameOf(machine)) === wanted) ??
     machines.find(({ nomi_precedenti }) => nomi_precedenti?.some((name) => written(name) === wanted));
-  const letters = lettersOf(subject);
+  const letters = lettersAndDigits(subject);
   const isPart = (name: string) => name.length > 3 && letters.includes(name);
   return (
     called(subject, (name) => name) ??
-    (letters ? called(letters, lettersOf) : undefined) ??
-    machines.find((machine) => isPart(lettersOf(nameOf(machine))))
+    (letters ? called(letters, lettersAndDigits) : undefined) ??
+    machines.find((machine) => isPart(lettersAndDigits(nameOf(machine))))
   );
 }
 
-const lettersOf = (name: string) =>
+const lettersAndDigits = (name: string) =>
   name
     .toLowerCase()
     .normalize('NFD')

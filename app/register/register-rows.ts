@@ -1,6 +1,6 @@
 import { asText } from '../ground/stored';
 
-/** A line of a record that consists of checks, as it may be stored. Older ones have other names, and answer in words. */
+/** A stored row of a record with checks. Older ones have other field names, and words as answers. */
 export interface StoredRow {
   tipo?: string;
   task?: string;

@@ -5,7 +5,7 @@ import { element } from '../ground/page';
 import { label } from '../shell/dictionary';
 import { dayFilter, filters, periods } from './filters';
 import { registerDays } from './period';
-import { applyCorrectFilter, setLocalRegPreset, switchRegistroView, takeViews } from './views';
+import { applyCorrectFilter, setLocalRegPreset, setViews, switchRegistroView } from './views';
 import './register.css';
 
 const tabOf = ({ id, tab }: RegisterView) => html`
@@ -14,7 +14,7 @@ const tabOf = ({ id, tab }: RegisterView) => html`
   </button>
 `;
 
-/** The tickets open over the register: its own view stays marked. */
+/** Opens the tickets above the register, whose tab stays active. */
 function openTickets(event: Event) {
   event.stopPropagation();
   operations.openTicketModal('LOCALE');
@@ -45,7 +45,7 @@ const controls = filters({
   `,
 });
 
-/** The archive of a store. In the group view the register of all stores takes its place, and its `list`. */
+/** The register of a store. In the group view, that of all stores replaces it and uses its `list`. */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>
@@ -53,9 +53,9 @@ export const registerScreen = html`
   <div id="register-views" class="stack"></div>
 `;
 
-/** Draws the views that the folders bring, and the controls of the group's register. */
+/** Draws the views of all subsystems, and the controls of the group's register. */
 export function drawRegister(brought: RegisterView[], groupControls: TemplateResult) {
-  const views = takeViews(brought);
+  const views = setViews(brought);
   render([views.map(tabOf), ticketTab()], element('local-reg-tabs-container')!);
   render(
     views.map(({ id, filters }) => filters && html`<div id="filters-${id}">${filters}</div>`),

@@ -5,13 +5,13 @@ import { registerScreen } from './register-screen';
 import {
   applyCorrectFilter,
   CURRENT_REG_TAB,
-  keepDaysTrue,
+  keepDaysCurrent,
   openRegister,
   setLocalRegPreset,
   switchRegistroView,
 } from './views';
 
-/** The screen that shows what was recorded in a period. The folders that record it bring the views. */
+/** The screen with the records of a period. Each subsystem adds its own view. */
 export const register = {
   screens: [
     {
@@ -32,7 +32,7 @@ export const register = {
   },
   ready() {
     setLocalRegPreset('settimana');
-    keepDaysTrue();
+    keepDaysCurrent();
     dragWithMouse('local-reg-tabs-container');
   },
 } satisfies Subsystem;

@@ -4,18 +4,18 @@ import { operations } from '../ground/operations';
 import { element, hide, keepFresh, show } from '../ground/page';
 import { may } from '../ground/rights';
 import { state } from '../ground/state';
-import { isDayOver, type Preset, registerDays } from './period';
+import { hasNewDayBegun, type Preset, registerDays } from './period';
 
-/** The views that the folders have brought, in the order of their tabs. */
+/** The views of all subsystems, in the order of their tabs. */
 let views: RegisterView[] = [];
 
-/** The view that is open, by its given name. */
+/** The ID of the open view. */
 export let CURRENT_REG_TAB: RegisterView['id'] = 'temp';
 
 const ORDER: RegisterView['id'][] = ['temp', 'checklist', 'buffet', 'merci', 'fornitori', 'pulizie'];
 
-/** Takes in the views of all folders, and returns them in their order. */
-export function takeViews(brought: RegisterView[]) {
+/** Stores all views and returns them in the order of their tabs. */
+export function setViews(brought: RegisterView[]) {
   views = brought.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id));
   return views;
 }
@@ -35,14 +35,14 @@ export function switchRegistroView(id: RegisterView['id']) {
   load();
 }
 
-/** Shows the view that is open for the days that are chosen now. */
+/** Reloads the open view for the selected days. */
 export const applyCorrectFilter = () => openView().load();
 
 const MINUTE = 60_000;
 
-/** A register that was left open over night goes on with the new day. */
-export const keepDaysTrue = () =>
-  keepFresh('local-reg-tabs-container', () => isDayOver() && applyCorrectFilter(), MINUTE);
+/** Reloads an open register when a new day begins. */
+export const keepDaysCurrent = () =>
+  keepFresh('local-reg-tabs-container', () => hasNewDayBegun() && applyCorrectFilter(), MINUTE);
 
 export function setLocalRegPreset(preset: Preset) {
   registerDays.choose(preset);

@@ -2,7 +2,7 @@ import type { Subsystem } from '../frame/subsystem';
 import { catalogue } from '../goods/product-record';
 import { whenClockStateChanges } from '../ground/clock';
 import { equipmentRecords } from '../readings/equipment-record';
-import { readBeginningFrom } from '../register/period';
+import { setWorkingDayStart } from '../register/period';
 import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
@@ -117,7 +117,7 @@ export const workflow = {
   },
   ready() {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
-    readBeginningFrom(() => workingHours(workingDay())[0]);
+    setWorkingDayStart(() => workingHours(workingDay())[0]);
     CONFIG_FASI.whenSet(showSchedule);
     CONFIG_FASI.whenSet(repeatDailyCheck);
     whenClockStateChanges(repeatDailyCheck);
