@@ -20,14 +20,15 @@ import { Refused, type Step, takeStep } from './steps';
 import { loadTickets } from './ticket-list';
 import { TICKET_STATES, type Ticket } from './ticket-record';
 
-/** Who acts, and when, as the ticket keeps it. */
+/** The user and the time, as tickets store them. */
 const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDateText(storeNow()) });
 
 /**
- * Asks, and takes a step with the answer. Where the server cannot be reached the question comes back with the answer
- * still in it, until the step is taken, refused or given up. Of a step that may have arrived it comes once the server has said no.
+ * Asks the user and takes the step with their answer. If the server cannot be reached, the question reopens with that
+ * answer, until the step is taken, refused or cancelled. If the write may have arrived, it reopens only if the server
+ * refuses it.
  */
-async function askAndTake<Answer>(
+async function askAndTakeStep<Answer>(
   step: Step,
   ticket: string,
   ask: (before?: Answer) => Promise<Answer | null>,
@@ -41,7 +42,7 @@ async function askAndTake<Answer>(
   let isUndecided = false;
   let failure: Error | undefined;
   const goOn = () =>
-    failure instanceof Refused ? loadTickets() : askAndTake(step, ticket, ask, changeFor, taken, answer);
+    failure instanceof Refused ? loadTickets() : askAndTakeStep(step, ticket, ask, changeFor, taken, answer);
   const saving = save({
     write: () => takeStep(step, ticket, change),
     empty: () => isUndecided && loadTickets(),
@@ -56,10 +57,10 @@ async function askAndTake<Answer>(
   if (!isUndecided) await goOn();
 }
 
-/** The e-mail addresses of the maintenance workers, as they were last read. */
+/** The e-mail addresses of the maintenance workers from the last query. */
 export const listaManutentoriCache: string[] = [];
 
-/** Asks anew each time: a job for somebody who has left meanwhile would be seen by nobody. */
+/** Asks the server each time: nobody would see a job assigned to a worker who has left. */
 export async function getManutentoriList(): Promise<string[]> {
   try {
     const workers = select({ from: roleRecords(), where: [['role', '==', 'manutentore']] });
@@ -73,7 +74,7 @@ export async function getManutentoriList(): Promise<string[]> {
 
 /** The office takes a ticket over, or hands it to a maintenance worker. */
 export async function takeChargeTicket(ticket: string) {
-  await askAndTake('takeCharge', ticket, askForCharge, inCharge, async () => {
+  await askAndTakeStep('takeCharge', ticket, askForCharge, chargeFields, async () => {
     if (listaManutentoriCache.length)
       await showPassingAlert(
         spoken(html`✅ Ticket aggiornato e preso in carico!`, html`✅ Ticket updated and accepted!`),
@@ -86,7 +87,7 @@ export async function takeChargeTicket(ticket: string) {
 }
 
 interface Charge {
-  /** The e-mail of the maintenance worker, or nothing where the office sees to it itself. */
+  /** The maintenance worker's e-mail, or empty if the office keeps the ticket. */
   worker: string;
   note: string;
 }
@@ -138,8 +139,8 @@ async function askForWorker(workers: string[], before: Charge): Promise<Charge |
   return (await showCustomConfirm(content, title, '🔧')) ? charge : null;
 }
 
-/** What the office has decided. Where nobody has written a note, another one stands in for it. */
-function inCharge({ worker, note }: Charge): Partial<Ticket> {
+/** The fields of the office's decision, with a standard note if the user has written none. */
+function chargeFields({ worker, note }: Charge): Partial<Ticket> {
   const written =
     note || (listaManutentoriCache.length ? 'Nessuna nota aggiuntiva.' : text('js_presa_carico_std'));
   const { email, date } = signature();
@@ -175,7 +176,7 @@ export async function closeTicket(ticket: string) {
       note_chiusura: note,
     };
   };
-  await askAndTake('close', ticket, ask, closed, async () => {
+  await askAndTakeStep('close', ticket, ask, closed, async () => {
     await showPassingAlert(html`🎉 ${text('js_ticket_chiuso')}`, text('js_ottimo_lavoro'), '🎉');
     await loadTickets();
   });
@@ -186,9 +187,9 @@ interface Verification {
   note: string;
 }
 
-/** The store says whether what was repaired works, or sends the ticket back to the office. */
+/** The store confirms the repair, or sends the ticket back to the office. */
 export async function verifyLocalTicket(ticket: string) {
-  await askAndTake('verify', ticket, askWhetherSolved, verified, async ({ isSolved }) => {
+  await askAndTakeStep('verify', ticket, askWhetherSolved, verificationFields, async ({ isSolved }) => {
     if (isSolved)
       showPassingAlert(
         spoken(
@@ -237,7 +238,7 @@ async function askWhetherSolved(before?: Verification): Promise<Verification | n
   return note === null ? null : { isSolved, note };
 }
 
-function verified({ isSolved, note }: Verification): Partial<Ticket> {
+function verificationFields({ isSolved, note }: Verification): Partial<Ticket> {
   const { email, date } = signature();
   const written = note || (isSolved ? 'Intervento confermato dal locale.' : 'Intervento NON risolutivo.');
   return {

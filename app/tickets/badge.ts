@@ -3,7 +3,7 @@ import { openStore } from '../ground/state';
 import type { BoardMode } from './ticket-list';
 import { followOpenTickets } from './ticket-record';
 
-/** Keeps count of the open tickets: of all stores for the control room, or of the open store for its register. */
+/** Shows the number of open tickets: of all stores in the control room, or of the open store in its register. */
 export function startTicketListener(mode: BoardMode) {
   if (mode === 'GLOBAL')
     return followOpenTickets(undefined, (count) => write('park-kpi-tickets', String(count)));

@@ -61,22 +61,22 @@ export function setClosedTicketFilter(filter: ClosedFilter) {
   return loadTickets();
 }
 
-/** The tickets whose course is shown. */
-const unfolded = new Set<string>();
+/** The IDs of the expanded tickets. */
+const expanded = new Set<string>();
 
 export function drawTickets() {
   const tickets = shownTickets.value;
-  // While they are not known, the number would be that of another store.
+  // Until they load, the number would be that of another store.
   if (chosen.tab === 'aperti') write('tck-open-count', Array.isArray(tickets) ? String(tickets.length) : '…');
   if (!tickets) {
-    unfolded.clear();
+    expanded.clear();
     return draw(html`<p class="empty">📡 ${text('js_caricamento_ticket')}</p>`);
   }
   if (tickets instanceof Error)
     return draw(html`<p class="notice bad" role="alert">${text('js_errore')}${reasonOf(tickets)}</p>`);
 
   const card = (ticket: (typeof tickets)[number]) =>
-    ticketCard(ticket, unfolded.has(ticket.id), () => toggleTicketDetails(ticket.id));
+    ticketCard(ticket, expanded.has(ticket.id), () => toggleTicketDetails(ticket.id));
   draw(listed(tickets, card, spoken('🎉 Nessun ticket trovato.', '🎉 No tickets found.')));
 }
 
@@ -84,10 +84,10 @@ const draw = (content: unknown) => {
   render(content, element('ticket-list')!);
 };
 
-/** Shows or hides the course of one ticket. */
+/** Shows or hides a ticket's history. */
 export function toggleTicketDetails(id: string) {
-  const isShown = unfolded.delete(id);
-  if (!isShown) unfolded.add(id);
+  const isShown = expanded.delete(id);
+  if (!isShown) expanded.add(id);
   drawTickets();
   if (isShown) return;
   const toCard = () => element(`ticket-${id}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });

@@ -13,7 +13,7 @@ import { reportTicket } from './ticket-record';
 
 const close = () => closeSheet(faultReport.id);
 
-/** What staff of a store fill in when something is broken that no reading tells of. */
+/** The form in which a store's staff report a fault that no reading has found. */
 export const faultReport: Sheet = {
   id: 'fault-report',
   needsServer: false,
@@ -36,12 +36,12 @@ export const faultReport: Sheet = {
   `,
 };
 
-/** The store for which the form was last opened: what was typed there says nothing about another one. */
-let typedFor: string | null = null;
+/** The store for which the form was last opened: its entries must not appear in another one. */
+let openedForStore: string | null = null;
 
 export function openManualTicketModal() {
-  if (typedFor !== openStore()) emptyForm();
-  typedFor = openStore();
+  if (openedForStore !== openStore()) emptyForm();
+  openedForStore = openStore();
   openSheet(faultReport.id, 'tck-man-oggetto');
 }
 

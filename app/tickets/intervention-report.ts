@@ -10,13 +10,13 @@ import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { takeStep } from './steps';
 import { TICKET_STATES } from './ticket-record';
 
-/** How a job has ended. The outcome is stored in these words, whatever language the worker reads. */
+/** The outcomes of a job. Stored like this whatever the worker's language. */
 const SOLVED = '✅ TUTTO OK (Guasto Risolto)';
 const SECOND_VISIT = '⏳ PREVISTO SECONDO INTERVENTO';
 
 const close = () => closeSheet(interventionReport.id);
 
-/** What a maintenance worker tells the office about a job. */
+/** A maintenance worker's report on a job. */
 export const interventionReport: Sheet = {
   id: 'intervention-report',
   needsServer: true,
@@ -51,10 +51,10 @@ export const interventionReport: Sheet = {
 
 const REPORT = ['maint-action-esito', 'maint-action-note', 'maint-action-firma'];
 
-/** What was written and not sent, by its ticket: whoever has no network in the cellar may mend several things there. */
+/** Reports that are not sent yet, by ticket: a worker without a network may do several jobs. */
 const unsent = new Map<string, string[]>();
 
-/** It lies over the list, in which jobs come and go: it says itself which one it is about. */
+/** Shows the name of the job, as the list behind the dialog may change. */
 export function openMaintenanceModal(ticket: string, job = '') {
   write('maint-action-job', job);
   const written = REPORT.map((id) => field(id).value);
@@ -71,8 +71,8 @@ export async function saveMaintenanceAction() {
   const outcome = field('maint-action-esito').value;
   const notes = field('maint-action-note').value.trim();
   const signature = field('maint-action-firma').value.trim();
-  if (!notes) return askFor('maint-action-note', text('js_dev_ins_note'));
-  if (!signature) return askFor('maint-action-firma', text('js_dev_ins_firma'));
+  if (!notes) return showMissing('maint-action-note', text('js_dev_ins_note'));
+  if (!signature) return showMissing('maint-action-firma', text('js_dev_ins_firma'));
 
   const comesAgain = outcome === SECOND_VISIT;
   const report = {
@@ -86,7 +86,7 @@ export async function saveMaintenanceAction() {
     button: 'btn-send-report',
     write: () => takeStep('report', ticket, report),
     empty() {
-      // While a weak network took its time, the worker may have turned to the next job.
+      // While the report was being saved, the worker may have opened the next job.
       if (field('maint-action-ticket').value !== ticket) return;
       close();
       emptyFields(element('maint-action-form')!);
@@ -98,8 +98,8 @@ export async function saveMaintenanceAction() {
   else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
 }
 
-/** Says what is missing, and leads to the field where it goes. */
-async function askFor(missing: string, message: Text) {
+/** Tells the user what is missing, and focuses its field. */
+async function showMissing(missing: string, message: Text) {
   await showCustomAlert(message, text('js_attenzione'));
   field(missing).focus();
 }

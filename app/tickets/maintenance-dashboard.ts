@@ -13,7 +13,7 @@ import { findingOf, officeNote } from './ticket-texts';
 
 const { assigned, repaired, verified, closed } = TICKET_STATES;
 
-/** The worker's two lists: what is still to be done or checked, and what is over. */
+/** The worker's two lists: open jobs, and finished ones. */
 const TABS = {
   coda: { states: [assigned, repaired], sign: '✅', none: 'js_nessun_int_coda' },
   storico: { states: [verified, closed], sign: '📁', none: 'js_nessun_int_storico' },
@@ -22,7 +22,7 @@ type MaintenanceTab = keyof typeof TABS;
 
 export let currentMaintTab: MaintenanceTab = 'coda';
 
-/** What stops the live list. It belongs to the worker and not to a store, so it runs until the page ends. */
+/** Stops the listener. It belongs to the worker, not to a store, so it runs until the page closes. */
 export let _maintUnsubscribe: (() => void) | null = null;
 
 const dashboard = html`
@@ -51,7 +51,7 @@ const dashboard = html`
   <div id="maintenance-ticket-list-end"></div>
 `;
 
-/** Draws, hidden, the page on which a maintenance worker works; it takes the place of the whole application. */
+/** Draws the hidden page for maintenance workers, who see it instead of the whole application. */
 export function drawMaintenanceDashboard() {
   const page = document.createElement('main');
   page.id = 'maintenance-dashboard';
@@ -67,7 +67,7 @@ export function switchMaintTab(tab: MaintenanceTab) {
   loadMaintenanceDashboard();
 }
 
-/** Follows the signed-in worker's tickets of the open tab. */
+/** Listens to the worker's tickets of the open tab. */
 export function loadMaintenanceDashboard() {
   jobs.show([], true);
   draw(html`<p class="empty">${text('js_sincronizzazione')}</p>`);
@@ -105,7 +105,7 @@ const card = (ticket: ListedTicket) => html`
   </li>
 `;
 
-/** After some years a worker has mended thousands of things. */
+/** After some years, a worker has thousands of jobs. */
 const jobs = longList('maintenance-ticket-list', card, () => {
   const { sign, none } = TABS[currentMaintTab];
   return `${sign} ${text(none)}`;

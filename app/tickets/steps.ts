@@ -5,7 +5,7 @@ import { changeTicket, TICKET_STATES, type Ticket, type TicketState } from './ti
 
 const { open, inCharge, assigned, repaired, verified } = TICKET_STATES;
 
-/** What can be done with a ticket: in which states, and by whom. A closed one stays as it is. */
+/** The steps of a ticket: in which states they are possible, and the right that they need. */
 const STEPS = {
   takeCharge: { from: [open], by: 'takeChargeOfTicket' },
   report: { from: [assigned], by: 'reportOnTicket' },
@@ -17,10 +17,10 @@ export type Step = keyof typeof STEPS;
 
 export const mayTake = (step: Step, role = state.CURRENT_ROLE) => may(STEPS[step].by, role);
 
-/** A step that the ticket does not have before it, or not for this user. */
+/** The ticket's state or the user's role does not allow the step. */
 export class Refused extends Error {}
 
-/** Refuses a step that is not the user's, or that somebody else has taken while the screen showed an earlier state. */
+/** Throws if the user's role does not allow the step, or if a colleague has changed the ticket's state meanwhile. */
 export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_ROLE) {
   if (!mayTake(step, role))
     throw new Refused(spoken('il tuo ruolo non lo consente.', 'your role does not allow it.'));
@@ -34,6 +34,6 @@ export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_RO
     );
 }
 
-/** Takes a step, as the ticket stands on the server at this moment. */
+/** Takes a step if the ticket's state on the server allows it. */
 export const takeStep = (step: Step, ticket: string, change: Partial<Ticket>) =>
   changeTicket(ticket, (now) => checkStep(step, now?.stato_ticket), change);

@@ -30,7 +30,7 @@ import { chosen, getClosedTicketDateRange, loadTickets, shownTickets } from './t
 import { generateTicketPDF } from './ticket-pdf';
 import './tickets.css';
 
-/** What is not as it should be, until somebody has repaired it and the office has closed it. */
+/** Tickets for faults, from the report through the repair until the office closes them. */
 export const tickets = {
   sheets: [ticketBoard, faultReport, interventionReport],
   operations: { openTicketModal, startTicketListener, openManualTicketModal, loadMaintenanceDashboard },

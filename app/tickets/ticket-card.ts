@@ -8,7 +8,7 @@ import { mayTake } from './steps';
 import { type ListedTicket, TICKET_STATES } from './ticket-record';
 import { findingOf, officeNote, openedAt } from './ticket-texts';
 
-/** A ticket on the board: its course unfolds below it, and ends with what can be done next. */
+/** A ticket on the board. It expands to its history and the possible next step. */
 export const ticketCard = (ticket: ListedTicket, isUnfolded: boolean, toggle: () => void) => html`
   <li id="ticket-${ticket.id}" class="ticket" data-state=${stateName(ticket)}>
     <button type="button" class="ticket-head" aria-expanded=${isUnfolded} @click=${toggle}>
@@ -97,7 +97,7 @@ const closing = (ticket: ListedTicket) =>
       `
     : nothing;
 
-/** A second press has to wait until the first one has been dealt with. */
+/** A second press does nothing until the first one is handled. */
 const button = (words: string, press: () => Promise<void>, look = '') => {
   const pressed = ({ currentTarget }: Event) =>
     whileButtonWorks(currentTarget as HTMLButtonElement, words, press);

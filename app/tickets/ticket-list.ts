@@ -8,7 +8,7 @@ import { type ListedTicket, readChangedTickets, readOpenTickets, TICKET_STATES }
 export type BoardMode = 'LOCALE' | 'GLOBAL';
 export type BoardTab = 'aperti' | 'chiusi';
 
-/** What is chosen on the board. The period is still the same when it is opened again. */
+/** The selection on the board. The period stays the same when it is reopened. */
 export const chosen = {
   mode: 'LOCALE' as BoardMode,
   tab: 'aperti' as BoardTab,
@@ -18,12 +18,12 @@ export const chosen = {
 /** The first and the last millisecond of the chosen period. */
 export const getClosedTicketDateRange = () => daysOfFilter(chosen.closed);
 
-/** What the board lists: nothing while it is being read, or why it could not be. */
+/** The tickets on the board, `null` while they load, or the error. */
 export const shownTickets = perStore<ListedTicket[] | Error | null>(() => null);
 
 const nextLoad = latestOnly();
 
-/** Reads the chosen tickets anew. Only what was chosen last is shown, however late its answer comes. */
+/** Reloads the tickets. Late answers for an earlier selection are ignored. */
 export async function loadTickets() {
   const isLatest = nextLoad();
   shownTickets.value = null;

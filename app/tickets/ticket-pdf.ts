@@ -25,7 +25,7 @@ export async function generateTicketPDF(first: string, last: string, store: stri
   }
 }
 
-/** Ends with what there is to say about it, and under which title. */
+/** Returns the message for the user, and its title. */
 async function printTickets(first: string, last: string, store: string): Promise<[TextKey, TextKey]> {
   const changed = await readChangedTickets(startOfDay(first).getTime(), endOfDay(last).getTime());
   if (!changed.length) return ['js_nessun_ticket_periodo_sel', 'js_nessun_risultato'];
@@ -74,7 +74,7 @@ function writeTable(pdf: Pdf, tickets: ListedTicket[]) {
     styles: { fontSize: 8, cellPadding: 3, valign: 'middle' },
     columnStyles: {
       ...Object.fromEntries(widths.map((cellWidth, column) => [column, { cellWidth }])),
-      // The longest word of a state fits in whole only so.
+      // Otherwise the longest word of a state does not fit.
       5: {
         cellWidth: widths[5],
         fontStyle: 'bold',
@@ -89,7 +89,7 @@ const clean = (words: string | undefined) => (words ? withoutSymbols(words) : 'N
 
 const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${words}`;
 
-/** One ticket as a row: whose and what it is, and its three phases. */
+/** A ticket's row: its store, subject, three phases and state. */
 export function cellsOf(ticket: ListedTicket): string[] {
   const openedBy = operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/');
   const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>

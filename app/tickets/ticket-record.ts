@@ -9,7 +9,7 @@ import { type Selection, select } from '../ground/selection';
 import { asNumber, asText, asWhen, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
-/** The states of a ticket. They are compared as whole texts, signs included. */
+/** The states of a ticket. They are compared as whole texts, with their emoji. */
 export const TICKET_STATES = {
   open: 'APERTO 🔴',
   inCharge: 'IN CARICO 🟡',
@@ -21,10 +21,10 @@ export const TICKET_STATES = {
 
 export type TicketState = (typeof TICKET_STATES)[keyof typeof TICKET_STATES];
 
-/** All states in which somebody still has to act. */
+/** All states in which a step is still missing. */
 const OPEN_STATES = Object.values(TICKET_STATES).filter((state) => state !== TICKET_STATES.closed);
 
-/** Something that is not as it should be, from the moment it is found until the office closes it. */
+/** A fault, from the moment it is found until the office closes it. */
 export interface Ticket {
   /** The store. */
   locale: string;
@@ -33,17 +33,17 @@ export interface Ticket {
   /** The outcome of the reading or of the intervention that found it; "MANUALE" when reported by hand. */
   stato_rilevamento: string;
   temperatura_rilevata?: number;
-  /** Of a pool, whose water may be warm enough and yet unsafe. */
+  /** Only for pools. */
   cloro?: number | null;
   ph?: number | null;
   /** What was done at once, or what the problem is. */
   azione_immediata: string;
   note_aggiuntive?: string;
-  /** The full e-mail address, as in all fields that name somebody. */
+  /** The full e-mail address, as in all operator fields. */
   operatore_apertura: string;
   /** In the legal language. A ticket has this text or the next one. */
   data_apertura?: string;
-  /** In the way of the device that opened it. */
+  /** In the format of the opening device. */
   data_stringa_apertura?: string;
   timestamp_apertura: number;
   stato_ticket: TicketState;
@@ -72,7 +72,7 @@ export interface Ticket {
   note_chiusura?: string;
 }
 
-/** What is shown and printed as text. */
+/** The fields that are shown as text. */
 const TEXTS = [
   'locale',
   'macchinario',
@@ -111,14 +111,14 @@ const KINDS: Kinds<Ticket> = {
 const tickets = (): CollectionReference<Ticket> =>
   collection(db, 'ticket_nc').withConverter(readAs((stored) => settle(filled(stored), KINDS)));
 
-/** A ticket as it is shown. Those who open one each write other fields, and an old one may lack more. */
+/** A ticket as it is shown. Its fields depend on how it was opened, and old ones may lack more. */
 export type ListedTicket = Partial<Ticket> & { id: string };
 
 type Conditions = NonNullable<Selection<Ticket>['where']>;
 
 const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
 
-/** Follows how many tickets are open, in one store or in all. */
+/** Listens to the number of open tickets in one store or all. */
 export const followOpenTickets = (
   store: string | undefined,
   show: (count: number) => void,
@@ -131,7 +131,7 @@ export const followOpenTickets = (
     ({ message }) => console.warn('Listener Ticket Error: ', message),
   );
 
-/** Follows a maintenance worker's tickets, for as long as the page lives or until the returned function is called. */
+/** Listens to a maintenance worker's tickets until the page closes or the returned function is called. */
 export const followTicketsOf = (
   worker: string,
   states: readonly TicketState[],
@@ -149,7 +149,7 @@ export const followTicketsOf = (
     (found) => (isAnswer(found) ? show(found.docs.map(withId)) : nobodyKnows()),
   );
 
-/** All tickets of a kind, the last changed one first. */
+/** The matching tickets, the latest change first. */
 async function readTickets(where: Conditions): Promise<ListedTicket[]> {
   const rows = await readManyOnServer({ from: tickets(), where });
   return rows
@@ -159,7 +159,7 @@ async function readTickets(where: Conditions): Promise<ListedTicket[]> {
 
 export const readOpenTickets = () => readTickets(IS_OPEN);
 
-/** The tickets that were last changed in a period, in epoch milliseconds; of a closed one that is its closing. */
+/** The tickets last changed in a period (epoch ms). The last change of a closed ticket is its closing. */
 export const readChangedTickets = (from: number, to: number, state?: TicketState) =>
   readTickets([
     ...(state ? ([['stato_ticket', '==', state]] satisfies Conditions) : []),
@@ -169,7 +169,7 @@ export const readChangedTickets = (from: number, to: number, state?: TicketState
 
 type Finding = Omit<Ticket, 'stato_ticket' | 'timestamp_apertura' | 'timestamp_ultimo_agg'>;
 
-/** Opens a ticket together with the record of what was found. */
+/** Adds a new ticket to the batch of the record that caused it. */
 export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
   batch.set(doc(tickets()), {
     ...found,
@@ -178,7 +178,7 @@ export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
     timestamp_ultimo_agg: moment.getTime(),
   });
 
-/** Opens a ticket by itself. */
+/** Opens a ticket on its own. */
 export function reportTicket(found: Finding, moment: Date) {
   const batch = newBatch();
   openTicket(batch, found, moment);
@@ -186,8 +186,8 @@ export function reportTicket(found: Finding, moment: Date) {
 }
 
 /**
- * Changes a ticket as it stands on the server at this moment: somebody else may have taken the next step already.
- * `check` throws where the change is no longer possible.
+ * Changes a ticket in a transaction, as a colleague may already have taken the next step: `check` gets the current
+ * ticket, and throws if the change is no longer possible.
  */
 export const changeTicket = (id: string, check: (now?: Ticket) => void, change: Partial<Ticket>) =>
   changeOnServer(
@@ -196,6 +196,6 @@ export const changeTicket = (id: string, check: (now?: Ticket) => void, change: 
       check((await transaction.get(record)).data());
       transaction.update(record, { ...change, timestamp_ultimo_agg: +storeNow() });
     },
-    // Tried again a minute later, it is still the same change.
+    // Without its dates, a later retry is the same change.
     [id, Object.entries(change).filter(([field]) => !field.startsWith('data_'))],
   );

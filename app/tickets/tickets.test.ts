@@ -11,7 +11,7 @@ test.each<[ClosedFilter, string, string, string]>([
   ['mese_prec', '2026-03-31T09:00', '2026-02-01', '2026-02-28'],
   ['mese_prec', '2026-01-01T00:00', '2025-12-01', '2025-12-31'],
   ['anno', '2026-03-01T09:00', '2026-01-01', '2026-03-01'],
-])('%s on %s', (filter, now, first, last) => {
+])('period "%s" on %s', (filter, now, first, last) => {
   expect(daysOfFilter(filter, new Date(now))).toEqual([
     new Date(`${first}T00:00`).getTime(),
     new Date(`${last}T23:59:59.999`).getTime(),
@@ -44,7 +44,7 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
   ['zero degrees', findingOf, { temperatura_rilevata: 0, stato_rilevamento: 'FUORI' }, '0°C - FUORI'],
   ['a pest', findingOf, { stato_rilevamento: 'Positivo' }, 'Positivo'],
   [
-    'opened on an American browser',
+    'the date from an American browser',
     openedAt,
     {
       data_stringa_apertura: '2/1/2026, 9:00:00 AM',
@@ -53,14 +53,14 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
     '1/2/2026, 09:00:00',
   ],
   [
-    'opened by a reading',
+    'the date of a ticket opened by a reading',
     openedAt,
     { timestamp_apertura: new Date('2026-02-01T09:00').getTime() },
     '1/2/2026, 09:00:00',
   ],
-  ['a record without its time', openedAt, { timestamp_apertura: 0 }, ''],
-  ['a text alone', openedAt, { data_apertura: '1/2/2026', timestamp_apertura: 0 }, '1/2/2026'],
-])('%s', (_, textOf, fields, expected) => {
+  ['a missing date', openedAt, { timestamp_apertura: 0 }, ''],
+  ['a date stored only as text', openedAt, { data_apertura: '1/2/2026', timestamp_apertura: 0 }, '1/2/2026'],
+])('text of %s', (_, textOf, fields, expected) => {
   expect(textOf({ ...fields, id: '1' })).toBe(expected);
 });
 
@@ -73,7 +73,7 @@ describe('the steps of a ticket', () => {
     ['report', [assigned]],
     ['verify', [repaired]],
     ['close', [inCharge, assigned, repaired, verified]],
-  ])('%s', (step, from) => {
+  ])('%s needs the right state and role', (step, from) => {
     const isPossible = (now?: TicketState) => {
       try {
         checkStep(step, now, role[step]);
