@@ -4,8 +4,8 @@ import type { Backstage, Fields } from './backstage';
 import { expect, test } from './fixture';
 import { answer, enterStore, press, told, unfoldGroup } from './steps';
 
-// A day of a company, from the alarm clock to the monthly report. Everybody works on a device of their own, and relies on
-// what somebody else has written elsewhere: nothing is written here past the screens but the company as it begins.
+// A company's day, from the early morning to the monthly report. Each user works on their own device and relies on
+// records that others make elsewhere. Only the initial company is written directly to the database.
 
 const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
 const setClocks = (hour: number, minute: number, ...pages: Page[]) =>
@@ -73,7 +73,7 @@ const STORES: Record<string, { type: string; features: Fields; records: Record<s
   },
 };
 
-async function found(backstage: Backstage) {
+async function createCompany(backstage: Backstage) {
   const creato_il = new Date();
   await Promise.all([
     ...Object.entries(STORES).flatMap(([name, { type, features, records }]) => [
@@ -99,7 +99,7 @@ async function found(backstage: Backstage) {
   ]);
 }
 
-/** Types into the shared dialog. */
+/** Answers the open prompt. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
   await answer(page);
@@ -118,19 +118,19 @@ async function measure(page: Page, machine: string, degrees: string, correction?
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
 
-/** Unfolds a ticket on the board, and presses what can be done with it. */
+/** Expands a ticket on the board, and presses the button of a step. */
 async function handle(page: Page, subject: string, step: string) {
   await ticket(page, subject).locator('.ticket-head').click();
   await ticket(page, subject).getByRole('button', { name: step }).click();
 }
 
-test('what one writes in the morning the next one needs at noon, and the report has it all', async ({
+test('the records of each user reach all others during the day, and the monthly report', async ({
   address,
   backstage,
   visit,
 }) => {
   test.slow();
-  await found(backstage);
+  await createCompany(backstage);
 
   // 6:30. Luca takes gas into the warehouse, and drives off with a cold van.
   const luca = await visit('luca@example.com', { at: at(6, 30) });
@@ -168,7 +168,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await press(anna, 'Registra Scarto');
   await expect(anna.locator('#mode-scarti li', { hasText: 'Farina 00' })).toBeVisible();
 
-  // 9:00. The boss finds a mouse in the same restaurant. Head office sends somebody there.
+  // 9:00. The boss finds a mouse in the same restaurant. Head office sends a worker there.
   const boss = await visit(STAFF.admin, { at: at(9) });
   await boss.locator('#location-buttons-list details', { hasText: 'Trattoria' }).locator('summary').click();
   await press(boss, 'Fascicolo Documenti: Trattoria');
@@ -275,7 +275,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await answer(anna, 'Conferma');
   await expect(anna.getByRole('button', { name: 'Spina 1' })).toContainText('L77');
 
-  // The recipe has changed: the phone at the table knows it when it is taken out again, and so does the label.
+  // The recipe changes: the guest's phone shows it once the page is visible again, and so does the label.
   await press(office, '⬅️ Indietro');
   await press(office, 'Catalogo Allergeni Globale');
   await press(office, `Modifica: ${DISH}`);
@@ -291,7 +291,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await expect.poll(() => anna.evaluate('currentAlgPrintJob?.allergeniStr')).toBe('GLUTINE/CEREALI, SEDANO');
   await anna.keyboard.press('Escape');
 
-  // They have eaten and ask for the bill. The table is free again, for their phone too.
+  // The guests ask for the bill. Afterwards the table is free, also on their phone.
   const table = anna.locator('.table-tile').first();
   await anna.locator('#tab-comande').click();
   await expect(table).toContainText('RITIRARE!');
@@ -309,7 +309,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await expect(table).toContainText('Libero');
   await expect(guest.locator('#md-btn-conto-live')).toBeHidden();
 
-  // 15:00. Head office sees what the day has brought so far.
+  // 15:00. Head office sees the day's figures so far.
   await office.locator('#btn-back-sa-app').click();
   await office.clock.setFixedTime(at(15));
   await press(office, 'VISTA GENERALE');
@@ -324,7 +324,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   };
   for (const [id, value] of Object.entries(figures)) await expect(office.locator(`#${id}`)).toHaveText(value);
 
-  // The first of April. The report of the month has it all, from each of them.
+  // 1 April. The monthly report has the records of all users.
   await office.clock.setFixedTime(new Date(2026, 3, 1, 9));
   await office.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');

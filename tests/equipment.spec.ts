@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixture';
 import { answer, speak, told } from './steps';
 
-// The equipment of a store, as its configuration keeps it.
+// The equipment in a store's configuration.
 
 const configure = async (page: Page, store: string) => {
   await page.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
@@ -21,7 +21,7 @@ const saveForm = async (page: Page, outcome: string) => {
   await answer(page);
 };
 
-test('equipment is added, changed, switched off and thrown away, each in its own store', async ({
+test('equipment is added, changed, switched off and deleted in its own store', async ({
   backstage,
   openOffice,
 }) => {
@@ -67,14 +67,14 @@ test('equipment is added, changed, switched off and thrown away, each in its own
     ]),
   );
 
-  // Staff would be offered one of the two, and nobody would measure the other.
+  // With two equal names, staff would measure only one machine.
   await page.locator('#loc-mac-type').selectOption('freddo');
   await fill(page, { name: 'Vasca', min: '0', max: '4' });
   await page.locator('#btn-save-macchinario').click();
   await expect(told(page)).toContainText('si chiama già "Vasca"');
   await answer(page);
 
-  // Whoever has looked at one can add the next, and a change that was begun in one store ends with it.
+  // A change can be cancelled, and ends when the user leaves the store.
   const fridge = list.locator('li', { hasText: 'Frigo' });
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await page.locator('#loc-mac-form').getByRole('button', { name: 'Annulla' }).click();
@@ -87,12 +87,12 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
-  // After a hotel room, which has nothing but pools, nobody is asked for the chlorine of a fridge.
+  // Hotel rooms only have pools: the next store must not keep that type.
   await backToStores(page);
   await configure(page, 'Suite');
   await expect(page.locator('#loc-mac-type')).toHaveValue('spa');
 
-  // Two may have the same name, and one may be described in a way that nobody expects.
+  // Stored machines may have the same name, or invalid fields.
   for (const [id, max] of Object.entries({ one: 4, other: 8 }))
     await backstage.write(`anagrafica_locali/Alfa/macchinari/${id}`, { name: 'Cella', min: 0, max });
   await backstage.write('anagrafica_locali/Alfa/macchinari/odd', { name: 42, type: [], max: {}, iot_id: 7 });
@@ -109,7 +109,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await fill(page, { name: 'Frigo bar', max: '5' });
   await saveForm(page, '✅ Attrezzatura modificata con successo!');
-  // The opening asks for it under its new name, until it is out of use.
+  // The check of the opening gets the new name.
   const asked = page.locator('#loc-check-list li');
   await page.locator('#card-config-checklist > summary').click();
   await expect(asked).toContainText('SINGOLO (Frigo bar)');
@@ -124,7 +124,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await answer(page);
   await expect(fridge).toHaveCount(0);
 
-  // A colleague throws away what is being changed here.
+  // A colleague deletes the machine in the form.
   await list.locator('li', { hasText: 'Cella' }).nth(0).getByRole('button', { name: 'Modifica' }).click();
   await expect(page.locator('#loc-mac-name')).toHaveValue('Cella');
   await backstage.write('anagrafica_locali/Alfa/macchinari/one', { deleted: true });
@@ -146,7 +146,10 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   ]);
 });
 
-test('a fryer that a van has got from elsewhere stays a fryer', async ({ backstage, openOffice }) => {
+test('a fryer in a van stays a fryer, although the form does not offer that type', async ({
+  backstage,
+  openOffice,
+}) => {
   const fryer = 'anagrafica_locali/Furgone/macchinari/1';
   await backstage.write('anagrafica_locali/Furgone', { type: 'mobile', features: { macchinari: true } });
   await backstage.write(fryer, { name: 'Friggitrice', type: 'olio', min: null, max: 24, locked: false });
@@ -160,10 +163,7 @@ test('a fryer that a van has got from elsewhere stays a fryer', async ({ backsta
   await expect(page.locator('#loc-mac-type')).toHaveValue('freddo');
 });
 
-test('a fryer that gets another name beside an old one is still asked for, and its readings stay those of a fryer', async ({
-  backstage,
-  openOffice,
-}) => {
+test('a renamed fryer keeps its checks and its older readings', async ({ backstage, openOffice }) => {
   const store = 'anagrafica_locali/Alfa';
   const group = { text: 'Fritti', type: 'tipo_olio' };
   const checks = { APERTURA: [{ text: 'Olio', type: 'macchinario_Bassa' }], CHIUSURA: [group] };

@@ -2,11 +2,11 @@ import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
 import { answer, pickStore, told } from './steps';
 
-// The first day of a company: its manager starts from nothing, and in the end everybody finds their place.
+// The first day of a company: the manager sets it up, and each role gets its own screen.
 
 const BAR = `L'Angolo "Da Gino"`;
 
-test('a company sets itself up, and each role sees what it should', async ({ visit }) => {
+test('a manager sets up a company, and each role sees its own screens', async ({ visit }) => {
   test.slow();
   const manager = await visit('manager');
   await manager.locator('#btn-privacy-accept').click();

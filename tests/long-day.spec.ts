@@ -6,9 +6,9 @@ import { pass } from './load/hours';
 import { test } from './network';
 import { answer, enterStore, press, pressAtTill, sendOrder, told, unfoldGroup } from './steps';
 
-// The last day of March in a trattoria that closes at two, with a hotel upstairs and an owner in New York. Ten devices stay
-// open from the first delivery to the printed month, over a network that comes and goes. In the end every record, every euro,
-// every portion and every room is where it belongs.
+// The last day of March in a trattoria that closes at 02:00, with a hotel room and an owner in New York. Ten devices
+// stay open from the first delivery to the monthly report, on an unreliable network. In the end, all records, payments,
+// portions and rooms must be right.
 
 const at = (moment: string) => new Date(`2026-${moment}`);
 const HALF_HOUR = 1_800_000;
@@ -59,7 +59,7 @@ const HOTEL: Record<string, Fields> = {
 
 const FLOUR = { code: 'FAR-1', name: 'Farina', class: 'Food (Alimentari)', category: 'Farine', um1: 'Kg' };
 
-async function found(backstage: Backstage) {
+async function createCompany(backstage: Backstage) {
   const creato_il = at('03-31T06:00');
   const modules = ['macchinari', 'merci', 'comande', 'scarti', 'pulizie'];
   const stay = { guest: 'Neri', checkIn: '2026-03-30', checkOut: '2026-03-31', isCheckedIn: true };
@@ -143,14 +143,14 @@ async function orderByPhone(guest: Page, dishName: string, note: string) {
   await press(guest, 'Perfetto');
 }
 
-test('a long day ends after midnight, and all that was done in it is there once, on each device and on paper', async ({
+test('a long day on ten devices leaves each record once, on all screens and in the report', async ({
   address,
   backstage,
   network,
   visit,
 }) => {
   test.slow();
-  await found(backstage);
+  await createCompany(backstage);
   let now = at('03-31T07:10');
   const devices: Page[] = [];
   const start = async (email: string | undefined, device: object) => {
@@ -158,7 +158,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
     devices.push(page);
     return page;
   };
-  /** Lets the hours pass on all devices, with what they do by themselves. */
+  /** Lets the hours pass on all devices, including their timers. */
   const until = async (moment: string) => {
     while (now < at(moment)) {
       now = new Date(Math.min(+now + HALF_HOUR, +at(moment)));
@@ -177,7 +177,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
   for (const page of staff) await enterStore(page, 'Trattoria');
   await enterStore(maid, 'Camera 101');
 
-  // The morning. The cellar has no network, and its records come later.
+  // Morning. The cellar has no network: its records arrive later.
   await anna.context().setOffline(true);
   await signPhase(anna, 'APERTURA', 'Luci accese', '3');
   await until('03-31T08:00');
@@ -190,7 +190,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
   await expect(told(luca)).toHaveText('✅ REGISTRATO');
   await anna.context().setOffline(false);
 
-  // Upstairs one guest leaves, and the next one arrives. The water that is missing was the first one's.
+  // Upstairs one guest leaves, and the next one arrives. The missing water is charged to the first one.
   await until('03-31T10:00');
   await press(desk, 'UNITÀ OPERATIVE');
   await unfoldGroup(desk, 'Camera 101');
@@ -244,7 +244,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
   await settle(till, 'Uno', '29.00');
   await settle(till, 'Due', '20.50');
 
-  // The evening goes on after midnight. Luca's phone has lost the network, and is forgotten in his coat.
+  // The evening goes on after midnight. Luca's phone is offline, and is forgotten in his coat.
   await until('03-31T21:00');
   await order(anna, 'Tre', 'Pasta');
   await sendOrder(anna);
@@ -287,7 +287,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
   await luca.context().setOffline(false);
   await signPhase(anna, 'APERTURA', 'Luci accese', '2');
 
-  // Each record is there once, in both copies, and nothing is called missed but the shift that nobody has changed.
+  // Each record exists once, in both copies, and only the shift change was missed.
   const register = async () =>
     (await backstage.list('registri_haccp'))
       .map(({ timestamp, firmato_il, fase, macchinario, taskNome, fornitore, ...record }) => {
@@ -329,7 +329,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
     minibar_ospiti_partiti: [{ ospite: 'Neri', consumo: { Acqua: { qty: 1 } } }],
   });
 
-  // All devices show it, also the one that was away, and the month stays archived: printed again, it holds what that has brought.
+  // All devices show the same. The month stays archived, and a new print includes the late records.
   await expect(kitchen.getByText('Nessun ordine in questa postazione.')).toBeVisible();
   for (const page of [anna, luca, till, boss]) {
     await open(page, 'dashboard');

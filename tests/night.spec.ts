@@ -3,7 +3,7 @@ import { ACCOUNTS } from './accounts';
 import { expect, STORE, test } from './fixture';
 import { answer, press, sendOrder, told } from './steps';
 
-// A pizzeria closes after midnight, on the night on which the clock is put forward, and then has two days off.
+// Stores that work after midnight, also in the night of a clock change.
 
 const at = (moment: string) => new Date(`2026-${moment}`);
 const question = (text: string) => ({ text, type: 'standard' });
@@ -33,7 +33,7 @@ async function measure(page: Page, machine: string) {
   await expect(row).toContainText('3°C');
 }
 
-test('a pizzeria works from Saturday evening into Sunday, forgets to close the next night, and the printed register tells both days', async ({
+test('a closing after midnight and a missed one are printed with their own days', async ({
   backstage,
   visit,
   workIn,
@@ -55,7 +55,7 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
   await goHomeAt('03-29T00:40');
   await expect(closing).toHaveText('DA FARE');
   await press(page, 'AVVIA CHIUSURA');
-  // What was read before midnight counts for the same evening.
+  // A reading from before midnight counts for the evening.
   await expect(page.locator('#workflow-list .machine', { hasText: 'Cella' })).toContainText('3°C');
   await measure(page, 'Vetrina');
   await goHomeAt('03-29T00:45');
@@ -76,7 +76,7 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
   await expect.poll(async () => (await backstage.list('registri_haccp')).length).toBe(5);
   await page.close();
 
-  // Nobody has closed on Sunday.
+  // Sunday's closing was missed.
   await workIn(['macchinari'], RECORDS, { at: at('03-30T17:00') });
   const missed = async () =>
     (await backstage.list('registri_haccp')).flatMap(({ is_lost, fase, data_str }) =>
@@ -106,7 +106,7 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
   ]);
 });
 
-test('an inn that closes at two and bakes from three signs each phase for its own day', async ({
+test('a store that closes at 02:00 and opens at 03:00 signs each phase for its own day', async ({
   backstage,
   workIn,
 }) => {
@@ -130,7 +130,7 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   const say = (check: string) =>
     page.getByRole('group', { name: check }).getByRole('button', { name: 'SI' }).click();
 
-  // Neither what was answered and left, nor what stood open all day, tells anything of the next morning.
+  // The next morning starts without the answers of an abandoned phase, or of one left open all day.
   await press(page, 'AVVIA APERTURA');
   await say('Forno acceso');
   await lot.fill('L-MARTEDI');
@@ -148,7 +148,7 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   await expect(lot).toHaveValue('');
   await expect(given).toHaveCount(0);
 
-  // The evening can be finished by who began in time, though another tablet has written it off.
+  // A closing opened in time can be finished, though another tablet has recorded it as missed.
   await page.clock.setFixedTime(at('03-26T03:50'));
   await page.locator('#tab-dashboard').click();
   await page.locator('#status-chiusura').click();
@@ -164,7 +164,7 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   await confirm.click();
   await expect.poll(closings).toContain(`RITARDO ${+at('03-26T04:02')}`);
 
-  // Nobody closes the new day before it was opened.
+  // The new day cannot be closed before its opening.
   await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
   const early = page.getByRole('button', { name: 'Forza Chiusura Anticipata' });
   await expect(early).toBeHidden();
@@ -177,7 +177,7 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   await expect(early).toBeVisible();
 });
 
-test('a food truck finds at 23:40 and after midnight who is still to come tonight', async ({
+test('before and after midnight, a food truck sees the bookings and orders of the same night', async ({
   backstage,
   workIn,
 }) => {
@@ -200,7 +200,7 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
   await press(page, 'Salva Prenotazione');
   await expect(page.locator('#reservation-list')).toContainText('Verdi');
-  // He comes earlier after all, and then as he had said: tonight, each time. So may the next guest.
+  // Changing the time keeps the booking on tonight's date, which the form then offers again.
   for (const time of ['23:50', '00:30']) {
     await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
     await page.getByTitle('Modifica Dati').click();
@@ -209,17 +209,17 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
     await expect(page.locator('#reservation-list')).toContainText(time);
   }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
-  // Who types day and month alone books for tomorrow, and not for a year ago.
+  // A date typed without a year is the next one: tomorrow, not a year ago.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();
   await expect(page.locator('#reservation-day')).toHaveValue('2027-01-01');
-  // The year that somebody types is meant.
+  // A typed year is kept.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('12312027');
   await page.locator('#reservation-name').focus();
   await expect(page.locator('#reservation-day')).toHaveValue('2027-12-31');
-  // One figure alone is no year, and the form asks for the day.
+  // A year with one digit is rejected, and the field is empty.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('12317');
   await page.locator('#reservation-name').focus();
@@ -253,7 +253,7 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await expect(ada).toBeVisible();
 });
 
-test('a food truck comes home after midnight, and sets out again in the evening', async ({ workIn }) => {
+test('a food truck ends its trip after midnight, and starts a new one in the evening', async ({ workIn }) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -278,7 +278,7 @@ test('a food truck comes home after midnight, and sets out again in the evening'
   await page.locator('#tab-dashboard').click();
   await expect(nextStep).toHaveText('🏁 Avvia Inizio Corsa');
   await nextStep.click();
-  // What was read since midnight counts on that day.
+  // Readings since midnight count for the new day.
   await expect(page.locator('#workflow-list .machine')).toContainText('3°C');
   await page.locator('#btn-save-workflow').click();
   await expect(nextStep).toHaveText('🛑 Esegui Fine Corsa');

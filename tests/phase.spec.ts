@@ -2,7 +2,7 @@ import { devices, type Locator, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { answer, pickStore, told, unfoldGroup } from './steps';
 
-// Phases of the day: what they ask for, what is entered, and what their signature leaves in the records.
+// Phases of the day: their tasks, the user's entries, and the signed records.
 
 const PHONE = { ...devices['Pixel 7'] };
 
@@ -17,7 +17,7 @@ const sign = (page: Page) => page.locator('#btn-save-workflow').click();
 
 const goHome = (page: Page) => page.locator('#tab-dashboard').dispatchEvent('click');
 
-/** Takes the reading of the machine that is chosen, on a phone. */
+/** Takes a reading of the selected machine on a phone. */
 async function takeReading(page: Page, value: string) {
   await page.locator('#res-temp-input').tap();
   await page.keyboard.type(value);
@@ -26,7 +26,7 @@ async function takeReading(page: Page, value: string) {
   await answer(page);
 }
 
-/** Takes the reading that the open phase asks for, and comes back to the phase. */
+/** Takes a reading for the open phase, and returns to it. */
 async function measure(page: Page, machine: string, value: string) {
   await page.getByRole('button', { name: `Misura: ${machine}` }).click();
   await takeReading(page, value);
@@ -35,7 +35,7 @@ async function measure(page: Page, machine: string, value: string) {
 
 const PRODUCTS = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
 
-test('the day of a store: opened too early, answered with a reload in between, signed without a network, closed early', async ({
+test('a store opens, with a reload and an offline signature, and closes early', async ({
   backstage,
   workIn,
 }) => {
@@ -86,7 +86,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // The way back leads past the reading by now. A reload just before that would be called off.
+  // Waits until the browser history has dropped the reading: it would cancel a reload.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
@@ -107,7 +107,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
   await page.context().setOffline(false);
 
-  // Nobody has done the phases of yesterday: those are recorded too.
+  // Yesterday's missed phases are recorded too.
   const signed = async (place: string) =>
     (await backstage.list(place)).filter(({ fase, is_lost }) => fase && !is_lost);
   await expect.poll(async () => (await signed('registri_haccp')).length).toBe(1);
@@ -127,7 +127,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   );
   expect(inRegister).toMatchObject({ esito: 'COMPLETED', operatore: 'anna' });
 
-  // Where lots are no longer kept, nobody is asked for any.
+  // With the products module off, no lots are required.
   await backstage.write(STORE, { features: { macchinari: true, prodotti: false } });
   await page.clock.setFixedTime(at(15, 30));
   await goHome(page);
@@ -139,9 +139,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(told(page)).toContainText('già completata');
 });
 
-test('a new store says that its phases ask for nothing yet, and what its manager adds is asked for', async ({
-  workIn,
-}) => {
+test('a phase of a new store has no checks until the manager adds one', async ({ workIn }) => {
   const hours = { 'config/turni': { APERTURA: { start: 7, end: 11 } } };
   const page = await workIn(
     ['macchinari'],
@@ -166,10 +164,7 @@ test('a new store says that its phases ask for nothing yet, and what its manager
   await expect(page.locator('#workflow-list')).not.toContainText('Nessun controllo');
 });
 
-test('an expiry whose year is typed with two figures is one of this century', async ({
-  backstage,
-  workIn,
-}) => {
+test('an expiry date with a two-digit year is in this century', async ({ backstage, workIn }) => {
   const page = await workIn(['prodotti'], {
     'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
     'config/checklist': { APERTURA: [] },
@@ -177,7 +172,7 @@ test('an expiry whose year is typed with two figures is one of this century', as
   });
   await page.getByRole('button', { name: 'AVVIA CONTROLLI' }).click();
   await page.locator('.product').getByLabel('Lotto').fill('L1');
-  // Month and day are alike: browsers differ in which comes first.
+  // Month and day are equal, as browsers differ in their order.
   await page.locator('.product').getByLabel('Scadenza').focus();
   await page.keyboard.type('111127');
   await sign(page);
@@ -187,7 +182,7 @@ test('an expiry whose year is typed with two figures is one of this century', as
   ]);
 });
 
-test('each reading of a phase leads on to the next machine, by keyboard too', async ({ workIn }) => {
+test('after each reading of a phase, the next machine has the focus', async ({ workIn }) => {
   const names = ['Bar', 'Cella', 'Frigo'];
   const page = await workIn(
     ['macchinari'],
@@ -206,10 +201,7 @@ test('each reading of a phase leads on to the next machine, by keyboard too', as
   await expect(page.locator('.machine', { hasText: 'Bar' })).toBeFocused();
 });
 
-test('a phase that stands open no longer asks for a fridge that has broken meanwhile', async ({
-  backstage,
-  workIn,
-}) => {
+test('an open phase drops a machine that is switched off meanwhile', async ({ backstage, workIn }) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -229,7 +221,7 @@ test('a phase that stands open no longer asks for a fridge that has broken meanw
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 });
 
-test('a room: two devices see to its minibar at once, an answer gets lost, and the guest pays for each piece once', async ({
+test('two devices sign a minibar at once, an answer is lost, and the guest pays only once', async ({
   backstage,
   workIn,
 }) => {
@@ -262,7 +254,7 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   await answer(maid);
   await maid.getByLabel('Scadenza: Acqua').last().fill('2026-12-31');
 
-  // What the server has written is not always heard of.
+  // The server's first answer is lost.
   let lost = 0;
   let isHeld = false;
   await maid.context().route(/documents:commit/, async (route) => {
@@ -300,21 +292,18 @@ const VERDI = { guest: 'Verdi', checkIn: '2026-03-24', checkOut: '2026-03-26', a
 
 for (const { title, checkOut, work, question, meanwhile, next, after } of [
   {
-    title: 'has left and the next one is there',
+    title: 'after the next one has arrived',
     ...{ checkOut: '2026-03-24', work: 'AVVIA PULIZIA PARTENZA', question: 'Letto cambiato' },
     ...{ meanwhile: VERDI, next: 'PREPARAZIONE ARRIVO', after: 'Housekeeping Completato' },
   },
   {
-    title: 'has left early, and is still to be cleaned',
+    title: 'after an early departure',
     ...{ checkOut: '2026-03-26', work: 'AVVIA RASSETTO', question: 'Letto rifatto' },
     ...{ meanwhile: { guest: '', checkIn: '', checkOut: '', isCheckedIn: false } },
     ...{ next: 'AVVIA PULIZIA', after: 'AVVIA PULIZIA' },
   },
 ])
-  test(`a room that was finished without a network is signed as it was once its guest ${title}`, async ({
-    backstage,
-    workIn,
-  }) => {
+  test(`an offline minibar check charges the departed guest ${title}`, async ({ backstage, workIn }) => {
     const ROOM = 'anagrafica_locali/Camera 101';
     const water = { lotto: 'A', scadenza: '2026-12-31' };
     const stay = { guest: 'Rossi', checkIn: '2026-03-22', checkOut, isCheckedIn: true };
@@ -330,7 +319,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
     await maid.getByRole('button', { name: work }).click();
     await reply(maid, question, 'SI');
-    // The new bottle is of the same lot: nobody could tell later that one was taken.
+    // With a refill of the same lot, the stock does not show that one was taken.
     await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
     await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
     await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');
@@ -354,7 +343,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     });
   });
 
-test('a minibar keeps what is in it, and what is owed, while a phase stands open and its products change', async ({
+test('changes to the catalogue lose no minibar stock and no charge of an open phase', async ({
   backstage,
   workIn,
 }) => {
@@ -376,10 +365,10 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
   await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
 
-  // The head office gives it another name, and a colleague sees to the same room.
+  // The head office renames the product, and a colleague checks the same minibar.
   await backstage.write('global_products/1', { name: 'Acqua naturale', nomi_precedenti: ['Acqua'] });
   await backstage.write('global_products/2', { code: 'BIR', name: 'Birra', category: 'Bibite' });
-  // Their category is getting another name as well: one product has it already.
+  // Their category is being renamed too: one product has moved already.
   const moved = { category: 'Bevande', categorie_precedenti: ['Bibite'], timestamp_modifica: at(9) };
   await backstage.write('global_products/3', { code: 'VIN', name: 'Vino', ...moved });
   const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
@@ -404,7 +393,7 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
   });
 });
 
-test('a room is not signed before a tablet has heard of its minibar and its machines', async ({ workIn }) => {
+test('the phase of a room opens only after its minibar and its machines have loaded', async ({ workIn }) => {
   const ROOM = 'Camera 102';
   const inRoom = (path: string) => `/anagrafica_locali/${ROOM}/${path}`;
   const page = await workIn(
@@ -428,13 +417,13 @@ test('a room is not signed before a tablet has heard of its minibar and its mach
     if (/config\/prodotti|macchinari/.test(asked)) await page.waitForTimeout(3000);
     await request.continue();
   });
-  await page.evaluate((name) => (globalThis as unknown as Entrance).selectLocale(name), ROOM);
+  await page.evaluate((name) => (globalThis as unknown as PageGlobals).selectLocale(name), ROOM);
   await page.getByRole('button', { name: 'AVVIA PULIZIA' }).click();
   await expect(page.getByRole('button', { name: 'Misura: Idromassaggio' })).toBeVisible();
   await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
 });
 
-test('the trip of a vehicle: each stop has its own name, and no reading leads into the phase of another store', async ({
+test("a vehicle signs each stop by name, and a reading does not open another store's phase", async ({
   backstage,
   workIn,
 }) => {
@@ -481,7 +470,7 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   }
 
   const change = (store: string) =>
-    page.evaluate((name) => (globalThis as unknown as Entrance).selectLocale(name), store);
+    page.evaluate((name) => (globalThis as unknown as PageGlobals).selectLocale(name), store);
   await arrive('Nuova Destinazione', 'Hotel Aurora');
   await begin('Misura: Vano');
   await change('Trattoria');
@@ -498,7 +487,7 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   await expect(page.locator('#heading-workflow')).toHaveText('Checklist DESTINAZIONE - HOTEL AURORA');
   await sign(page);
   await expect(page.locator('#mode-dashboard')).toBeVisible();
-  // The next delivery has a temperature of its own.
+  // The next delivery needs a new reading.
   await page.clock.setFixedTime(at(12));
   await arrive('Nuova Destinazione', 'Hotel Bellavista');
   await expect(page.getByRole('button', { name: 'Misura: Vano' })).toBeVisible();
@@ -509,9 +498,9 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   ]);
 });
 
-/** The earlier way to fill a minibar, on a page that still has the fields for it: what is typed stays. */
+/** Uses the earlier minibar form, on a page with its fields. Typed lots stay. */
 function countPieces() {
-  const { modMinibarQty } = globalThis as unknown as Entrance;
+  const { modMinibarQty } = globalThis as unknown as PageGlobals;
   const place = document.createElement('div');
   place.innerHTML = '<input id="count" value="x"><div id="minibar-lotti-0"></div>';
   document.body.append(place);
@@ -523,7 +512,7 @@ function countPieces() {
   return rows.map((row) => `${row.querySelector('span')!.textContent} ${row.querySelector('input')!.value}`);
 }
 
-interface Entrance {
+interface PageGlobals {
   modMinibarQty(count: string, step: number, limit: number, product: number): void;
   selectLocale(store: string): Promise<void>;
 }

@@ -29,7 +29,7 @@ const save = async (page: Page) => {
   await answer(page);
 };
 
-/** Shortly after somebody has come in, the store asks about the notices that it has by then, and asks no more. */
+/** The store asks about existing oil notices once, shortly after the user opens it. */
 const OLD_NOTICE = {
   'avvisi_pendenti/old': {
     tipo: 'CAMBIO_OLIO',
@@ -44,7 +44,7 @@ const putOffOldNotice = async (page: Page) => {
   await answer(page, 'Non ora');
 };
 
-/** Has the display on every photo read as this. */
+/** Sets the text that is recognised on photos. */
 const showOnDisplay = (page: Page, rawText: string) =>
   page
     .context()
@@ -56,7 +56,7 @@ const photograph = (page: Page) =>
 const byTime = (one: { timestamp?: unknown }, other: { timestamp?: unknown }) =>
   Number(one.timestamp) - Number(other.timestamp);
 
-test('a reading of each kind of equipment, in and out of its limits, leaves its records', async ({
+test('readings of all equipment types, in and out of their limits, are recorded', async ({
   backstage,
   workIn,
 }) => {
@@ -83,7 +83,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
       'Smaltimento prodotto',
     ],
     ['Forno a legna', value('420'), '✅ CONFORME'],
-    // Nobody has bathed, which is not the same as nobody has counted.
+    // Zero bathers is a count, and differs from an empty field.
     ['Piscina', { ...water('28', '1.2'), 'res-spa-bagnanti': '0' }, '✅ VALORI CONFORMI'],
     ['Piscina', water('28', '0.2'), '⚠️ VALORI FUORI RANGE', 'Chiusura Vasca'],
   ];
@@ -135,12 +135,12 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
-test('an action that refers to the notes is not recorded without one', async ({ backstage, workIn }) => {
+test('an action that refers to the notes requires a note', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Abbattitore');
   await page.locator('#res-temp-input').fill('8');
   await page.locator('#res-termico-prodotto').fill('Ragù');
-  // The return key goes on to the kind of cycle, and records nothing yet.
+  // The Enter key moves to the type of cycle, and does not save yet.
   await page.locator('#res-termico-prodotto').press('Enter');
   await expect(page.locator('#res-termico-tipo')).toBeFocused();
   await page.locator('#res-correction').selectOption('Altro (vedi note)');
@@ -152,7 +152,7 @@ test('an action that refers to the notes is not recorded without one', async ({ 
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ note: 'Servito subito' }]);
 });
 
-test('what may be two numbers is asked for again: the water of a pool, and the minutes of a chilling', async ({
+test('ambiguous numbers are rejected: pool water "1.250" and cycle minutes "1,30"', async ({
   backstage,
   workIn,
 }) => {
@@ -192,7 +192,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await expect(keys).toBeHidden();
   await machine('Frigo banco').scrollIntoViewIfNeeded();
   const { x, y } = (await machine('Frigo banco').boundingBox())!;
-  // Whoever taps twice has chosen once.
+  // A double tap selects only once.
   const finger = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd') =>
     finger.send('Input.dispatchTouchEvent', {
@@ -210,7 +210,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await expect(page.locator('#res-area')).toBeHidden();
   await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
 
-  // On a tablet that lies on its side the keys stand beside the form, and over the list.
+  // On a tablet in landscape format, the keypad is beside the form, above the list.
   await page.setViewportSize({ width: 1024, height: 768 });
   await page.locator('#tab-rilevazione').tap();
   await machine('Frigo banco').tap();
@@ -219,13 +219,13 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
     await expect(page.locator(part)).toBeInViewport({ ratio: 1 });
 });
 
-test('the keyboard alone leads from the sign-in to a saved reading', async ({ workIn }) => {
+test('from the sign-in to a saved reading, the keyboard is enough', async ({ workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.reload();
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  // The picture of the first screen has gone by then.
+  // The snapshot of the first screen is gone by then.
   await expect(page.locator('#location-select-card h1')).toBeFocused();
   await page.locator('#location-buttons-list summary').press('Enter');
   await page.locator('.store-body').press('Enter');
@@ -252,7 +252,7 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   await expect(page.locator('#list')).toContainText('Frigo banco');
 });
 
-test('a value that belongs to the photo is typed only by somebody who answers for it', async ({
+test('a value that a photo must provide can be typed only after a confirmation', async ({
   backstage,
   workIn,
 }) => {
@@ -284,7 +284,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await choose(page, 'Frigo banco');
   await photograph(page);
   await expect(value).toHaveValue('3');
-  // What one display shows is no evidence for the next machine.
+  // A photo does not count for the next machine.
   await choose(page, 'Cella carni');
   await expect(page.locator('#res-photo-preview')).toBeHidden();
   await expect(value).toBeDisabled();
@@ -294,7 +294,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
 
-  // The next round: the reading before was taken long ago.
+  // The next round, hours after the last reading.
   await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
   await choose(page, 'Cella carni');
   await page.locator('#btn-unlock-temp').click();
@@ -323,7 +323,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
 });
 
 test(
-  'a reading taken without a network arrives once, with its photo and its ticket',
+  'an offline reading arrives once, with its photo and its ticket',
   IN_CLOUD,
   async ({ backstage, workIn }) => {
     const page = await workIn(['macchinari'], MACHINES);
@@ -365,7 +365,7 @@ test(
   },
 );
 
-test('a value that is typed on a phone takes the place of the one from the photo, also where that comes late', async ({
+test('a value typed on a phone replaces the one from the photo, even if that arrives late', async ({
   workIn,
 }) => {
   const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
@@ -396,14 +396,14 @@ test('a value that is typed on a phone takes the place of the one from the photo
   await expect(page.locator('#numpad-display')).toHaveText('3.1');
   await type('8.4');
   await expect(value).toHaveValue('8.4');
-  // So does what corrects a slip of one's own.
+  // It also replaces a value typed before.
   await page.locator('#key-close').tap();
   await value.tap();
   await type('3.9');
   await expect(value).toHaveValue('3.9');
   await page.locator('#key-close').tap();
 
-  // What the photo has closed meanwhile takes no more keys: nothing would say that they were typed.
+  // When the photo locks the value, the keypad closes: typed digits would pass for the photo's.
   let read = () => {};
   const isRead = new Promise<void>((done) => {
     read = done;
@@ -414,7 +414,7 @@ test('a value that is typed on a phone takes the place of the one from the photo
   await photograph(page);
   await value.tap();
   await type('-2');
-  // Nor does the finger that is on its way to one save the reading, which lies beneath.
+  // The next tap must not hit the save button below the keypad.
   const met = page.evaluate(
     () =>
       new Promise((tell) => {
@@ -433,7 +433,7 @@ test('a value that is typed on a phone takes the place of the one from the photo
   expect(await met).toBe(false);
 });
 
-test('a value read from one photo does not stay under the next', async ({ backstage, workIn }) => {
+test('a value read from one photo is cleared by the next one', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await showOnDisplay(page, '3.5');
@@ -446,7 +446,7 @@ test('a value read from one photo does not stay under the next', async ({ backst
   await expect(page.locator('#res-photo-error')).toBeVisible();
   await expect(page.locator('#res-temp-input')).toHaveValue('');
 
-  // What is typed under a photo that nobody could read was not read from it.
+  // A value typed below an unreadable photo is marked as typed.
   await page.locator('#res-temp-input').fill('2');
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
@@ -454,10 +454,7 @@ test('a value read from one photo does not stay under the next', async ({ backst
   expect(record).toMatchObject({ valore: 2, is_edited: true, url_immagine: expect.stringMatching(/^http/) });
 });
 
-test('a photo belongs to its reading also where a slow phone is still scaling it', async ({
-  backstage,
-  workIn,
-}) => {
+test('a photo is saved with its reading even if it is still being scaled', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(() => {
     const { decode } = HTMLImageElement.prototype;
@@ -483,7 +480,7 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
   ]);
   await expect(page.locator('#res-temp-input')).toHaveValue('12');
 
-  // Who is in a hurry opens the screen for the next reading before this one is safe, and is not led away from it.
+  // A user who reopens the screen before the reading is saved stays on it.
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('4');
   await photograph(page);
@@ -522,7 +519,10 @@ test('the next tray of a blast chiller gets neither the photo nor the minutes of
   expect(second).toMatchObject({ prodotto_lavorato: 'Lasagne', minuti_ciclo: null, url_immagine: null });
 });
 
-test('a reading is judged by the limits that hold when it is taken', async ({ backstage, workIn }) => {
+test('a reading is judged by the current limits, even if they change meanwhile', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('4');
@@ -533,10 +533,10 @@ test('a reading is judged by the limits that hold when it is taken', async ({ ba
   await expect(page.locator('#res-correction')).toBeVisible();
 });
 
-test('a reading that the server refuses is not listed as taken', async ({ backstage, workIn }) => {
+test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // Of a server that takes longer than somebody waits, the refusal alone says what was typed.
+  // With a slow server, the form is emptied first: then only the refusal names the value.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
@@ -549,7 +549,7 @@ test('a reading that the server refuses is not listed as taken', async ({ backst
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
-test('a server that answers and stores nothing, as with a full disk, keeps nobody in the belief that all is sent', async ({
+test('records stay marked as unsent while the server answers but cannot store them', async ({
   address,
   backstage,
   workIn,
@@ -567,7 +567,7 @@ test('a server that answers and stores nothing, as with a full disk, keeps nobod
   await device.unroute('**/Write/channel?*');
   await expect(page.locator('#offline-badge')).toBeHidden({ timeout: 60_000 });
 
-  // Another tab sends it when the one that has saved it is closed, and knows when that is done.
+  // If the tab that saved a reading is closed, another tab sends it and clears the mark.
   const other = await device.newPage();
   await other.goto(address);
   await saveInVain(other);
@@ -578,7 +578,7 @@ test('a server that answers and stores nothing, as with a full disk, keeps nobod
   await expect(other.locator('#offline-badge')).toBeHidden();
 });
 
-test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({
+test('a silent network does not block the user, and the photo is sent later', async ({
   backstage,
   server,
   workIn,
@@ -586,7 +586,7 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
 
-  // What reads the displays is as silent as the server.
+  // The text recognition does not answer either.
   await page.context().route('**/analyzeImage', () => {});
   server.freeze();
   await photograph(page);
@@ -617,7 +617,11 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
-test('a photo waits for a lost server, also over a new visit', async ({ backstage, server, workIn }) => {
+test('a photo waits for an unreachable server, even after a reload', async ({
+  backstage,
+  server,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await choose(page, 'Frigo banco');
@@ -627,7 +631,7 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
   await page.locator('#btn-save-haccp').click();
   await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
 
-  // Whoever sends a photo now gives up at once, and not only after a quarter of a minute.
+  // Uploads fail at once now, instead of after 15 seconds.
   let isLost = true;
   await page
     .context()
@@ -640,12 +644,12 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
   await expect.poll(photo).toMatch(/^http/);
 });
 
-test('oil near its limit is asked about until it has been changed', async ({ backstage, workIn }) => {
+test('the store asks about oil near its limit until it has been changed', async ({ backstage, workIn }) => {
   const sold = { ...OLD_NOTICE['avvisi_pendenti/old'], macchinario: 'Wok', data_rilevazione: new Date(1) };
   const page = await workIn(['macchinari'], {
     ...MACHINES,
     ...OLD_NOTICE,
-    // Of a fryer that is gone nobody is asked.
+    // A deleted fryer causes no question.
     'macchinari/sold': { name: 'Wok', type: 'olio', max: 25, deleted: true },
     'avvisi_pendenti/sold': sold,
   });
@@ -667,7 +671,7 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
 
   await page.reload();
   await enterStore(page, 'Trattoria');
-  // It comes up by itself, over what somebody is about to tap.
+  // The question must ignore a tap meant for the screen.
   const isMet = meetsNextQuestion(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
@@ -693,7 +697,7 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   expect(await backstage.list('ticket_nc')).toEqual([]);
 });
 
-test('a fryer is asked about by the name that it has now, and fresh oil settles what was noticed before', async ({
+test("an oil notice shows the fryer's current name, and a reading of fresh oil settles it", async ({
   backstage,
   workIn,
 }) => {
@@ -713,7 +717,7 @@ test('a fryer is asked about by the name that it has now, and fresh oil settles 
   await expect.poll(() => backstage.read(`${STORE}/avvisi_pendenti/old`)).toMatchObject({ risolto: true });
 });
 
-test('what was typed for another machine, or this morning, is no part of a reading', async ({
+test('entries for another machine, or from hours ago, are not saved with a reading', async ({
   backstage,
   workIn,
 }) => {
@@ -726,7 +730,7 @@ test('what was typed for another machine, or this morning, is no part of a readi
   const saved = () => backstage.list(`${STORE}/registrazioni`);
 
   await putOffOldNotice(page);
-  // The oil was not changed: the choice belongs to a value that was mistyped.
+  // The oil was not changed: the action was chosen for a mistyped value.
   await choose(page, 'Friggitrice');
   await value.fill('24');
   await save(page);
@@ -742,7 +746,7 @@ test('what was typed for another machine, or this morning, is no part of a readi
   await page.locator('#res-spa-cloro').fill('1.2');
   await page.locator('#res-spa-ph').fill('7.2');
   await page.locator('#res-note').fill('Bocchetta rotta');
-  // More chlorine was the answer to another value.
+  // Adding chlorine was for another value.
   await value.fill('28');
   await page.locator('#res-spa-cloro').fill('0.2');
   await page.locator('#res-correction').selectOption('Aggiunta Cloro / Trattamento chimico');
@@ -776,7 +780,7 @@ test('what was typed for another machine, or this morning, is no part of a readi
   ]);
 });
 
-test('a photo that is not saved holds back who leaves, and proves no reading of hours later', async ({
+test('an unsaved photo causes a warning on leaving, and is not used hours later', async ({
   backstage,
   workIn,
 }) => {

@@ -3,13 +3,13 @@ import type { Backstage, Fields } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
-// What was recorded is found again: the store's register, its charts, and what stood on the buffet.
+// The store's register, its charts, and the buffet.
 
 const STORE = 'anagrafica_locali/Hotel Mare';
 const MODULES = { macchinari: true, merci: true, buffet: true };
 
-/** A reading taken at nine on one of the last days. */
-const read = (backstage: Backstage, daysAgo: number, fields: Record<string, unknown>) => {
+/** Adds a reading from midnight some days ago. */
+const addReading = (backstage: Backstage, daysAgo: number, fields: Record<string, unknown>) => {
   const timestamp = new Date();
   timestamp.setDate(timestamp.getDate() - daysAgo);
   timestamp.setHours(0, 0, daysAgo);
@@ -17,33 +17,37 @@ const read = (backstage: Backstage, daysAgo: number, fields: Record<string, unkn
   return backstage.write(`${STORE}/registrazioni/${id}`, { timestamp, email: 'anna@example.com', ...fields });
 };
 
-async function furnish(backstage: Backstage) {
+async function createStore(backstage: Backstage) {
   await backstage.write(STORE, { type: 'fisso', creato_il: new Date(), features: MODULES });
   await backstage.write(`${STORE}/macchinari/1`, { name: 'Frigo', type: 'freddo', min: 0, max: 4 });
   await backstage.write(`${STORE}/macchinari/2`, { name: 'Friggitrice', type: 'olio', max: 25 });
-  await read(backstage, 0, { macchinario: 'Frigo', temperatura: 3, stato: '✅ CONFORME' });
-  await read(backstage, 1, {
+  await addReading(backstage, 0, { macchinario: 'Frigo', temperatura: 3, stato: '✅ CONFORME' });
+  await addReading(backstage, 1, {
     macchinario: 'Frigo',
     temperatura: 9,
     stato: '⚠️ FUORI RANGE',
     azione_correttiva: 'Regolato <b>termostato</b>',
     url_immagine: 'in_attesa_di_rete',
   });
-  await read(backstage, 2, { macchinario: 'Friggitrice', temperatura: 12, stato: '✅ OLIO CONFORME' });
-  await read(backstage, 20, {
+  await addReading(backstage, 2, { macchinario: 'Friggitrice', temperatura: 12, stato: '✅ OLIO CONFORME' });
+  await addReading(backstage, 20, {
     macchinario: 'Frigo',
     temperatura: 2,
     url_immagine: 'https://example.com/photo.jpg',
   });
-  await read(backstage, 21, { macchinario: 'Frigo', temperatura: 1, url_immagine: 'javascript:alert(1)' });
+  await addReading(backstage, 21, {
+    macchinario: 'Frigo',
+    temperatura: 1,
+    url_immagine: 'javascript:alert(1)',
+  });
   await backstage.hire('anna@example.com', { role: 'utente' });
 }
 
-test('the register is filtered by day and machine, and follows what is recorded', async ({
+test('the register filters by day and machine, and shows new records at once', async ({
   backstage,
   visit,
 }) => {
-  await furnish(backstage);
+  await createStore(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-registro').click();
@@ -58,8 +62,8 @@ test('the register is filtered by day and machine, and follows what is recorded'
 
   await machine.selectOption('Frigo');
   await expect(rows).toHaveCount(2);
-  // A record that nobody expects takes none of the others with it.
-  await read(backstage, 3, {
+  // An invalid record does not hide the others.
+  await addReading(backstage, 3, {
     macchinario: 'Frigo',
     temperatura: '4',
     stato: 7,
@@ -79,28 +83,33 @@ test('the register is filtered by day and machine, and follows what is recorded'
   // Only the photo that has a web address can be opened.
   await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
 
-  // Whoever changes the days quickly gets those of the last choice.
+  // After quick changes, the last selected period is shown.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
-  // What is written now is heard of after all that was asked for before.
-  await read(backstage, 0, { macchinario: 'Cella', temperatura: 12, is_iot: true, stato: '⚠️ FUORI RANGE' });
+  // Answers for earlier periods would arrive before this record.
+  await addReading(backstage, 0, {
+    macchinario: 'Cella',
+    temperatura: 12,
+    is_iot: true,
+    stato: '⚠️ FUORI RANGE',
+  });
   await expect(rows).toHaveCount(2);
-  // A sensor says what is wrong, and takes no action.
+  // A sensor's alarm has no corrective action.
   await expect(rows.filter({ hasText: 'Cella' })).toHaveClass('bad');
   await expect(rows.filter({ hasText: 'Frigo' })).toHaveClass('ok');
   await page.locator('#filter-date-end').fill('2020-01-01');
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
-test('a fryer that was renamed keeps its older readings, in the list and in its chart', async ({
+test('a renamed fryer keeps its older readings in the list and in the chart', async ({
   backstage,
   visit,
 }) => {
-  await furnish(backstage);
+  await createStore(backstage);
   const fryer = { name: 'Fritti sala', nomi_precedenti: ['Bassa'], type: 'olio', max: 25 };
   await backstage.write(`${STORE}/macchinari/3`, fryer);
-  await read(backstage, 0, { macchinario: 'Fritti sala', temperatura: 14 });
-  await read(backstage, 1, { macchinario: 'Bassa', temperatura: 21 });
+  await addReading(backstage, 0, { macchinario: 'Fritti sala', temperatura: 14 });
+  await addReading(backstage, 1, { macchinario: 'Bassa', temperatura: 21 });
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-registro').click();
@@ -111,8 +120,8 @@ test('a fryer that was renamed keeps its older readings, in the list and in its 
   await expect(page.locator('#graph-peak')).toHaveText('21%');
 });
 
-test('a register that was left open over night goes on with the new day', async ({ backstage, visit }) => {
-  await furnish(backstage);
+test('a register that is left open overnight shows the new day', async ({ backstage, visit }) => {
+  await createStore(backstage);
   const page = await visit('anna@example.com');
   await page.clock.install();
   await page.reload();
@@ -134,9 +143,7 @@ test('a register that was left open over night goes on with the new day', async 
   await expect(page.locator('#graph-peak')).toHaveText('2.5°C');
 });
 
-test("a tablet that is left on shows today's deliveries and linen, and not those of yesterday", async ({
-  workIn,
-}) => {
+test("a tablet left on overnight shows today's deliveries and linen, not yesterday's", async ({ workIn }) => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const linen = { type: 'lavanderia', locale: STORE_NAME, mittente: STORE_NAME, destinatario: 'Deposito' };
   const page = await workIn(
@@ -161,7 +168,7 @@ test("a tablet that is left on shows today's deliveries and linen, and not those
 });
 
 test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {
-  await furnish(backstage);
+  await createStore(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date(), features: MODULES });
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
@@ -182,14 +189,14 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await expect(told(page)).toContainText('Nessun dato trovato');
   await expect(page.locator('#graph-area canvas')).toHaveCount(0);
   await answer(page);
-  // Who only comes back to the register has not asked for a chart.
+  // Returning to the register shows no message about missing data.
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#graph-area')).not.toHaveAttribute('aria-busy');
   await expect(told(page)).toBeHidden();
 });
 
-test('nothing of what is being saved gets into the next record, however fast somebody goes on', async ({
+test('text typed while a record is being saved does not get into the next one', async ({
   server,
   workIn,
 }) => {
@@ -232,8 +239,8 @@ test('nothing of what is being saved gets into the next record, however fast som
   }
 });
 
-test('a product goes on the buffet and comes back, once, with its record', async ({ backstage, visit }) => {
-  await furnish(backstage);
+test('a product is put on the buffet and withdrawn once, with one record', async ({ backstage, visit }) => {
+  await createStore(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
@@ -315,7 +322,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(page.locator('#filters-temp')).toBeVisible();
 });
 
-test('what goes back into the fridge is chosen anew for what has stood on the buffet for too long', async ({
+test('disposal is preselected for a product that was on the buffet for too long', async ({
   backstage,
   workIn,
 }) => {
@@ -342,11 +349,8 @@ test('what goes back into the fridge is chosen anew for what has stood on the bu
   expect(recorded).toEqual(Array(3).fill('RESO IN FRIGO (Entro limiti)'));
 });
 
-test('what was typed for the buffet of one store is not put on that of the next', async ({
-  backstage,
-  visit,
-}) => {
-  await furnish(backstage);
+test('the buffet form is cleared when the user opens another store', async ({ backstage, visit }) => {
+  await createStore(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date(), features: MODULES });
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
@@ -360,8 +364,8 @@ test('what was typed for the buffet of one store is not put on that of the next'
   await expect(page.locator('#buffet-prodotto')).toHaveValue('');
 });
 
-test('the buffet goes on without a network', async ({ backstage, server, visit }) => {
-  await furnish(backstage);
+test('the buffet works offline', async ({ backstage, server, visit }) => {
+  await createStore(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
@@ -388,7 +392,7 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
     ]);
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([expect.objectContaining({ stato: 'CHIUSO' })]);
 
-  // What a colleague has put there is listed as soon as a slow server has said so.
+  // A colleague's product is listed once a slow server answers.
   await backstage.write(`${STORE}/buffet/latte`, {
     prodotto: 'Latte',
     timestamp_inizio: Date.now(),
@@ -399,7 +403,7 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   server.thaw();
   await expect(page.locator('#buffet-active-list')).toContainText('Latte');
 
-  // A device that has never heard of them does not say that there is nothing.
+  // An offline device with an empty cache does not say that there is nothing.
   await backstage.hire('luca@example.com', { role: 'utente' });
   const other = await visit('luca@example.com');
   await enterStore(other, 'Hotel Mare');
@@ -413,7 +417,7 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   await other.context().setOffline(false);
   await expect(other.locator('#list li').first()).toBeVisible();
 
-  // Whoever clears the buffet without a network still sees there what a colleague has taken off: that stays as he said.
+  // If an offline device withdraws a product that a colleague has already withdrawn, the colleague's record stays.
   const takeOff = async (who: Page, action: string) => {
     await who.locator('#buffet-active-list button').click();
     await who.locator('#buffet-close-action').selectOption(action);
@@ -439,7 +443,7 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
 });
 
 test('the head office sees the charts of every store', async ({ backstage, openOffice }) => {
-  await furnish(backstage);
+  await createStore(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   const page = await openOffice('VISTA GENERALE');
   await page.locator('#tab-registro').click();

@@ -5,30 +5,30 @@ import { type Fields, openBackstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { answer, hold, told } from './steps';
 
-// What is broken goes from hand to hand until it is mended: the store, the office, a maintenance worker, each with a
-// device of their own.
+// A fault passes between the store, the office and a maintenance worker until it is repaired. Each has their own
+// device.
 
 const FRIDGE = { 'macchinari/frigo': { name: 'Frigo', type: 'freddo', min: 0, max: 4, photoRule: 'NONE' } };
 
-/** Opens the board over all stores, as the control room does. */
+/** Opens the board of all stores, like the control room. */
 const openBoard = (page: Page) =>
-  page.evaluate(() => (globalThis as unknown as Board).openTicketModal('GLOBAL'));
+  page.evaluate(() => (globalThis as unknown as PageGlobals).openTicketModal('GLOBAL'));
 
-interface Board {
+interface PageGlobals {
   openTicketModal(mode: string): void;
-  /** Ends when somebody has read that it is done, so nobody waits for it here. */
+  /** Resolves once the user closes its message, so the test does not await it. */
   generateTicketPDF(first: string, last: string, store: string): void;
 }
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
 
-/** Unfolds a ticket on the board, and presses what can be done with it. */
+/** Expands a ticket on the board, and presses the button of a step. */
 async function press(page: Page, subject: string, step: string) {
   await ticket(page, subject).locator('.ticket-head').click();
   await ticket(page, subject).getByRole('button', { name: step }).click();
 }
 
-/** Types into the shared dialog. */
+/** Answers the open prompt. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
   await answer(page);
@@ -43,7 +43,7 @@ async function report(worker: Page, notes: string, outcome = 'TUTTO OK') {
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
 }
 
-test('a fridge that is too warm is mended and archived, through the hands of store, office and worker', async ({
+test('a fridge that is too warm gets a ticket, which store, office and worker complete', async ({
   backstage,
   openOffice,
   visit,
@@ -71,7 +71,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   const workers = office.locator('.charge option');
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore, 'luca@example.com']);
   await answer(office, 'Annulla');
-  // The office is open for weeks: somebody who has left meanwhile would never see the job.
+  // The office page stays open for weeks: a worker who has left would never see the job.
   await backstage.fire('luca@example.com');
   await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);
@@ -87,13 +87,13 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await expect(told(worker)).toContainText('Sei offline');
   await answer(worker);
   await worker.locator('#maint-action-note').fill('Manca la ventola');
-  // Another job in the cellar may come before the way upstairs.
+  // The worker may open another job before the network returns.
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
   await expect(worker.locator('#intervention-report')).toContainText('Frigo');
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
   await worker.context().setOffline(false);
-  // While the report is on its way, the worker types on: that must still be there when it has arrived.
+  // Text typed while the report is being sent must still be there afterwards.
   const letGo = await hold(worker);
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
   await worker.locator('#maint-action-note').fill('Manca la ventola grande');
@@ -130,7 +130,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   const [document] = await Promise.all([
     office.waitForEvent('download'),
     office.evaluate(() => {
-      (globalThis as unknown as Board).generateTicketPDF('2026-01-01', '2099-12-31', 'ALL');
+      (globalThis as unknown as PageGlobals).generateTicketPDF('2026-01-01', '2099-12-31', 'ALL');
     }),
   ]);
   expect(document.suggestedFilename()).toBe('Report_Ticket_ALL_2026-01-01_2099-12-31.pdf');
@@ -163,7 +163,7 @@ const BROKEN = {
   manutentore_assegnato: STAFF.manutentore,
 };
 
-test('whoever comes second is told so, and changes nothing', async ({
+test('a second user who takes the same step is told that the ticket has changed', async ({
   backstage,
   openOffice,
   visit,
@@ -172,7 +172,7 @@ test('whoever comes second is told so, and changes nothing', async ({
   test.slow();
   await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
   await backstage.write('ticket_nc/oven', { ...BROKEN, macchinario: 'Forno', stato_ticket: 'ASSEGNATO 🟠' });
-  // An odd record takes none of the others with it.
+  // An invalid record does not hide the others.
   await backstage.write('ticket_nc/odd', { locale: { _$litType$: 1 }, stato_ticket: 'IN CARICO 🟡' });
   const repaired = { ...BROKEN, stato_ticket: 'INTERVENTO ESEGUITO 🔵', esito_manutentore: '✅' };
   await backstage.write('ticket_nc/dishes', { ...repaired, macchinario: 'Lavastoviglie' });
@@ -184,7 +184,7 @@ test('whoever comes second is told so, and changes nothing', async ({
   const worker = await visit(STAFF.manutentore);
   const office = await openOffice('VISTA GENERALE');
 
-  // The store sends the dishwasher back, twice.
+  // The boss rejects the repair, the cook accepts it.
   await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
   await answer(boss, 'No, non ancora');
   await reply(boss, 'Perde ancora');
@@ -213,7 +213,7 @@ test('whoever comes second is told so, and changes nothing', async ({
   await answer(office);
   await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
   await office.context().setOffline(false);
-  // The server's answer is lost: the second try finds the ticket closed, by this very step.
+  // The server's answer is lost: the retry finds the ticket already closed by this step.
   const loseAnswer = (route: Route) => route.fetch().then(() => route.abort('connectionreset'));
   await office.route(/documents:commit/, loseAnswer, { times: 1 });
   await answer(office);
@@ -228,7 +228,7 @@ test('whoever comes second is told so, and changes nothing', async ({
   expect(await backstage.read('ticket_nc/oven')).not.toHaveProperty('note_manutentore');
 });
 
-test('only those who have a step in a ticket may take it, and in no other name', async ({
+test('only the right role can take a step in a ticket, and only in its own name', async ({
   address,
   backstage,
 }) => {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
-// The working day of a store: what is due, what is done, and what nobody has done.
+// The working day of a store: which phases are due, done or missed.
 
 const SCHEDULE = {
   daily_mode: false,
@@ -13,7 +13,7 @@ const SCHEDULE = {
 
 const on = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute);
 
-test('the home screen says what is due, what a colleague has done, and begins each day anew', async ({
+test('the home screen shows due phases and those that colleagues sign, and restarts each day', async ({
   backstage,
   workIn,
 }) => {
@@ -37,7 +37,7 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   const ofColleague = { fase: 'Fase Unica', timestamp: on(24, 8, 4) };
   await backstage.write(`${STORE}/checklist/1`, ofColleague);
   await expect(opening).toHaveText('COMPLETATO');
-  // What a reset of the store takes away is to be done again.
+  // A phase whose record a reset deletes is due again.
   await backstage.remove(`${STORE}/checklist/1`);
   await expect(opening).toHaveText('DA FARE');
   await backstage.write(`${STORE}/checklist/1`, ofColleague);
@@ -52,7 +52,7 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await page.locator('#tab-dashboard').click();
   await expect(opening).toHaveText('DA FARE');
   await expect(page.locator('#dash-date')).toHaveText('Mercoledì 25 Marzo');
-  // What was answered yesterday tells nothing of today, whether the colleague has signed or nobody.
+  // Yesterday's answers are not used today, whether the phase was signed or not.
   const lights = page.getByRole('group', { name: 'Luci accese' });
   const given = page.locator('#workflow-list [aria-pressed="true"]');
   await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
@@ -67,7 +67,7 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await expect(given).toHaveCount(0);
 });
 
-test('what a colleague has done in the meantime is not offered for a moment', async ({
+test('a phase that a colleague has signed meanwhile is not offered, even briefly', async ({
   backstage,
   workIn,
 }) => {
@@ -75,7 +75,7 @@ test('what a colleague has done in the meantime is not offered for a moment', as
   const page = await workIn([], { 'config/turni': SCHEDULE, ...yesterday }, { at: on(24, 8, 5) });
   const title = page.locator('#phase-card-container h2');
   await expect(title).toHaveText('☀️ FASE APERTURA');
-  await page.evaluate(() => (globalThis as unknown as Named).clearAllListeners());
+  await page.evaluate(() => (globalThis as unknown as PageGlobals).clearAllListeners());
   await backstage.write(`${STORE}/checklist/2`, { fase: 'APERTURA', timestamp: on(24, 8, 6) });
   const offered = await page.evaluateHandle((store) => {
     const seen = new Set<string>();
@@ -83,14 +83,14 @@ test('what a colleague has done in the meantime is not offered for a moment', as
     new MutationObserver(() => seen.add(card.querySelector('h2')?.textContent ?? '')).observe(card, {
       ...{ childList: true, subtree: true, characterData: true },
     });
-    (globalThis as unknown as Named).selectLocale(store);
+    (globalThis as unknown as PageGlobals).selectLocale(store);
     return seen;
   }, STORE_NAME);
   await expect(title).toHaveText('✅ APERTURA COMPLETATA');
   expect(await offered.evaluate((seen) => [...seen])).not.toContain('☀️ FASE APERTURA');
 });
 
-test('who closes a little after midnight closes the evening before, once', async ({ backstage, workIn }) => {
+test('a closing signed after midnight counts once, for the evening before', async ({ backstage, workIn }) => {
   const checks = { CHIUSURA: [{ text: 'Gas chiuso', type: 'standard' }] };
   const page = await workIn(
     [],
@@ -115,7 +115,7 @@ test('who closes a little after midnight closes the evening before, once', async
   ]);
 });
 
-test('a day that nobody touched is recorded as missed once, by however many devices', async ({
+test('missed phases are recorded once, even by two devices at the same time', async ({
   backstage,
   workIn,
 }) => {
@@ -128,7 +128,7 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
-test('what a colleague has signed without a network is not missed for whoever finds it again first', async ({
+test('an offline signature is not recorded as missed by a device that reconnects earlier', async ({
   backstage,
   workIn,
 }) => {
@@ -149,7 +149,7 @@ test('what a colleague has signed without a network is not missed for whoever fi
 
   await boss.clock.setFixedTime(on(24, 14));
   await boss.context().setOffline(false);
-  await boss.evaluate((store) => (globalThis as unknown as Named).selectLocale(store), STORE_NAME);
+  await boss.evaluate((store) => (globalThis as unknown as PageGlobals).selectLocale(store), STORE_NAME);
   await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
   await boss.waitForTimeout(2000);
   await cook.context().setOffline(false);
@@ -157,10 +157,7 @@ test('what a colleague has signed without a network is not missed for whoever fi
   expect(await backstage.list('registri_haccp')).toMatchObject([{ fase: 'APERTURA', esito: 'COMPLETED' }]);
 });
 
-test('what nobody has done is recorded as missed also where the network drops once a minute', async ({
-  backstage,
-  workIn,
-}) => {
+test('a missed phase is recorded even if the network drops every minute', async ({ backstage, workIn }) => {
   const records = {
     'config/turni': SCHEDULE,
     'checklist/1': { fase: 'CHIUSURA', timestamp: on(23, 20) },
@@ -182,17 +179,14 @@ test('what nobody has done is recorded as missed also where the network drops on
       performance.now = () => now() + 50_000;
     });
     await drop();
-    await page.evaluate(() => (globalThis as unknown as Named).checkDailyStatus());
+    await page.evaluate(() => (globalThis as unknown as PageGlobals).checkDailyStatus());
     return backstage.list('registri_haccp');
   };
   expect(await afterAMinute()).toEqual([]);
   await expect.poll(afterAMinute).toMatchObject([{ fase: 'APERTURA', esito: 'PERSA' }]);
 });
 
-test('a store has missed what nobody did yesterday and today, and nothing in the two weeks that it was off', async ({
-  backstage,
-  workIn,
-}) => {
+test('phases count as missed only on days when the store is on', async ({ backstage, workIn }) => {
   const records = { 'config/turni': SCHEDULE, 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
   const page = await workIn([], records, { role: 'admin', at: on(9, 23, 30) });
   const missed = async () =>
@@ -216,12 +210,12 @@ test('a store has missed what nobody did yesterday and today, and nothing in the
   await expect.poll(missed).toEqual([...days, 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-24']);
 });
 
-test('a tablet that was off while the office closed its store for a day records nothing of that day as missed', async ({
+test('a tablet that was off records no missed phases for a day when its store was closed', async ({
   address,
   backstage,
   workIn,
 }) => {
-  // A store that opens that day has missed nothing before.
+  // A store created that day has missed nothing earlier.
   const opened = { 'config/turni': SCHEDULE, [`/${STORE}`]: { creato_il: on(22, 6) } };
   const tablet = await workIn([], opened, { at: on(22, 6) });
   await expect(tablet.locator('#status-apertura')).toBeVisible();
@@ -240,7 +234,7 @@ test('a tablet that was off while the office closed its store for a day records 
   expect(await missed()).toEqual(['APERTURA 2026-03-24']);
 });
 
-test('a store that is gone has missed nothing, whoever still has it open, and one of that name begins anew', async ({
+test('a deleted store misses no phases, and a new one of the same name starts afresh', async ({
   backstage,
   workIn,
 }) => {
@@ -261,7 +255,7 @@ test('a store that is gone has missed nothing, whoever still has it open, and on
     .toEqual(['APERTURA 2026-03-25']);
 });
 
-test('tablets with a wrong clock say so, record nothing as missed, and sign with the real hour', async ({
+test('tablets with a wrong clock warn, record no missed phases, and sign with the real time', async ({
   backstage,
   workIn,
 }) => {
@@ -300,12 +294,12 @@ test('tablets with a wrong clock say so, record nothing as missed, and sign with
     expect.arrayContaining(['temperature', 'checklist'].map((type) => `${type} 2026-03-24T07:30:00.000Z`)),
   );
   expect(recorded).toHaveLength(2);
-  // By its name the technician's clean-up knows how old a photo is.
+  // The technician's clean-up reads a photo's age from its name.
   const [reading] = await backstage.list(`${STORE}/registrazioni`);
   expect(reading!.url_immagine).toContain(`haccp_${on(24, 8, 30).getTime()}_`);
 });
 
-test('a tablet that is a day ahead dates registers and labels right, and believes its clock once that is set', async ({
+test('a tablet a day ahead dates its records correctly, and trusts its clock once corrected', async ({
   backstage,
   workIn,
 }) => {
@@ -334,7 +328,7 @@ test('a tablet that is a day ahead dates registers and labels right, and believe
   await expect(page.locator('.label-end')).toContainText('Mer 25 Mar - 08:00');
   await page.getByRole('button', { name: 'Annulla' }).click();
 
-  // Without a network somebody does what the home screen asks for.
+  // Offline, the user corrects the clock as the home screen asks.
   await page.context().setOffline(true);
   await page.clock.setFixedTime(on(24, 8, 10));
   await page.locator('#tab-dashboard').click();
@@ -353,9 +347,7 @@ test('a tablet that is a day ahead dates registers and labels right, and believe
     .toEqual(['checklist 2026-03-24T07:10:00.000Z', 'lavanderia 2026-03-24T07:00:00.000Z']);
 });
 
-test('what was recorded in an hour when the date was a week ahead proves nothing in that week', async ({
-  workIn,
-}) => {
+test('records dated a week ahead by a wrong clock do not count during that week', async ({ workIn }) => {
   const enter = (at: Date) =>
     workIn(
       ['macchinari', 'buffet'],
@@ -383,11 +375,11 @@ test('what was recorded in an hour when the date was a week ahead proves nothing
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await expect(page.locator(machine)).toContainText('Misura');
   await page.locator('#tab-buffet').dispatchEvent('click');
-  // Nobody knows for how long it has stood there.
+  // The time on the buffet is unknown.
   await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
 });
 
-test('whoever has opened a phase in time can sign it hours after it was recorded as missed', async ({
+test('a phase opened in time can be signed hours after it was recorded as missed', async ({
   backstage,
   workIn,
 }) => {
@@ -409,7 +401,7 @@ test('whoever has opened a phase in time can sign it hours after it was recorded
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
   await expect.poll(recorded).toContain('true true');
   await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
-  // Its hours alone say whether it opens, and the one phase of a day opens at any of them.
+  // It can be opened again with later hours, or as a single daily phase.
   const longer = { ...hours, APERTURA: { start: 8, end: 20 } };
   const daily = { ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 };
   for (const changed of [longer, daily]) {
@@ -450,7 +442,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // An end that was stored as 0 has always been eleven in the evening, and nobody has changed it here.
+  // A stored end of 0 means 23:00, and it was not changed here.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect
@@ -504,7 +496,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
   expect(await missed()).toEqual(['APERTURA', 'CHIUSURA']);
 });
 
-interface Named {
+interface PageGlobals {
   checkDailyStatus(): Promise<void>;
   clearAllListeners(): void;
   selectLocale(store: string): Promise<void>;
