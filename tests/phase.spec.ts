@@ -86,7 +86,7 @@ test('a store opens, with a reload and an offline signature, and closes early', 
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // Waits until the browser history has dropped the reading: it would cancel a reload.
+  // The history must first drop the reading form: a reload before that would be cancelled.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');

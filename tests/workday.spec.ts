@@ -401,7 +401,7 @@ test('a phase opened in time can be signed hours after it was recorded as missed
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
   await expect.poll(recorded).toContain('true true');
   await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
-  // It can be opened again with later hours, or as a single daily phase.
+  // The missed phase opens again with later hours, or as a single daily phase.
   const longer = { ...hours, APERTURA: { start: 8, end: 20 } };
   const daily = { ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 };
   for (const changed of [longer, daily]) {

@@ -106,7 +106,7 @@ async function saveReading(reading: NewReading) {
   let photo: string | null = null;
   const isTypedOn = fromNowOn();
   const { beginnings } = currentReading.value;
-  // Unlocked, entries for the next tray would be saved with the photo and minutes of this one.
+  // Without the lock, entries for the next tray would be saved with this one's photo and minutes.
   const saved = await locked(element('reading-form')!, () =>
     save({
       button: 'btn-save-haccp',
@@ -136,11 +136,11 @@ async function saveReading(reading: NewReading) {
     ph: ph ?? '--',
     isAlarm: !reading.judgement.compliant,
   });
-  await tellSaved(photo === WAITING_FOR_NETWORK);
+  await showSaved(photo === WAITING_FOR_NETWORK);
   // While the reading was being saved, the user may have started another one.
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   endReading();
-  // The user has already reopened the screen for the next one.
+  // If the user has reopened the screen for the next reading, stay there.
   if (beginnings === currentReading.value.beginnings) await returnToTask();
   else machineChosen();
 }
@@ -151,7 +151,7 @@ const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReadin
     inField(record, 'url_immagine'),
   ]);
 
-const tellSaved = (photoWaits: boolean) =>
+const showSaved = (photoWaits: boolean) =>
   photoWaits
     ? showCustomAlert(
         spoken(

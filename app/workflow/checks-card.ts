@@ -115,7 +115,7 @@ const isActive = ({ active }: { active: boolean }) => active;
 /** Adds the typed check to the phase. */
 export async function addLocaleCheckitem() {
   const phase = field('loc-check-phase').value;
-  // Phases load with the schedule.
+  // No phase: the schedule is still loading.
   if (!checklistLoaded.value || !phase) return showNotYetRead();
   const typed = field('loc-check-new');
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };

@@ -31,7 +31,7 @@ const isOfSite = (phase: string) => isFixedPhase(phase) && !keepsCalendarDay(sta
 export const dayToSign = (phase: string, now: Date) =>
   isOfSite(phase) ? dayOfPhase(phase as FixedPhase, CONFIG_FASI.value, now, isSignedHere) : companyDay(now);
 
-/** An opened phase, with the time and the day it is for. */
+/** An opened phase: when it was opened, and for which day. */
 export interface Opened {
   phase: string;
   since: Date;

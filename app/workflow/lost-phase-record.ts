@@ -177,7 +177,7 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
     reason,
   );
 
-/** The same from the register's copy. Tracked from the start, as it looks for the store's copies first. */
+/** The same from the register's copy. `trackAnswer` covers the search for the store's copies, too. */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
   trackAnswer(justifyBoth(...given));
 

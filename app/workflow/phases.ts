@@ -41,8 +41,8 @@ export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOU
   companyHour(day, Math.min(end + grace, start + 24));
 
 /**
- * Until when a phase that was opened in time can be finished: the length of the grace period after it was opened, or
- * after its deadline if that is later.
+ * Until when a phase opened in time can be finished: one grace period after it was opened or after its deadline,
+ * whichever is later.
  */
 export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));

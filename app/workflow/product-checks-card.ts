@@ -55,7 +55,7 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/** The phases load with the schedule, apart from the products. */
+/** The phases load with the schedule, the products on their own. */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };
@@ -140,9 +140,9 @@ export async function addProductItem() {
   if (isRoom() && isMistypedCount('prod-new-loc')) return;
   const phase = chosenPhase();
   const item = chosenItem();
-  if (!item) return tellMissing();
+  if (!item) return showMissing();
   const { items } = CONFIG_PRODUCTS.value[phase] ?? NOTHING;
-  if (items.some((other) => isSame(other, item))) return tellDuplicate(item);
+  if (items.some((other) => isSame(other, item))) return showDuplicate(item);
   const adding = (checks: ProductChecks) => {
     const stored = checks[phase] ?? NOTHING;
     // A colleague may have added it meanwhile.
@@ -171,7 +171,7 @@ function chosenItem(): ProductCheck | undefined {
 const isSame = (one: ProductCheck, other: ProductCheck) =>
   one.isCategory === other.isCategory && (one.isCategory ? one.name === other.name : one.code === other.code);
 
-const tellMissing = () =>
+const showMissing = () =>
   showCustomAlert(
     addsCategory()
       ? spoken(html`Seleziona una Categoria dal catalogo.`, html`Choose a category from the catalogue.`)
@@ -179,7 +179,7 @@ const tellMissing = () =>
     spoken('Dato Mancante', 'Missing Data'),
   );
 
-const tellDuplicate = ({ isCategory }: ProductCheck) =>
+const showDuplicate = ({ isCategory }: ProductCheck) =>
   showCustomAlert(
     isCategory
       ? spoken(html`Questa categoria è già presente.`, html`This category is in the list already.`)

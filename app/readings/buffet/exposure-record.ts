@@ -26,7 +26,7 @@ export interface Exposure {
   stato: 'IN_CORSO' | 'CHIUSO';
 }
 
-/** Added by its withdrawal. */
+/** Added when it is withdrawn. */
 interface Withdrawal {
   timestamp_fine: number;
   operatore_chiusura: string;

@@ -24,7 +24,7 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
 /** Opens the fridge as `known`, marks lots as taken, adds others, and signs when the record holds `stored`. */
-function see(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
+function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
   // Unless another user has signed, the bill is still the same, too.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
@@ -39,7 +39,9 @@ function see(known: Inventory, taken: string[], added: string[], stored = known,
 const opened = { Acqua: [lot('A'), lot('B')] };
 
 it('taken pieces are charged, the others stay, and both records list them', () => {
-  const { settled, inventory, bill } = see(opened, ['A'], ['C'], opened, { Acqua: { code: 'OLD', qty: 2 } });
+  const { settled, inventory, bill } = signMinibar(opened, ['A'], ['C'], opened, {
+    Acqua: { code: 'OLD', qty: 2 },
+  });
   expect(inventory).toEqual({ Acqua: [lot('B'), lot('C')] });
   expect(bill).toEqual({ Acqua: { code: 'OLD', qty: 3 } });
   expect(minibarRows(settled)).toEqual([
@@ -61,8 +63,8 @@ test.each<[string, string[], string[], number, string]>([
   ['the same piece taken', ['A'], [], 1, 'B C'],
   ['nothing taken', [], [], 1, 'B C'],
 ])('two devices at once, on the second one: %s', (_, taken, added, charged, left) => {
-  const first = see(opened, ['A'], ['C']);
-  const second = see(opened, taken, added, first.inventory, first.bill);
+  const first = signMinibar(opened, ['A'], ['C']);
+  const second = signMinibar(opened, taken, added, first.inventory, first.bill);
   expect(second.bill.Acqua?.qty).toBe(charged);
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
@@ -106,15 +108,15 @@ const SEEN = +new Date(2026, 2, 24, 10);
 const roomOfNow = (room: Partial<RoomRecord>) =>
   fridgeOf({ minibar_inventory: opened, ultimo_ospite: 'Rossi', ...room } as RoomRecord, SEEN);
 
-const came = (guest: string, checkIn: string, arrivato_il: number) => ({
+const arrived = (guest: string, checkIn: string, arrivato_il: number) => ({
   ...{ guest, checkIn, checkOut: '2026-03-28', isCheckedIn: true },
   arrivato_il,
 });
 
 test.each([
-  ['who arrived later', came('Bianchi', '2026-03-24', SEEN + 2), 2],
-  ['whose bill is new', came('Rossi', '2026-03-23', SEEN + 2), 0],
-  ['who arrived on the same day', came('Bianchi', '2026-03-23', SEEN + 2), 2],
+  ['who arrived later', arrived('Bianchi', '2026-03-24', SEEN + 2), 2],
+  ['whose bill is new', arrived('Rossi', '2026-03-23', SEEN + 2), 0],
+  ['who arrived on the same day', arrived('Bianchi', '2026-03-23', SEEN + 2), 2],
 ])('the departed guest pays for what he took, not one %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const bill = { Acqua: { code: 'H2O', qty } };
@@ -130,9 +132,9 @@ test.each([
 test.each<[string, Partial<RoomRecord>]>([
   ['free', {}],
   ['booked', { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' }],
-  ['occupied since', came('Bianchi', '2026-03-24', SEEN + 1)],
-  ['occupied since by a guest from another room', came('Bianchi', '2026-03-22', SEEN + 1)],
-  ['occupied before it was cleaned', came('Bianchi', '2026-03-22', SEEN - 1)],
+  ['occupied since', arrived('Bianchi', '2026-03-24', SEEN + 1)],
+  ['occupied since by a guest from another room', arrived('Bianchi', '2026-03-22', SEEN + 1)],
+  ['occupied before it was cleaned', arrived('Bianchi', '2026-03-22', SEEN - 1)],
 ])('in a room that is %s, the last guest pays, and only once', (_, next) => {
   const before = fridge(opened);
   const sign = (now: Fridge) => {

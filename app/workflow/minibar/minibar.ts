@@ -74,7 +74,7 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
 /** Whether a fridge is unchanged. Charges are compared too, as a refill from the same lot hides what was taken. */
-export const isAsSeen = (before: Fridge, now: Fridge) =>
+export const isUnchanged = (before: Fridge, now: Fridge) =>
   Object.keys({ ...before.inventory, ...now.inventory }).every(
     (name) =>
       areSameLots(own(before.inventory, name), own(now.inventory, name)) &&

@@ -32,8 +32,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * From when on sensor readings count: up to an hour earlier than readings by hand (`from`), but not before the phase.
- * There may be only minutes between two stops of a vehicle.
+ * From when on sensor readings count: like readings by hand (`from`), but also those of the last hour since the phase
+ * began. There may be only minutes between two stops of a vehicle.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));

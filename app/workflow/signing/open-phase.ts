@@ -2,7 +2,7 @@ import type { Product } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
 import type { Check } from '../checks-record';
 import type { Opened } from '../completed-today';
-import { type Fridge, isAsSeen, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
+import { type Fridge, isSameGuest, isUnchanged, type Minibar, minibarOf } from '../minibar/minibar';
 import type { PhaseProducts } from '../product-checks-record';
 import type { Draft, DraftContext } from './draft';
 import type { MachineStatus } from './machine-status';
@@ -91,7 +91,7 @@ export function buildOpenPhase(
   // recorded since.
   const before = bearings?.fridgeBefore;
   const holds = (seen: Fridge, now: Fridge) =>
-    isSameGuest(seen, now) && (bearings?.day === opening.day || isAsSeen(seen, now));
+    isSameGuest(seen, now) && (bearings?.day === opening.day || isUnchanged(seen, now));
   const isBegun = draft?.minibarState && (goesOn || !before || !fridge || holds(before, fridge));
   return {
     ...opening,
