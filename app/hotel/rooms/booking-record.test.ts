@@ -15,7 +15,7 @@ import {
 import { countsInRoom, isStillAsLeft, recentRecords, recordsOf } from '../../workflow/recent-records';
 import { roomState } from '../../workflow/room-state';
 import { DEFAULT_SCHEDULE } from '../../workflow/schedule-record';
-import { buildOpenPhase, type OpenPhase } from '../../workflow/signing/open-phase';
+import { assemble, type OpenPhase } from '../../workflow/signing/open-phase';
 import { signRoom } from '../../workflow/signing/signing-record';
 import { cancelBooking, checkOut, type RoomBooking, saveBooking } from './booking-record';
 
@@ -223,7 +223,7 @@ class Room {
     const now = +storeNow();
     const fridge = fridgeOf(this.remembered && this.chance(0.3) ? this.remembered : record);
     const opening = { store: this.name, phase: asked, place: '', early: false, since: new Date(now) };
-    const open = buildOpenPhase(
+    const open = assemble(
       { ...opening, day: companyDay(now) },
       {
         checks: [],

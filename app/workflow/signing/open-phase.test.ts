@@ -6,7 +6,7 @@ import type { Fridge } from '../minibar/minibar';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import type { DraftContext } from './draft';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
-import { buildOpenPhase, type PhaseSources } from './open-phase';
+import { assemble, type PhaseSources } from './open-phase';
 import { movedSince, productText } from './phase-tasks';
 
 const opening = {
@@ -41,7 +41,7 @@ describe('the tasks of a phase', () => {
       { isCategory: true, name: 'Latticini', loc: 'Cella' },
       item('Uova'),
     ];
-    const { products } = buildOpenPhase(
+    const { products } = assemble(
       opening,
       sources({ products: { random: false, items }, catalogue }),
       {},
@@ -61,9 +61,7 @@ describe('the tasks of a phase', () => {
       categorie_precedenti: ['Latticini'],
     });
     const codes = (catalogue: Product[]) =>
-      buildOpenPhase(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(
-        ({ name }) => name,
-      );
+      assemble(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(({ name }) => name);
     const [butter, milk, eggs] = [
       moved('Burro', 'Latte e derivati'),
       moved('Latte', 'Bar'),
@@ -87,10 +85,10 @@ describe('the tasks of a phase', () => {
       checks,
       equipment: equipment({ cella: 'freddo', Forno: 'caldo', Bar: 'freddo' }),
     });
-    expect(buildOpenPhase(opening, found, {}, 'a').blocks).toEqual(
+    expect(assemble(opening, found, {}, 'a').blocks).toEqual(
       machines ? [{ title: 'Temperature', machines }] : [],
     );
-    expect(buildOpenPhase(opening, sources({ checks }), {}, 'a').blocks).toEqual([
+    expect(assemble(opening, sources({ checks }), {}, 'a').blocks).toEqual([
       { title: 'Controllo Parametri', machines: [] },
     ]);
   });
@@ -105,7 +103,7 @@ describe('lots typed before a phase is reopened', () => {
     };
     const bearings = { products: rows.map((name) => name.toUpperCase()) };
     const products = { random, items: items.map((name) => item(name)) };
-    const open = buildOpenPhase(opening, sources({ products }), { draft, bearings }, 'a');
+    const open = assemble(opening, sources({ products }), { draft, bearings }, 'a');
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
@@ -143,7 +141,7 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
     changes.map((changed) => {
       const fridge = { ...fridgeBefore, ...changed };
       const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
-      const open = buildOpenPhase(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
+      const open = assemble(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
@@ -159,7 +157,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
     // As stored on the device.
     const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
-    return buildOpenPhase(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
+    return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
   };
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
@@ -184,12 +182,7 @@ it('minibar lots are found under the former name of a product', () => {
   const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
   const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
   const fridge = { inventory, bill: {} };
-  const { minibar } = buildOpenPhase(
-    opening,
-    sources({ products: { random: false, items }, fridge }),
-    {},
-    'a',
-  );
+  const { minibar } = assemble(opening, sources({ products: { random: false, items }, fridge }), {}, 'a');
   expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
 });
 
@@ -198,9 +191,7 @@ it('draft answers are used for questions still asked, even if one is "__proto__"
   const draft = JSON.parse(
     '{"checksObj":{"__proto__":{"status":true,"note":""},"Old":{"status":true,"note":""}}}',
   );
-  expect([...buildOpenPhase(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual([
-    '__proto__',
-  ]);
+  expect([...assemble(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual(['__proto__']);
 });
 
 test('a machine counts as read by its last reading since the phase began, or by one just saved', () => {
