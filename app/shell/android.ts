@@ -1,7 +1,4 @@
-/**
- * What the Android shell puts on the page's global object as `androidShell`, before the page's own code runs.
- * A browser has nothing there.
- */
+/** The Android shell sets this as `androidShell` on the global object before our code runs. Browsers lack it. */
 interface AndroidShell {
   /** Opens an address in the device's own browser. */
   openInBrowser(address: string): void;
@@ -9,10 +6,10 @@ interface AndroidShell {
   sockets?: SocketBridge;
 }
 
-/** Raw connections to devices of the local network. Each step ends, or fails. */
+/** Raw connections to devices in the local network. */
 export interface SocketBridge {
   connect(address: string, port: number): Promise<unknown>;
-  /** Writes the bytes that the base64 text stands for. */
+  /** Sends the bytes that `data` encodes in base64. */
   send(connection: unknown, data: string, encoding: 'BASE64'): Promise<unknown>;
   disconnect(connection: unknown): Promise<unknown>;
 }
@@ -21,9 +18,9 @@ type PushPermission = 'granted' | 'denied' | 'prompt';
 
 interface PushBridge {
   permission(): Promise<PushPermission>;
-  /** Shows the system's question, where the device still has one to ask. */
+  /** Shows the system's permission prompt, if Android still allows one. */
   askPermission(): Promise<PushPermission>;
-  /** Registers the device with the push service; the answer comes to the handlers. */
+  /** Registers the device for push messages, and reports to the handlers. */
   register(): Promise<void>;
   listen(handlers: PushHandlers): void;
 }
@@ -43,7 +40,7 @@ export const pushBridge = () => shell()?.push;
 
 export const socketBridge = () => shell()?.sockets;
 
-/** Opens an address outside the application. Only web addresses are: the shell would start anything else. */
+/** Opens a web address in the device's browser. Other addresses could start any app. */
 export function openInDeviceBrowser(address: string) {
   if (/^https?:$/.test(new URL(address, location.href).protocol)) shell()?.openInBrowser(address);
 }

@@ -3,11 +3,11 @@ import { db } from '../ground/database';
 import { asText, settled } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
-/** What the platform technician sends to everybody who is signed in. */
+/** What the platform technician sends to all signed-in users. */
 interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
-  /** A new tag makes every page start again. */
+  /** Changing this reloads every open page. */
   appVersion?: string;
 }
 
@@ -16,7 +16,7 @@ export const broadcast = (): DocumentReference<Broadcast> =>
     settled<Broadcast>({ broadcastMessage: asText, appVersion: asText }),
   );
 
-/** Sends a message; an empty one takes the last one back. */
+/** An empty message removes the last one. */
 export const sendMessage = (broadcastMessage: string) =>
   mergeOnServer(broadcast(), { broadcastMessage, broadcastDate: serverTimestamp() });
 

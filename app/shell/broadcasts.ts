@@ -7,69 +7,69 @@ import { richText, text } from './dictionary';
 import { untilNobodyLoses } from './new-start';
 import { bringNewestRelease } from './versions';
 
-/** Set while the page is on its way out: what is sent meanwhile is there again after the start. */
-let leaving = false;
+/** Set while the page reloads: it ignores broadcasts, and receives them again afterwards. */
+let isReloading = false;
 
-/** The latest call that this page follows as soon as nobody loses anything by it. */
-let called: string | undefined;
+/** The tag for which this page reloads as soon as no unsaved work is lost. */
+let requestedTag: string | undefined;
 
-/** Follows what the technician sends to everybody who is signed in: a message, or the call to start again. */
+/** Listens to the technician's broadcasts: a message to all users, or a request to reload the page. */
 export function checkSystemConfig() {
   const email = auth.currentUser?.email;
   if (!email) return;
 
   followServer(broadcast(), async ({ appVersion, broadcastMessage }) => {
-    if (leaving) return;
-    const isCalledAlready = called !== undefined;
-    if (isNewTag(appVersion)) called = appVersion;
-    if (called && !isCalledAlready) await startAnew();
-    else if (broadcastMessage) tellOnce(email, broadcastMessage);
+    if (isReloading) return;
+    const wasRequested = requestedTag !== undefined;
+    if (isNewTag(appVersion)) requestedTag = appVersion;
+    if (requestedTag && !wasRequested) await updateAndReload();
+    else if (broadcastMessage) showOnce(email, broadcastMessage);
   });
 }
 
-const TAG = 'app_version';
+const TAG_KEY = 'app_version';
 
-const rememberTag = (tag: string) => localStorage.setItem(TAG, tag);
+const rememberTag = (tag: string) => localStorage.setItem(TAG_KEY, tag);
 
-/** The page that calls for a start with this tag starts again by itself, and needs no notice. */
+/** For the page that sends this tag: it reloads by itself, without a message. */
 export function leaveUnasked(tag: string) {
   rememberTag(tag);
-  leaving = true;
+  isReloading = true;
 }
 
 export function stayAfterAll() {
-  leaving = false;
+  isReloading = false;
 }
 
-/** The first tag that a device ever sees calls for nothing: its page is fresh. */
+/** The first tag on a new device does not count: its page has just been loaded. */
 function isNewTag(tag: string | undefined) {
-  const known = localStorage.getItem(TAG);
+  const known = localStorage.getItem(TAG_KEY);
   if (tag && known === null) rememberTag(tag);
   return Boolean(tag) && known !== null && tag !== known;
 }
 
-/** Without a network everything stays as it is, and the call is heard again when the network is back. */
-async function startAnew() {
+/** Without a network the page stays as it is. The listener fires again once the network is back. */
+async function updateAndReload() {
   const title = text('js_agg_richiesto');
   await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, title, '🔄');
   await untilNobodyLoses();
-  leaving = true;
+  isReloading = true;
   try {
     await whileBusy(bringNewestRelease(), text('js_caricamento'), title, '🔄');
-    rememberTag(called!);
+    rememberTag(requestedTag!);
     location.reload();
   } catch (error) {
-    leaving = false;
-    called = undefined;
+    isReloading = false;
+    requestedTag = undefined;
     await showCustomAlert(html`${reasonOf(error as Error)}`, title, '📵');
   }
 }
 
 /** Shows a message once to each user of this device. */
-function tellOnce(email: string, message: string) {
-  const told = `last_broadcast_${email}`;
-  if (localStorage.getItem(told) === message) return;
-  localStorage.setItem(told, message);
+function showOnce(email: string, message: string) {
+  const shownKey = `last_broadcast_${email}`;
+  if (localStorage.getItem(shownKey) === message) return;
+  localStorage.setItem(shownKey, message);
   showCustomAlert(
     html`📢 ${text('js_msg_sistema_alert')}<br /><br />${message}`,
     text('js_comunicazione'),

@@ -4,58 +4,57 @@ import { showFailure } from './dialogs';
 import { text } from './dictionary';
 import { keepFocus } from './focus';
 
-/** So many buttons are at work. */
-let working = 0;
-export const isButtonWorking = () => working > 0;
+/** How many buttons are busy. */
+let busyButtons = 0;
+export const isAnyButtonBusy = () => busyButtons > 0;
 
 /**
- * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press
- * until it has ended. Work that sends a file tells the button how far it is. Whoever pressed it hears of a failure that
- * the work itself has no words for. (Double submission)
+ * Disables a button (its element or ID) and changes its label until the work has ended (double submission). Work that
+ * uploads a file reports its progress. Errors that the work does not handle itself are shown to the user.
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,
-  says: string,
+  busyText: string,
   work: (progress: Progress) => Promise<void>,
 ) {
   const button = typeof pressed === 'string' ? field<HTMLButtonElement>(pressed) : pressed;
-  if (!button.disabled) await keepFocus(button, () => showWork(button, says, work));
+  if (!button.disabled) await keepFocus(button, () => showWork(button, busyText, work));
 }
 
 async function showWork(
   button: HTMLButtonElement,
-  says: string,
+  busyText: string,
   work: (progress: Progress) => Promise<void>,
 ) {
-  // It stays together: a list that is drawn anew meanwhile still finds what it has written on its button.
+  // Keep the label's own nodes: if the list is redrawn meanwhile, lit-html still updates them.
   const label = document.createElement('span');
   label.append(...button.childNodes);
-  button.replaceChildren(says);
+  button.replaceChildren(busyText);
   button.disabled = true;
   button.ariaBusy = 'true';
-  working++;
+  busyButtons++;
   try {
-    await work((share) => button.replaceChildren(`${says} ${Math.floor(share * 100)}%`));
+    await work((share) => button.replaceChildren(`${busyText} ${Math.floor(share * 100)}%`));
   } catch (error) {
     console.error(error);
     showFailure(text('js_errore'), error);
   } finally {
-    working--;
+    busyButtons--;
     button.replaceChildren(...label.childNodes);
     button.disabled = false;
     button.ariaBusy = null;
   }
 }
 
-/** Shows on what was pressed that its work goes on, and takes no second press until then. It keeps its label. */
+/** Marks the clicked element as busy until the work has ended. Its style has to block further clicks. */
 export async function whileAtWork({ currentTarget }: Pick<Event, 'currentTarget'>, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';
-  working++;
+  busyButtons++;
   try {
     await work;
   } finally {
-    working--;
+    busyButtons--;
     pressed.ariaBusy = null;
   }
 }

@@ -11,58 +11,58 @@ import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 import { drawUnderFingers } from './stray-taps';
 
-/** How long a connection must hold before photos are put on it. */
-const SETTLING = 3000;
+/** How long a connection must last before photos are sent, in ms. */
+const STABLE_TIME = 3000;
 
-/** So often photos that a weak network did not carry are tried again, and what seems to wait here is looked at. */
-const AGAIN = 60_000;
+/** How often unsent photos are retried, and pending writes are checked, in ms. */
+const RETRY_INTERVAL = 60_000;
 
-/** So long a server may say nothing before that is worth a word: on a weak network it often takes a moment. */
-const WORTH_A_WORD = 5000;
+/** How long the server may be silent before the badge appears, in ms. On a weak network it often takes a moment. */
+const BADGE_DELAY = 5000;
 
-let settling: ReturnType<typeof setTimeout>;
-let silence: ReturnType<typeof setTimeout> | undefined;
+let stableTimer: ReturnType<typeof setTimeout>;
+let badgeTimer: ReturnType<typeof setTimeout> | undefined;
 
-function onceSettled(send: () => void) {
-  clearTimeout(settling);
-  settling = setTimeout(send, SETTLING);
+function onceStable(send: () => void) {
+  clearTimeout(stableTimer);
+  stableTimer = setTimeout(send, STABLE_TIME);
 }
 
 /**
- * Says so too when there is a network and nothing comes through it, or the server answers and takes nothing, as with a full
- * disk: what is saved then waits on this device all the same, and whoever believes that it has left may put the device away.
+ * Also shows the badge if there is a network but the server is silent, or saves nothing, as with a full disk. Users
+ * must know that their data is still on this device, or they may put it away.
  */
 export function tellOfSilence() {
-  if (isServerLost || pendingSince()) silence ??= setTimeout(showBadge, WORTH_A_WORD);
-  else if (silence) {
-    forgetSilence();
+  if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);
+  else if (badgeTimer) {
+    cancelBadgeTimer();
     if (navigator.onLine) showBadge(false);
   }
 }
 
-function forgetSilence() {
-  clearTimeout(silence);
-  silence = undefined;
+function cancelBadgeTimer() {
+  clearTimeout(badgeTimer);
+  badgeTimer = undefined;
 }
 
-/** Whether something is changed on the server alone where somebody works. */
+/** Whether the screen or dialog on top can save only with a network. */
 export function isServerNeeded() {
   const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
-  // What comes later in the page lies on top.
+  // Later elements lie on top of earlier ones.
   return places.filter((place) => place.checkVisibility()).at(-1)?.dataset.needsServer === 'true';
 }
 
-function tellWhatWaits(badge: HTMLElement) {
+function updateBadgeText(badge: HTMLElement) {
   if (badge.classList.contains('hidden')) return;
-  const words = whatWaits();
+  const words = badgeText();
   if (badge.textContent !== words) badge.textContent = words;
 }
 
 /**
- * Where something is changed on the server alone, nothing waits on this device: whoever is told that it does would leave
- * the till with an order that nobody cooks.
+ * Changes that need the server are not queued on this device. A waiter who thought so would leave the till with an
+ * order that the kitchen never gets.
  */
-function whatWaits() {
+function badgeText() {
   if (isDeviceFull())
     return spoken(
       "⚠️ MEMORIA PIENA - Questo dispositivo lavora solo finché c'è rete. Libera spazio, poi riapri la pagina.",
@@ -81,64 +81,64 @@ function whatWaits() {
   return text('badge_offline');
 }
 
-/** All that a finger may be on its way to. */
-const PRESSED = 'a, article, button, input, label, li, select, summary, textarea';
+/** Everything that a user can tap. */
+const TAPPABLE = 'a, article, button, input, label, li, select, summary, textarea';
 
 /**
- * The badge moves the page by a row of dishes: while a waiter walks through a weak network, his next tap would order the one
- * above. What stays where it is, as the button that sends an order, takes each tap.
+ * The badge pushes the page down by a row of dishes, so a waiter's next tap would order the dish above. Elements that
+ * have moved ignore taps for a moment; the others, such as the button that sends the order, do not.
  */
 function showBadge(isLost = true) {
   const draw = () => {
     show('offline-badge', isLost || isDeviceFull());
-    tellWhatWaits(element('offline-badge')!);
-    makeRoom();
+    updateBadgeText(element('offline-badge')!);
+    reserveBadgeHeight();
   };
-  drawUnderFingers(document.body, draw, PRESSED);
+  drawUnderFingers(document.body, draw, TAPPABLE);
 }
 
-/** A till or a chat that fills the screen begins below the badge, however many lines that takes. */
-const makeRoom = () =>
+/** Full-screen views, such as the till and the chat, begin below the badge, however high it is. */
+const reserveBadgeHeight = () =>
   document.body.style.setProperty('--badge', `${element('offline-badge')!.offsetHeight}px`);
 
-/** Says when the network is lost, and sends the waiting photos when it is back. */
+/** Shows when the network is lost, and sends the queued photos when it is back. */
 export function watchConnection() {
   const badge = element('offline-badge')!;
-  new ResizeObserver(makeRoom).observe(badge);
-  // Screens and sheets come and go by a class.
+  new ResizeObserver(reserveBadgeHeight).observe(badge);
+  // A class shows and hides screens and dialogs.
   const screens = {
     subtree: true,
     attributes: true,
     attributeFilter: ['class', 'lang', 'data-needs-server'],
   };
-  new MutationObserver(() => tellWhatWaits(badge)).observe(document.documentElement, screens);
+  new MutationObserver(() => updateBadgeText(badge)).observe(document.documentElement, screens);
 
-  // A page that starts without a network hears of no loss.
+  // A page that starts offline receives no `offline` event.
   show('offline-badge', !navigator.onLine);
   untilDeviceIsFull.then(() => showBadge());
   addEventListener('offline', () => {
-    clearTimeout(settling);
+    clearTimeout(stableTimer);
     showBadge();
     console.info('📵 Nessuna connessione! Modalità Offline attivata. Le foto andranno in coda.');
   });
   addEventListener('online', () => {
-    forgetSilence();
+    cancelBadgeTimer();
     showBadge(false);
     console.info('🌐 Connessione ripristinata.');
-    onceSettled(processOfflinePhotoQueue);
+    onceStable(processOfflinePhotoQueue);
   });
 
   setInterval(() => {
     sendLeftPhotos();
-    // What another tab had saved may have left since that tab was closed.
+    // Writes of a tab that is closed by now may have been sent.
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
-  }, AGAIN);
+  }, RETRY_INTERVAL);
 
-  // Photos of an earlier visit leave soon after the sign-in. The records which that visit has left go first: once they
-  // have arrived, the server is there for sure.
+  // Photos of an earlier visit are sent soon after the sign-in, but after its records: once these have arrived, the
+  // server is certainly reachable.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
-    onceSettled(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));
+    onceStable(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));
     stop();
   });
 }

@@ -3,13 +3,13 @@ import {
   calendarDay,
   dateAndTimeText,
   dateText,
-  dayAhead,
   dayAndMonthText,
-  dayPast,
   daysBetween,
   endOfDay,
   legalDateText,
   longDayText,
+  meantBookingDay,
+  meantPastDay,
   paddedDateText,
   recordedAt,
   startOfDay,
@@ -37,7 +37,7 @@ test.each([
 });
 
 test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
-  'a device in %s tells the days and hours of the company',
+  'a device in %s shows the days and hours of the company',
   (zone) => {
     vi.stubEnv('TZ', zone);
     const moment = new Date('2026-03-03T23:00:01Z');
@@ -51,7 +51,7 @@ test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
   },
 );
 
-test('a day that is still being typed, or was emptied, disturbs nobody', () => {
+test('an empty or half-typed day causes no error', () => {
   expect([startOfDay(''), endOfDay('')].map(Number)).toEqual([Number.NaN, Number.NaN]);
   expect(+endOfDay('0020-03-04')).toBeLessThan(+startOfDay('2000-01-01'));
   expect(calendarDay('0020-03-04')).toBe('0020-03-04');
@@ -62,22 +62,17 @@ test.each([
   ['2026-09-01', '2026-10-30', 60],
   ['2026-03-01', '2026-03-31', 31],
   ['2028-02-28', '2028-02-29', 2],
-])('the days from %s to %s are counted by the calendar, whatever the clocks do', (first, last, days) => {
+])('from %s to %s, a clock change does not affect the day count', (first, last, days) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   expect(daysBetween(startOfDay(first), endOfDay(last))).toBe(days);
 });
 
 test.each([
-  [
-    'the moment, whatever the browser of that day made of it',
-    afternoon,
-    '3/24/2026, 3:00:00 PM',
-    '24/3/2026, 15:00:00',
-  ],
-  ['the text where there is no moment', undefined, '24/3/2026', '24/3/2026'],
-  ['the text where the moment is none', Number.NaN, '24/3/2026', '24/3/2026'],
-  ['nothing where there is neither', undefined, undefined, ''],
-])('of a record people read %s', (_, moment, stored, shown) => {
+  ['the stored time, not the text beside it', afternoon, '3/24/2026, 3:00:00 PM', '24/3/2026, 15:00:00'],
+  ['the text if there is no time', undefined, '24/3/2026', '24/3/2026'],
+  ['the text if the time is invalid', Number.NaN, '24/3/2026', '24/3/2026'],
+  ['nothing if both are missing', undefined, undefined, ''],
+])('a record shows %s', (_, moment, stored, shown) => {
   expect(recordedAt(moment?.valueOf(), stored, 'it')).toBe(shown);
 });
 
@@ -91,26 +86,26 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // As it was typed: who came last night or in October, Christmas dinner in January, and a wedding in the year after next.
+  // Unchanged: yesterday's dinner, a guest since October, a Christmas dinner booked in January, a wedding in two years.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
   ['table', '2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
   ['table', '2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
-  // The next year has no such day.
+  // That year has no 29 February.
   ['table', '2028-12-28', '2028-12-28', '2028-02-29', '2028-02-29'],
-])('a %s that is booked on %s, where %s stood, for %s: that is %s', (what, today, before, typed, day) => {
-  expect(dayAhead(typed, before, what === 'stay', today)).toBe(day);
+])('booking a %s on %s: %s changed to %s means %s', (what, today, before, typed, day) => {
+  expect(meantBookingDay(typed, before, what === 'stay', today)).toBe(day);
 });
 
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // As it was typed: what comes tomorrow, and what is entered from papers of this year and of the last one.
+  // Unchanged: tomorrow, and entries from papers of this year and of the last one.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],
   ['2028-01-04', '2028-01-04', '2028-02-29', '2028-02-29'],
-])('on %s, where %s stood, something has happened on %s: that is %s', (today, before, typed, day) => {
-  expect(dayPast(typed, before, today)).toBe(day);
+])('past event, entered on %s: %s changed to %s means %s', (today, before, typed, day) => {
+  expect(meantPastDay(typed, before, today)).toBe(day);
 });

@@ -7,22 +7,21 @@ type Moment = Date | number | string | Timed;
 type Timed = { toDate(): Date };
 
 /*
- * Every text is written in the legal language unless another one is given, and says what the company's clock and calendar
- * show, wherever the device is. The figures are put together here, since browsers disagree on the leading zeros of Italian
- * dates.
+ * Dates are written in the legal language unless another one is given. They show the company's local time, wherever the
+ * device is. The text is put together here, since browsers disagree on the leading zeros of Italian dates.
  */
 
-/** 24/3/2026. A stored day that is none stays as it is, for whoever can make sense of it. */
+/** 24/3/2026. A stored text that is no valid day is returned unchanged. */
 export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
   if (typeof moment === 'string' && !isDay(moment)) return moment;
-  const date = shown(moment);
-  return inOrder(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
+  const date = localTimeOf(moment);
+  return joinDate(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
 }
 
 /** 24/03/2026 */
 export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = shown(moment);
-  return inOrder(
+  const date = localTimeOf(moment);
+  return joinDate(
     twoDigits(date.getUTCDate()),
     twoDigits(date.getUTCMonth() + 1),
     language,
@@ -32,13 +31,13 @@ export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LA
 
 /** 24/03 */
 export function dayAndMonthText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = shown(moment);
-  return inOrder(twoDigits(date.getUTCDate()), twoDigits(date.getUTCMonth() + 1), language);
+  const date = localTimeOf(moment);
+  return joinDate(twoDigits(date.getUTCDate()), twoDigits(date.getUTCMonth() + 1), language);
 }
 
 /** 09:15 */
 export function timeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = shown(moment);
+  const date = localTimeOf(moment);
   const minutes = twoDigits(date.getUTCMinutes());
   return language === 'en'
     ? `${twoDigits(twelveHours(date))}:${minutes} ${halfOfDay(date)}`
@@ -47,7 +46,7 @@ export function timeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
 
 /** 09:15:00 */
 export function exactTimeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = shown(moment);
+  const date = localTimeOf(moment);
   const rest = `${twoDigits(date.getUTCMinutes())}:${twoDigits(date.getUTCSeconds())}`;
   return language === 'en'
     ? `${twelveHours(date)}:${rest} ${halfOfDay(date)}`
@@ -63,32 +62,32 @@ export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LAN
   `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
 
 /**
- * When something was recorded, for people to read. The text that stands beside the moment is in the way of the browser that
- * wrote it, where 3/5 may be a day in March: it counts only where there is no moment.
+ * When something was recorded, for people to read. The stored text is used only if the time is missing: it has the
+ * format of the browser that wrote it, in which 3/5 may be a day in March.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
-  moment && !Number.isNaN(shown(moment).getTime()) ? legalDateText(moment, language) : stored;
+  moment && !Number.isNaN(localTimeOf(moment).getTime()) ? legalDateText(moment, language) : stored;
 
-/** Martedì 24 Marzo, with its year where that is asked for */
+/** Martedì 24 Marzo, with the year if requested */
 export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG, year?: 'numeric') =>
-  shown(moment)
+  localTimeOf(moment)
     .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long', year, timeZone: 'UTC' })
     .replace(/(^|\s)\p{L}/gu, (start) => start.toUpperCase());
 
 /** The calendar day of a moment, `YYYY-MM-DD`. */
 export function calendarDay(moment: Moment = storeNow()) {
-  const date = shown(moment);
+  const date = localTimeOf(moment);
   const year = String(date.getUTCFullYear()).padStart(4, '0');
   return [year, twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
 }
 
 /*
- * Who types day and month alone over those of another day leaves its year: "2/1" would lie a year ago in December, and "30/12" a
- * year ahead in January. What the field is for says which year is meant.
+ * A user who types only day and month into a date field leaves the old year: in December, "2/1" would be last January,
+ * in January "30/12" next December. The field's purpose tells which year is meant.
  */
 
-/** The day for which somebody is booked. A guest of the hotel may have come three months ago, or before New Year. */
-export function dayAhead(typed: string, before: string, isStay: boolean, today = calendarDay()) {
+/** Returns the meant day of a booking. A hotel stay may have begun up to four months ago. */
+export function meantBookingDay(typed: string, before: string, isStay: boolean, today = calendarDay()) {
   const [next, last] = [inYear(typed, 1), inYear(typed, -1)];
   const oldest = dayAfter(today, isStay ? -120 : -7);
   if (typed < oldest) return next < oldest ? typed : next;
@@ -96,14 +95,14 @@ export function dayAhead(typed: string, before: string, isStay: boolean, today =
   return last >= dayAfter(today, isStay ? -7 : 0) && isNearer(last, typed, before) ? last : typed;
 }
 
-/** The day on which something has happened. What is to come within a month may be entered beforehand. */
-export function dayPast(typed: string, before: string, today = calendarDay()) {
+/** Returns the meant day of a past event. Days up to a month ahead are accepted, too. */
+export function meantPastDay(typed: string, before: string, today = calendarDay()) {
   if (typed > dayAfter(today, 30)) return inYear(typed, -1);
   const next = inYear(typed, 1);
   return next <= today && isNearer(next, typed, before) ? next : typed;
 }
 
-/** The same day some years later. A 29 February that is missing there stays. */
+/** The same day in another year; 29 February stays if that year lacks it. */
 function inYear(day: string, later: number) {
   const other = `${Number(day.slice(0, 4)) + later}${day.slice(4)}`;
   return isDay(other) ? other : day;
@@ -112,7 +111,7 @@ function inYear(day: string, later: number) {
 const isNearer = (day: string, other: string, to: string) => distance(day, to) < distance(other, to);
 const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
 
-/** A day as it was typed stays as it is: while somebody types a year it is the year 20, and an empty one is none. */
+/** Returns a typed day unchanged, even if it is empty or its year is still incomplete. */
 const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));
 
 /** The midnight at which the day of a moment begins. */
@@ -121,21 +120,21 @@ export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(mom
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(dayOf(moment), 24) - 1);
 
-/** How many calendar days lie from one moment to another. The nights of the clock change make one of them longer or shorter. */
+/** The number of calendar days. It is rounded, because a clock change makes one of them longer or shorter. */
 export const daysBetween = (earlier: Date, later: Date) =>
   Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 
-/** Whole minutes since a moment that another device has noted: its clock may be ahead. */
+/** Full minutes since another device's timestamp; 0 if that device's clock is ahead. */
 export const minutesSince = (moment: number, now: number) =>
   moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
 
-/** A stored day is that day on every device, whatever its hour. */
-function shown(moment: Moment) {
+/** The company's local time, as the UTC fields of a `Date`. */
+function localTimeOf(moment: Moment) {
   if (typeof moment === 'string') return new Date(`${moment}T00:00Z`);
   return companyClock(typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : moment);
 }
 
-const inOrder = (day: number | string, month: number | string, language: Language, year?: number) =>
+const joinDate = (day: number | string, month: number | string, language: Language, year?: number) =>
   [...(language === 'en' ? [month, day] : [day, month]), ...(year ? [year] : [])].join('/');
 
 export const twoDigits = (figure: number) => String(figure).padStart(2, '0');

@@ -8,8 +8,8 @@ import { focused } from './focus';
 import { openKeyboard } from './keyboard';
 
 /**
- * What a dialog says: a text of the dictionary, or a template, which escapes the values put into it. A string
- * joined from parts is neither, so a name that somebody typed can never become markup.
+ * A text of the dictionary, or a template, which escapes its values. A string joined from parts is neither, so markup
+ * in a typed name can never take effect.
  */
 export type Message = Text | TemplateResult;
 
@@ -17,37 +17,37 @@ interface Dialog {
   message: Message;
   title: string;
   icon: string;
-  /** Labels of the buttons; a dialog without one has no such button. */
+  /** Labels of the buttons. A button without a label is not shown. */
   confirm?: string;
   cancel?: string;
   input?: { placeholder: string; typed: string; number?: boolean };
-  /** It is drawn as a bar at the edge, over which the work goes on, and goes away by itself. */
+  /** Shows a bar at the edge (toast) that closes by itself and does not block the page. */
   passes?: boolean;
-  /** Takes the input's text, or `null` when the question was declined. */
+  /** Receives the typed text, or `null` if the user has declined. */
   answer: (typed: string | null) => void;
 }
 
-/** Questions are asked one at a time, in the order in which they came; what only passes comes after them. */
+/** Open dialogs, shown one at a time in this order, but toasts last. */
 const questions: Dialog[] = [];
-/** Notices of work that goes on; a question always comes before them, so that nobody waits for it in vain. */
+/** Notices of running work. Questions are shown first, since the work may wait for the answer. */
 const notices: Dialog[] = [];
 
-/** How long a message stays that passes. */
-const AT_A_GLANCE = 6000;
+/** How long a toast stays, in ms. */
+const TOAST_DURATION = 6000;
 
-/** The sign of a question after which something is gone. */
-const DELETION = '🗑️';
+/** The icon of questions about a deletion. */
+const DELETION_ICON = '🗑️';
 
-/** Work that is done sooner needs no notice that only flashes up. */
-const WORTH_A_NOTICE = 200;
+/** In ms. For shorter work, a notice would only flash up. */
+const NOTICE_DELAY = 200;
 
-let shown: Dialog | undefined;
+let shownDialog: Dialog | undefined;
 let timesShown = 0;
-let cameFrom: Element | null = null;
+let previousFocus: Element | null = null;
 
 /**
- * Tells something, and ends when it has been read. Also holds a panel of its own content. Good news that asks nothing
- * passes, and ends at once. With a button of its own it waits.
+ * Shows a message, or a panel with its own content, and resolves when the user closes it. Good news becomes a toast,
+ * and resolves at once, unless it has its own button label.
  */
 export async function showCustomAlert(
   message: Message,
@@ -57,48 +57,45 @@ export async function showCustomAlert(
 ): Promise<void> {
   if (confirm === undefined && isGoodNews(message, title, icon))
     return showPassingAlert(message, title, icon === WARNING ? '✅' : icon);
-  await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, alertOfBrowser);
+  await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, browserAlert);
 }
 
-/**
- * Tells that all went well, and ends at once: whoever told it goes on, and so does whoever reads it. What tells of work
- * that goes on is gone when the work has ended.
- */
+/** Shows a message as a toast, and resolves at once. If `work` is given, the toast closes when that has ended. */
 export async function showPassingAlert(
   message: Message,
   title: string,
   icon: string,
   work?: Promise<unknown>,
 ): Promise<void> {
-  ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, alertOfBrowser);
-  const told = questions.at(-1);
-  const end = () => told?.answer(null);
+  ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, browserAlert);
+  const toast = questions.at(-1);
+  const end = () => toast?.answer(null);
   work?.then(end, end);
 }
 
-const alertOfBrowser = (plain: string) => {
+const browserAlert = (plain: string) => {
   window.alert(plain);
   return null;
 };
 
 const WARNING = '⚠️';
-const GOOD_NEWS = /^(✅|🎉)/u;
-const BEGINS_WITH_SIGN = /^\s*\p{Extended_Pictographic}/u;
+const GOOD_NEWS_ICON = /^(✅|🎉)/u;
+const STARTS_WITH_ICON = /^\s*\p{Extended_Pictographic}/u;
 
-/** Longer than what is read at a glance: a panel, or something to think about. */
-const TO_BE_READ = 250;
+/** Messages of this length, in characters, never become toasts. */
+const LONG_MESSAGE = 250;
 
-/** What warns of something as well is none. */
+/** A message that also warns does not count. */
 function isGoodNews(message: Message, title: string, icon: string) {
-  const said = inPlainText(message).trim();
+  const said = plainTextOf(message).trim();
   return (
-    said.length < TO_BE_READ &&
+    said.length < LONG_MESSAGE &&
     !said.includes(WARNING) &&
-    (title === text('js_successo') || [icon, title, said].some((words) => GOOD_NEWS.test(words)))
+    (title === text('js_successo') || [icon, title, said].some((words) => GOOD_NEWS_ICON.test(words)))
   );
 }
 
-/** Tells what could not be done, and why. What may have been done after all is no failure. */
+/** Shows what has failed, and why. If the outcome is still unknown, it says so instead. */
 export function showFailure(what: string, error: unknown, title: string = text('js_errore'), icon?: string) {
   const reason = reasonOf(error as Error);
   if (isUndecided(error))
@@ -106,14 +103,14 @@ export function showFailure(what: string, error: unknown, title: string = text('
   return showCustomAlert(html`${what}${reason}`, title, icon);
 }
 
-/** Whether nobody can say yet if something has been saved. */
+/** Whether it is still unknown if a change has been saved. */
 export const isUndecided = (error: unknown): error is NoAnswer =>
   error instanceof NoAnswer && error.outcome === 'unknown';
 
-/** How the database and the sign-in service say that they have no network. */
-const WITHOUT_NETWORK = ['unavailable', 'auth/network-request-failed'];
+/** Error codes of the database and the sign-in service for a lost network. */
+const NETWORK_ERRORS = ['unavailable', 'auth/network-request-failed'];
 
-/** A missing network is told in plain words, all else in the failure's own. */
+/** Explains the usual errors in plain words. Others keep their own message. */
 export function reasonOf(error: Error) {
   if (isUndecided(error))
     return spoken(
@@ -136,7 +133,7 @@ export function reasonOf(error: Error) {
       'The server does not allow this user to do that.',
     );
   const isOffline =
-    error instanceof NoAnswer || WITHOUT_NETWORK.includes((error as { code?: string }).code ?? '');
+    error instanceof NoAnswer || NETWORK_ERRORS.includes((error as { code?: string }).code ?? '');
   return isOffline ? text('js_err_offline') : error.message;
 }
 
@@ -152,7 +149,7 @@ export async function showCustomConfirm(
   return (await ask(question, (plain) => (window.confirm(plain) ? '' : null))) !== null;
 }
 
-/** Asks for a line of text, which may have been begun before; `null` when cancelled. */
+/** Asks for a line of text, starting with `typed`; returns `null` when cancelled. */
 export async function showCustomPrompt(
   message: Message,
   placeholder = '',
@@ -166,7 +163,7 @@ export async function showCustomPrompt(
   );
 }
 
-/** Asks for a number, on the keypad where a device has no keys of its own; `null` when cancelled. */
+/** Asks for a number, with the on-screen keypad if necessary; returns `null` when cancelled. */
 export async function showNumberPrompt(
   message: Message,
   placeholder = '',
@@ -178,29 +175,29 @@ export async function showNumberPrompt(
   return ask({ message, title, icon, ...buttons, input }, (plain) => window.prompt(plain));
 }
 
-/** Says that work is going on, without buttons, for exactly as long as it takes. */
+/** Shows a notice without buttons until the work has ended. */
 export async function whileBusy<T>(
   work: Promise<T>,
   message: Message,
   title: string,
   icon = '⏳',
 ): Promise<T> {
-  const notice: Dialog = { message, title, icon, answer: () => forget(notice) };
+  const notice: Dialog = { message, title, icon, answer: () => removeDialog(notice) };
   const begin = setTimeout(() => {
     notices.push(notice);
     showNext();
-  }, WORTH_A_NOTICE);
+  }, NOTICE_DELAY);
   try {
     return await work;
   } finally {
     clearTimeout(begin);
-    forget(notice);
+    removeDialog(notice);
   }
 }
 
-/** Closes the dialog, whatever it shows, as if it had been declined; what waits behind it comes next. */
+/** Closes the dialog as if the user had declined. The next one in the queue follows. */
 export function _resetSysModal() {
-  if (shown) shown.answer(null);
+  if (shownDialog) shownDialog.answer(null);
   else hide();
 }
 
@@ -220,50 +217,50 @@ export function _getSysEls() {
 
 function ask(
   question: Omit<Dialog, 'answer'>,
-  browserBox: (plain: string) => string | null,
+  browserDialog: (plain: string) => string | null,
 ): Promise<string | null> {
   const { overlay } = _getSysEls();
-  if (!overlay) return Promise.resolve(browserBox(inPlainText(question.message)));
-  if (shown && overlay.classList.contains('hidden')) shown.answer(null);
+  if (!overlay) return Promise.resolve(browserDialog(plainTextOf(question.message)));
+  if (shownDialog && overlay.classList.contains('hidden')) shownDialog.answer(null);
   return new Promise((settle) => {
     const asked: Dialog = {
       ...question,
       answer: (typed) => {
-        forget(asked);
+        removeDialog(asked);
         settle(typed);
       },
     };
-    // Of two pieces of good news the newer one counts.
+    // A new toast replaces the previous one.
     if (asked.passes) for (const old of questions.filter(({ passes }) => passes)) old.answer(null);
     questions.push(asked);
     showNext();
   });
 }
 
-function forget(dialog: Dialog) {
+function removeDialog(dialog: Dialog) {
   for (const list of [questions, notices]) if (list.includes(dialog)) list.splice(list.indexOf(dialog), 1);
-  if (shown !== dialog) return;
+  if (shownDialog !== dialog) return;
   hide();
   if (questions.length) showNext();
-  // Work whose last step was this very question ends in a moment: its notice need not flash up again.
+  // Wait a moment: the work that asked this may end now, and its notice need not appear again.
   else setTimeout(showNext);
 }
 
 function showNext() {
   const next = questions.find(({ passes }) => !passes) ?? notices.at(-1) ?? questions[0];
-  if (next && next !== shown) show(next);
+  if (next && next !== shownDialog) show(next);
 }
 
 function show(dialog: Dialog) {
   const { overlay, title, message, icon, inputRow, input, cancel, confirm } = _getSysEls();
   if (!overlay || !title || !message || !icon || !inputRow || !input || !cancel || !confirm) return;
-  if (!shown || shown.passes) cameFrom = focused();
-  shown = dialog;
+  if (!shownDialog || shownDialog.passes) previousFocus = focused();
+  shownDialog = dialog;
   const passes = dialog.passes === true;
   overlay.classList.toggle('passing', passes);
   overlay.role = passes ? 'status' : 'dialog';
   overlay.ariaModal = String(!passes);
-  // All questions share one place: by this a second tap is known that would answer the next one unread.
+  // Lets `ignoreStrayTaps` notice a double tap whose second tap would answer the next question.
   overlay.dataset.question = String(++timesShown);
 
   // A text such as "Errore: " also begins messages; as a heading it needs no colon.
@@ -271,7 +268,7 @@ function show(dialog: Dialog) {
   const content = document.createElement('div');
   render(asTemplate(dialog.message), content);
   message.replaceChildren(content);
-  icon.textContent = passes && BEGINS_WITH_SIGN.test(content.textContent) ? '' : dialog.icon;
+  icon.textContent = passes && STARTS_WITH_ICON.test(content.textContent) ? '' : dialog.icon;
 
   inputRow.classList.toggle('hidden', !dialog.input);
   input.value = dialog.input?.typed ?? '';
@@ -280,29 +277,29 @@ function show(dialog: Dialog) {
   input.placeholder = dialog.input?.placeholder ?? '';
   label(confirm, dialog.confirm);
   label(cancel, dialog.cancel);
-  confirm.classList.toggle('btn-danger', dialog.icon === DELETION && dialog.cancel !== undefined);
+  confirm.classList.toggle('btn-danger', dialog.icon === DELETION_ICON && dialog.cancel !== undefined);
 
   const accept = () => dialog.answer(input.value.trim());
   confirm.onclick = accept;
   cancel.onclick = () => dialog.answer(null);
   input.onkeydown = (event) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // Else the key would go on to press the button that gets the focus back.
+    // The same key would also press the button that gets the focus back.
     event.preventDefault();
     if (event.key === 'Enter') accept();
     else dialog.answer(null);
   };
-  // A key still held down from the form below must not answer a question that nobody has read.
+  // Enter may still be held down from the form: it must not answer an unread question.
   overlay.onkeydown = (event) => {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };
 
-  // Whoever types under a bar goes on typing when it is tapped away.
+  // Tapping a toast away must not take the focus from a field.
   overlay.onmousedown = (event) => passes && event.preventDefault();
 
   overlay.classList.remove('hidden');
   if (passes) {
-    setTimeout(() => shown === dialog && dialog.answer(null), AT_A_GLANCE);
+    setTimeout(() => shownDialog === dialog && dialog.answer(null), TOAST_DURATION);
     return;
   }
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;
@@ -314,8 +311,9 @@ function hide() {
   const { overlay, input } = _getSysEls();
   overlay?.classList.add('hidden');
   if (input) input.value = '';
-  if (shown && !shown.passes && cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
-  shown = undefined;
+  if (shownDialog && !shownDialog.passes && previousFocus instanceof HTMLElement && previousFocus.isConnected)
+    previousFocus.focus();
+  shownDialog = undefined;
 }
 
 function label(button: HTMLButtonElement, words: string | undefined) {
@@ -327,7 +325,7 @@ function label(button: HTMLButtonElement, words: string | undefined) {
 const asTemplate = (message: Message) =>
   typeof message === 'string' ? html`${unsafeHTML(message)}` : message;
 
-function inPlainText(message: Message) {
+function plainTextOf(message: Message) {
   const page = document.createElement('div');
   render(asTemplate(message), page);
   return page.textContent;

@@ -20,7 +20,7 @@ test.each([
   expect(fill(pattern, values)).toBe(filled);
 });
 
-test('markup and line breaks of a text count, while values stay values', () => {
+test('a text may contain markup and line breaks, but its values are never read as markup', () => {
   traduzioni.it = { sa_benvenuto: 'Ciao <b>{name}</b>\n{0}' };
   const first = richText('sa_benvenuto', { name: '<img>', 0: 1 }) as TemplateResult;
   expect([...first.strings]).toEqual(['Ciao <b>', '</b><br>', '']);

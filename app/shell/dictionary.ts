@@ -2,18 +2,18 @@ import { html } from 'lit-html';
 import type { Language } from '../ground/state';
 import type italian from '../translation/it.json';
 
-/** A key of the dictionary: a misspelt one is an error of the build. */
+/** A key of the dictionary. The compiler reports a misspelt one. */
 export type TextKey = keyof typeof italian;
 
 type Table = Readonly<Record<string, string | readonly string[]>>;
 
 /**
- * A text of the dictionary. It may hold markup and is safe to show as such; joined with anything else it
- * becomes a plain string, which the dialogs do not take: values go into a template, which escapes them.
+ * A text of the dictionary, which may contain markup. Joined with anything else it becomes a plain string, which the
+ * dialogs refuse: put values into a template, which escapes them.
  */
 export type Text = string & { readonly fromDictionary: true };
 
-/** What goes into the braces of a text: a list for `{0}` and `{1}`, an object for `{name}`. */
+/** Values for the placeholders of a text: a list for `{0}` and `{1}`, an object for `{name}`. */
 type Values = readonly unknown[] | Readonly<Record<string, unknown>>;
 
 /** The texts of both languages, by key. A table is empty until it has been loaded. */
@@ -31,12 +31,11 @@ const loaders: Record<Language, () => Promise<{ default: Table }>> = {
   en: () => import('../translation/en.json'),
 };
 
-/** Brings in the texts of one language; at once when they are there already. */
+/** Loads the texts of one language, unless they are there already. */
 export async function loadTable(code: Language) {
   if (!hasTexts(code)) traduzioni[code] = (await loaders[code]()).default;
 }
 
-/** Brings in both languages. */
 export const loadAllTables = () => Promise.all([loadTable('it'), loadTable('en')]);
 
 const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
@@ -44,13 +43,13 @@ const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 /** The text under a key in the language of the interface. */
 export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as Text;
 
-/** A text that has no key of its own and stands, in both languages, at its point of use. */
+/** Chooses the text in the current language, for texts without a dictionary key. */
 export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? english : italian);
 
-/** A text in markup that is drawn once: it follows when the interface changes its language. */
+/** For markup that is drawn only once: the text changes with the language of the interface. */
 export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
 
-/** The same for a text without a key: both languages stand there, and the page shows its own. */
+/** The same for a text without a key. It contains both languages, and CSS hides one of them. */
 export const spokenLabel = (italian: string, english: string) =>
   html`<span class="in-italian">${italian}</span><span class="in-english">${english}</span>`;
 
@@ -63,24 +62,24 @@ export const filledText = (key: TextKey, values: Values) => fill(text(key), valu
 export const fill = (pattern: string, values: Values) =>
   pattern
     .split(PLACEHOLDER)
-    .map((part, index) => (index % 2 ? String(filling(values, part)) : part))
+    .map((part, index) => (index % 2 ? String(placeholderValue(values, part)) : part))
     .join('');
 
 /**
- * A text as part of a page: its markup and line breaks count, its placeholders take whatever a template can
- * show, and a value is never read as markup.
+ * Returns a text with its markup and line breaks as a template. Its placeholders accept anything that a template can
+ * show. Markup in a value has no effect.
  */
 export function richText(key: TextKey, values: Values = {}) {
   const { strings, names } = templateOf(text(key));
-  return html(strings, ...names.map((name) => filling(values, name)));
+  return html(strings, ...names.map((name) => placeholderValue(values, name)));
 }
 
-const filling = (values: Values, name: string) =>
+const placeholderValue = (values: Values, name: string) =>
   name in values ? (values as Record<string, unknown>)[name] : `{${name}}`;
 
 const templates = new Map<string, { strings: TemplateStringsArray; names: string[] }>();
 
-/** A text cut at its placeholders. It is kept, since a template is recognised by the identity of its strings. */
+/** Splits a text at its placeholders. Cached: lit-html recognises a template by its array of strings. */
 function templateOf(pattern: string) {
   let template = templates.get(pattern);
   if (!template) {

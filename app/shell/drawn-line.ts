@@ -1,42 +1,42 @@
 import type { jsPDF } from 'jspdf';
 
-/** So many dots for each point of type. */
-const FINE = 4;
+/** Canvas pixels per point. */
+const PIXELS_PER_POINT = 4;
 
 const fontOf = (pdf: jsPDF, size: number) =>
   `${pdf.getFont().fontStyle} ${size}px Helvetica, Arial, sans-serif`;
 
 /**
- * How wide each letter of such a line is, for whoever wraps it: by the codes of the letters, in parts (`fof`) of the size of
- * the type. The document's own widths know nothing of them.
+ * Returns the width of each character, by its code, for line wrapping: the document's own table lacks these letters.
+ * `fof` is the font size that the widths refer to.
  */
-export function widthsIn(pdf: jsPDF, line: string): Record<string, number> {
-  const whole = 100;
-  const brush = document.createElement('canvas').getContext('2d')!;
-  brush.font = fontOf(pdf, whole);
-  const widths: Record<string, number> = { fof: whole };
+export function characterWidths(pdf: jsPDF, line: string): Record<string, number> {
+  const fontSize = 100;
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.font = fontOf(pdf, fontSize);
+  const widths: Record<string, number> = { fof: fontSize };
   for (const letter of line)
     for (let part = 0; part < letter.length; part++)
-      // Without a width of its own, a mark above a letter would count as a wide letter.
-      widths[letter.charCodeAt(part)] = brush.measureText(letter).width / letter.length || 0.01;
+      // The package would take the width 0 of a combining accent for that of a wide letter.
+      widths[letter.charCodeAt(part)] = context.measureText(letter).width / letter.length || 0.01;
   return widths;
 }
 
-/** Draws a line for which the document's own typeface has no letters, with those of the device. */
-export function drawLine(pdf: jsPDF, line: string, x: number, y: number, align = 'left') {
-  const size = pdf.getFontSize() * FINE;
+/** Draws a line as an image, in a font of the device: the document's own font lacks its letters. */
+export function drawLineAsImage(pdf: jsPDF, line: string, x: number, y: number, align = 'left') {
+  const size = pdf.getFontSize() * PIXELS_PER_POINT;
   const [baseline, height] = [1.1 * size, 1.5 * size];
   const font = fontOf(pdf, size);
   const canvas = document.createElement('canvas');
-  const brush = canvas.getContext('2d')!;
-  brush.font = font;
-  canvas.width = Math.ceil(brush.measureText(line).width);
+  const context = canvas.getContext('2d')!;
+  context.font = font;
+  canvas.width = Math.ceil(context.measureText(line).width);
   canvas.height = Math.ceil(height);
-  // A canvas that gets another size forgets its font.
-  brush.font = font;
-  brush.fillStyle = pdf.getTextColor();
-  brush.fillText(line, 0, baseline);
-  const dots = FINE * pdf.internal.scaleFactor;
+  // Resizing a canvas resets its font.
+  context.font = font;
+  context.fillStyle = pdf.getTextColor();
+  context.fillText(line, 0, baseline);
+  const dots = PIXELS_PER_POINT * pdf.internal.scaleFactor;
   const width = canvas.width / dots;
   const left = x - { left: 0, center: width / 2, right: width }[align]!;
   pdf.addImage(canvas, 'PNG', left, y - baseline / dots, width, canvas.height / dots, undefined, 'FAST');

@@ -1,25 +1,25 @@
-/** A button that works takes no second press, and the browser takes the focus from it. */
-let resting: HTMLElement | undefined;
+/** A button that had the focus until it was disabled during its work. */
+let busyButton: HTMLElement | undefined;
 
-/** What has the focus, or gets it back as soon as its work has ended. */
+/** The focused element, or the busy button that will get the focus back. */
 export const focused = () =>
-  document.activeElement === document.body && resting ? resting : document.activeElement;
+  document.activeElement === document.body && busyButton ? busyButton : document.activeElement;
 
-/** Gives a button its focus back after its work, unless somebody has gone on elsewhere. */
+/** Returns the focus to a button after its work, unless the user has moved on. */
 export async function keepFocus<T>(button: HTMLElement, work: () => Promise<T>): Promise<T> {
   const hadFocus = document.activeElement === button;
-  if (hadFocus) resting = button;
+  if (hadFocus) busyButton = button;
   try {
     return await work();
   } finally {
-    if (resting === button) resting = undefined;
+    if (busyButton === button) busyButton = undefined;
     if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
   }
 }
 
 /**
- * Draws a list anew. Where the entry that had the focus is gone, the one in its place gets it: the keyboard and the screen reader
- * would begin at the top of the page. The entry itself, and none of its buttons, which a second press would reach unread.
+ * Redraws a list. If the entry with the focus has disappeared, the next one gets it, or keyboard and screen reader
+ * would start at the top of the page. It is the entry, not its button: a second key press would click that unread.
  */
 export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () => void) {
   const before = document.activeElement as HTMLElement | null;

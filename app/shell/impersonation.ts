@@ -1,25 +1,25 @@
 import { isTechnicianAccount } from '../ground/cloud';
 import { text } from './dictionary';
 
-const KEPT = 'haccp_ghost_email';
+const STORAGE_KEY = 'haccp_ghost_email';
 
-/** Settled when the page starts: what another tab begins or ends later changes nothing in the middle of the work here. */
-const target = localStorage.getItem(KEPT);
+/** Read once, when the page starts, so that another tab cannot switch the account in the middle of the work here. */
+const target = localStorage.getItem(STORAGE_KEY);
 
-/** The account as which the technician works in this page; it means nothing while anybody else is signed in. */
+/** E-mail address of the impersonated account. Ignore it unless the technician is signed in. */
 export const impersonated = () => target;
 
-export const impersonate = (email: string) => localStorage.setItem(KEPT, email);
+export const impersonate = (email: string) => localStorage.setItem(STORAGE_KEY, email);
 
-export const endImpersonation = () => localStorage.removeItem(KEPT);
+export const endImpersonation = () => localStorage.removeItem(STORAGE_KEY);
 
-/** Whether the technician is here as the technician, with the console, and not as somebody else. */
+/** Whether the technician works as themselves, with the console. */
 export const isTechnicianAtWork = () => isTechnicianAccount() && !impersonated();
 
-/** Whether the technician is here as somebody else. */
-export const isTechnicianAway = () => isTechnicianAccount() && Boolean(impersonated());
+/** Whether the technician works as another user. */
+export const isImpersonating = () => isTechnicianAccount() && Boolean(impersonated());
 
-/** Takes the technician back to their own page, once they agree. */
+/** Ends the impersonation after a confirmation. */
 export function leaveImpersonation() {
   if (!confirm(text('js_torna_modalita_tech'))) return;
   endImpersonation();

@@ -1,21 +1,21 @@
-/** While a screen is opened: whether a list was cut, so that it comes in two steps. */
-let opening: { isCut: boolean } | undefined;
+/** Set during the first drawing. `isCut` means that a list was shortened. */
+let firstDrawing: { isCut: boolean } | undefined;
 
-/** Draws first what is in sight, so that a slow tablet follows the tap at once, and a moment later what `inSight` has left out. */
+/** Draws the visible part first, so that a slow tablet reacts at once, and the rest a moment later. */
 export function drawInSightFirst(draw: () => void) {
   const mine = { isCut: false };
-  opening = mine;
+  firstDrawing = mine;
   try {
     draw();
   } finally {
-    opening = undefined;
+    firstDrawing = undefined;
   }
   if (mine.isCut) requestAnimationFrame(() => setTimeout(draw));
 }
 
-/** The entries of a long list that fill the largest screen, while the screen is opened; else all of them. */
+/** During the first drawing, returns only as many entries as fill the largest screen; later, all of them. */
 export function inSight<T>(list: T[], screenful: number): T[] {
-  if (!opening || list.length <= screenful) return list;
-  opening.isCut = true;
+  if (!firstDrawing || list.length <= screenful) return list;
+  firstDrawing.isCut = true;
   return list.slice(0, screenful);
 }

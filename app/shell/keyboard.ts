@@ -107,25 +107,25 @@ function start() {
   // A real keyboard has a shift key of its own.
   listenToKeyboard(
     panel,
-    (key) => change(key === 'DEL' ? withoutLast : (value) => value + key),
+    (key) => editField(key === 'DEL' ? withoutLast : (value) => value + key),
     closeKeyboard,
   );
-  panel.addEventListener('click', (event) => event.target === panel && pressBeneath(event));
+  panel.addEventListener('click', (event) => event.target === panel && clickBeneath(event));
   const typeInto = (target: EventTarget | null) => {
-    // Digits are typed on the keypad, or on what the device has for them.
+    // Numeric fields open the keypad, or the device's own keys.
     if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
-    else if (isKiosk() && isDay(target) && canBeTypedInto(target)) openPicker(target);
+    else if (isKiosk() && isDateOrTime(target) && canBeTypedInto(target)) openPicker(target);
   };
   document.addEventListener('click', ({ target }) => typeInto(target));
-  // The sign-in card is there before the keyboard, and its first field may have been tapped already.
+  // The sign-in card appears first, so the user may have tapped one of its fields already.
   typeInto(document.activeElement);
 }
 
 /**
- * Presses a button that stands beside the field, in its own form, or in its sheet where that is none: the way to send what
- * has been typed, for one. Nothing else answers while the keys are open.
+ * A click outside the keys presses the button beneath, if it belongs to the field's form or, without a form, to its
+ * dialog: so users can send their text directly. Other buttons do not react.
  */
-function pressBeneath({ clientX, clientY }: MouseEvent) {
+function clickBeneath({ clientX, clientY }: MouseEvent) {
   const [, beneath] = document.elementsFromPoint(clientX, clientY);
   const button = beneath?.closest('button');
   const field = activeKeyboardInput;
@@ -139,8 +139,7 @@ const isTextField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && TEXT_TYPES.includes(target.type));
 
-/** What is chosen from a calendar or a clock. */
-const isDay = (target: EventTarget | null): target is HTMLInputElement =>
+const isDateOrTime = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && ['date', 'month', 'time'].includes(target.type);
 
 export function openKeyboard(field: Field | null) {
@@ -154,7 +153,7 @@ export function openKeyboard(field: Field | null) {
   updateKeyboardPreview();
 }
 
-/** Closes the keyboard. A chat message that was being written is sent: there is no other key for it. */
+/** Closes the keyboard, and sends the chat message that was being written: there is no other key for it. */
 function closeKeyboard() {
   closePanel(element('virtual-keyboard')!);
   const field = activeKeyboardInput;
@@ -173,10 +172,10 @@ function updateKeyboardPreview() {
 
 function typeKeyboardKey(key: string) {
   if (['ENTER', 'OK', 'INVIO'].includes(key)) closeKeyboard();
-  else change((value) => afterKey(value, key, vkIsShifted));
+  else editField((value) => afterKey(value, key, vkIsShifted));
 }
 
-function change(edit: (value: string) => string) {
+function editField(edit: (value: string) => string) {
   const field = activeKeyboardInput;
   if (!field) return;
   changeField(field, edit(field.value));
@@ -184,7 +183,7 @@ function change(edit: (value: string) => string) {
   if (field.id === 'search-operative-labels') operations.searchOperativeLabels();
 }
 
-/** A text after one more key. Shift is for letters: it changes no digit and no sign. */
+/** Returns a text after one more key. Shift changes only letters. */
 export function afterKey(value: string, key: string, shifted: boolean): string {
   if (key === 'DEL') return withoutLast(value);
   if (key === 'SPACE') return `${value} `;
@@ -205,7 +204,7 @@ function updateKeyboardCaseUI() {
   }
 }
 
-/** Shows the signs in place of the letters, or the letters again. */
+/** Switches between letters and symbols. */
 function toggleKeyboardSymbols() {
   showSymbols(!element('vk-letters-view')!.classList.contains('hidden'));
 }

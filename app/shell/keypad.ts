@@ -21,7 +21,7 @@ import './keys.css';
 
 /** The on-screen keypad for measured values, on phones, tablets and kiosk devices. */
 
-const READING = 'res-temp-input';
+const READING_FIELD = 'res-temp-input';
 
 /** The field that the keypad types into. */
 let activeKeypadInput: Field | null = null;
@@ -67,50 +67,51 @@ function start() {
   const panel = element('virtual-keypad')!;
   listenToKeys(panel, typeKey);
   listenToKeyboard(panel, (key) => typeKey(key === ',' ? '.' : key), closeKeypad);
-  // A press moves the focus before it is over. If the page shrank then, it would end on something else.
+  // The focus moves on `mousedown`. If the page shrank then, the click would hit another element.
   let isPressed = false;
   document.addEventListener('mousedown', () => (isPressed = true), { capture: true });
   document.addEventListener('mouseup', () => (isPressed = false), { capture: true });
   const openAtField = (event: Event) => isForNumbers(event.target) && !isPressed && openDynamicKP(event);
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
-  // What comes next is pressed without closing the keypad first. Its own work comes after: it may open it again.
-  // A computer sends a click after something was chosen from a list, which may have opened the keypad.
+  // A click elsewhere closes the keypad first, since the clicked element may open it again. On a computer, a click also
+  // follows the choice from a list, and that choice may have opened the keypad.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
-  // Whoever taps away a message goes on typing: where the next key was, there may lie the way to save half a number.
+  // Tapping a toast away keeps the keypad open: the next key would hit the page, and could save half a number.
   const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;
-  const leave = (event: MouseEvent) =>
+  const closeOnOutsideClick = (event: MouseEvent) =>
     activeKeypadInput &&
     !isForNumbers(event.target) &&
     !panel.contains(event.target as Node) &&
     !isChoice(event) &&
     !isMessage(event) &&
     closeKeypad();
-  document.addEventListener('click', leave, { capture: true });
+  document.addEventListener('click', closeOnOutsideClick, { capture: true });
 }
 
 /** Opens the keypad on the field of a click or focus event. */
 function openDynamicKP(event: Event) {
   openKeypad(event.target as Field);
-  if (event.type === 'click') beginsAnew = true;
+  if (event.type === 'click') replacesValue = true;
 }
 
-function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) {
+function openKeypad(field = element<HTMLInputElement>(READING_FIELD) as Field | null) {
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
   if (field !== activeKeypadInput) {
     finishTyping();
-    beginsAnew = true;
+    replacesValue = true;
   }
   activeKeypadInput = field;
   typed = field.value;
   const panel = element('virtual-keypad')!;
-  element('keypad-title')!.textContent = (field.id !== READING && captionOf(field)) || text('keypad_titolo');
-  standBeside(panel, field.closest('form, .sheet, .sys-card') ?? field, field);
+  element('keypad-title')!.textContent =
+    (field.id !== READING_FIELD && captionOf(field)) || text('keypad_titolo');
+  placeBeside(panel, field.closest('form, .sheet, .sys-card') ?? field, field);
   openPanel(panel, field);
   updateNumpadPreview();
 }
 
-/** What a field calls itself: the keypad also takes a PIN, a price or litres. */
+/** The caption of a field, since the keypad also takes a PIN, a price or litres. */
 function captionOf(field: Field) {
   const label = field.labels?.[0];
   const captions = (field.closest('.sys-card') ?? label)?.querySelectorAll<HTMLElement>('h2, span') ?? [];
@@ -123,8 +124,8 @@ const WIDTH = 320;
 const HEIGHT = 416;
 const GAP = 16;
 
-/** Puts the keypad beside the form, level with the field. Without room there it stands below the page, which shrinks. */
-function standBeside(panel: HTMLElement, form: Element, field: Field) {
+/** Puts the keypad beside the form, level with the field, or below the page if there is no room. */
+function placeBeside(panel: HTMLElement, form: Element, field: Field) {
   const { left, right } = form.getBoundingClientRect();
   const room = WIDTH + 2 * GAP;
   const place = innerWidth - right >= room ? right + GAP : left >= room ? left - GAP - WIDTH : null;
@@ -139,10 +140,10 @@ export function closeKeypad() {
   finishTyping();
 }
 
-/** Whether a key was pressed since the keypad came to its field. */
+/** Whether a key was pressed since the keypad opened for its field. */
 let isTypedInto = false;
 
-/** Tells the page that a value is complete, as a field does that somebody leaves. */
+/** Fires the events of a field that the user leaves: its value is complete. */
 function finishTyping() {
   const field = activeKeypadInput;
   activeKeypadInput = null;
@@ -160,33 +161,32 @@ function updateNumpadPreview() {
 function typeKey(key: string) {
   const field = activeKeypadInput;
   const value =
-    field && afterKey(beginsAnew && takesThePlaceOf(contentOf(field), key) ? '' : contentOf(field), key);
+    field && afterKey(replacesValue && isReplacedBy(contentOf(field), key) ? '' : contentOf(field), key);
   if (value === null) return;
-  beginsAnew = false;
+  replacesValue = false;
   typed = value;
   isTypedInto = true;
-  changeField(field!, isNumberField(field!) ? finished(value) : value);
+  changeField(field!, isNumberField(field!) ? withoutOpenEnd(value) : value);
   updateNumpadPreview();
-  if (field!.id === READING) operations.checkCompliance();
+  if (field!.id === READING_FIELD) operations.checkCompliance();
 }
 
 /**
- * Whether a digit takes the place of what a field holds: after each tap on it. Typed beside a price of 12, 13 would be 1213, and a
- * freezer at -9.5 would be at -19.595, and cold enough. Whoever begins with the point or with ⌫ goes on with the number.
+ * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, 13 typed after 12 would make
+ * 1213, and -9.5 after -19.5 would make -19.595, cold enough for a freezer. A first "." or ⌫ edits the old value.
  */
-let beginsAnew = false;
+let replacesValue = false;
 
-/** A number that has its point takes no second one: ".8" typed over 0.5 means 0.8. */
-const takesThePlaceOf = (value: string, key: string) =>
-  /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
+/** A number has only one point: ".8" typed over 0.5 means 0.8. */
+const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
-// A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.
+// A number field rejects unfinished numbers such as "-" and "12.", and is empty then: so keep the text here.
 let typed = '';
 const isNumberField = (field: Field) => field.type === 'number';
 const contentOf = (field: Field) => (isNumberField(field) ? typed : field.value);
-const finished = (value: string) => value.replace(/^-$|\.$/, '');
+const withoutOpenEnd = (value: string) => value.replace(/^-$|\.$/, '');
 
-/** A measured value after one more key, or `null` when the key makes no sense there. */
+/** Returns a measured value after one more key, or `null` if the key is not allowed there. */
 export function afterKey(value: string, key: string): string | null {
   if (key === 'DEL') return withoutLast(value);
   if (key === '-') return value ? null : '-';

@@ -1,9 +1,9 @@
-const SWITCH = 'haccp_kiosk_mode';
+const STORAGE_KEY = 'haccp_kiosk_mode';
 
-/** Whether this device is a kiosk: one without a keyboard of its own. Asked anew each time it matters. */
-export const isKiosk = () => localStorage.getItem(SWITCH) === 'true';
+/** Whether this device is a kiosk: one without a keyboard of its own. Users can change this at any time. */
+export const isKiosk = () => localStorage.getItem(STORAGE_KEY) === 'true';
 
 export function toggleKioskMode(on: boolean) {
-  localStorage.setItem(SWITCH, String(on));
+  localStorage.setItem(STORAGE_KEY, String(on));
   console.info('Modalità Kiosk:', on ? 'attiva' : 'non attiva');
 }

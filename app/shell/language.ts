@@ -3,21 +3,21 @@ import { loadTable, setLanguage, spoken, type TextKey, text, traduzioni } from '
 
 const STORED_LANGUAGE = 'zelu_lingua';
 
-/** Speaks the language that was last chosen on this device, Italian at first. */
+/** Uses the language that was last chosen on this device, or else Italian. */
 export const startLanguage = () => applicaTraduzioni(localStorage.getItem(STORED_LANGUAGE) || 'it');
 
-let wanted = '';
+let requestedLanguage = '';
 
-/** Makes a language that of the interface, puts its texts into the page and remembers it on this device. */
+/** Switches the interface to a language, and remembers it on this device. */
 export async function applicaTraduzioni(code: string) {
   if (!isLanguage(code)) return reportMissing(code);
-  wanted = code;
+  requestedLanguage = code;
   try {
     await loadTable(code);
   } catch {
     return reportMissing(code);
   }
-  if (wanted !== code) return;
+  if (requestedLanguage !== code) return;
   setLanguage(code);
   document.documentElement.lang = code;
   fillMarkers(document);
@@ -30,11 +30,11 @@ const isLanguage = (code: string): code is Language => Object.hasOwn(traduzioni,
 const reportMissing = (code: string) =>
   console.error('Zelu Error: Dizionario non trovato per la lingua', code);
 
-/** Puts the texts of the interface's language into the marked elements; one without a text keeps its own. */
+/** Puts texts of the current language into the marked elements. If there is no text, the element keeps its own. */
 export function fillMarkers(root: ParentNode) {
   for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
     const content = text(element.dataset.i18n as TextKey);
-    if (content) element.innerHTML = 'sign' in element.dataset ? withSign(content) : content;
+    if (content) element.innerHTML = 'sign' in element.dataset ? wrapIcon(content) : content;
   }
   for (const field of root.querySelectorAll<HTMLInputElement>('[data-i18n-placeholder]')) {
     const placeholder = text(field.dataset.i18nPlaceholder as TextKey);
@@ -45,18 +45,18 @@ export function fillMarkers(root: ParentNode) {
     if (name) element.ariaLabel = name;
   }
   for (const name of ['placeholder', 'title', 'aria-label', 'label'])
-    for (const element of root.querySelectorAll(`[data-english-${name}]`)) speakAttribute(element, name);
+    for (const element of root.querySelectorAll(`[data-english-${name}]`)) translateAttribute(element, name);
 }
 
 /**
- * A placeholder, hint or name that has no key and is drawn once stands there in Italian, with its English twin beside it,
- * and so does a choice of a list, as its `label`: `placeholder="Contatore" data-english-placeholder="Meter"`.
+ * For attributes without a dictionary key, in markup that is drawn only once. They hold the Italian text, and a second
+ * attribute the English one: `placeholder="Contatore" data-english-placeholder="Meter"`.
  */
-function speakAttribute(element: Element, name: string) {
+function translateAttribute(element: Element, name: string) {
   const [english, italian] = [`data-english-${name}`, `data-italian-${name}`];
   if (!element.hasAttribute(italian)) element.setAttribute(italian, element.getAttribute(name) ?? '');
   element.setAttribute(name, element.getAttribute(spoken(italian, english))!);
 }
 
-/** A text that begins with a sign, which gets an element of its own: on a phone it stands above the words. */
-const withSign = (content: string) => content.replace(/^(\S+) /, '<span class="tab-sign">$1</span> ');
+/** Puts the icon at the beginning of a text into an element of its own: on a phone it stands above the words. */
+const wrapIcon = (content: string) => content.replace(/^(\S+) /, '<span class="tab-sign">$1</span> ');

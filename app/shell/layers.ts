@@ -1,7 +1,7 @@
 import { render, type TemplateResult } from 'lit-html';
 import { fillMarkers } from './language';
 
-/** Draws a layer over the page, hidden, when the page is put together. */
+/** Adds a hidden layer above the page. */
 export function drawLayer(id: string, content: TemplateResult) {
   const layer = document.createElement('div');
   layer.id = id;

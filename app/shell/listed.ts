@@ -2,12 +2,12 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { spoken } from './dictionary';
 
-/** What stands where a list will be in a moment. */
+/** Placeholder while a list is loading. */
 export const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 /**
- * Records as a list, or what stands in its place while there are none. Each row stays with its record, or a press while
- * the list changes could reach the neighbour's buttons.
+ * Renders records as a list, or the text `none` if there are none. Each row stays with its record, or a click while the
+ * list changes could hit a neighbour's button.
  */
 export const listed = <T extends { id: string }>(
   records: readonly T[],
@@ -19,7 +19,7 @@ export const listed = <T extends { id: string }>(
     ? html`<ul class=${look}>${repeat(records, ({ id }) => id, safely(row))}</ul>`
     : html`<p class="empty">${none}</p>`;
 
-/** A record that is too odd to be drawn says so itself, and takes none of the others with it. */
+/** If a record cannot be drawn, only its own row shows an error. */
 export const safely =
   <T>(row: (record: T) => unknown) =>
   (record: T) => {

@@ -2,12 +2,12 @@ import { render } from 'lit-html';
 import { element } from '../ground/page';
 import { listed } from './listed';
 
-/** So many rows are drawn at once, and so many more whenever the end of the list comes into sight. */
-const AT_ONCE = 40;
+/** Rows per step. The next ones are drawn when the end of the list comes into view. */
+const PAGE_SIZE = 40;
 
 /**
- * A list that may have thousands of rows, in the element with an identifier. Behind it stands an empty element, called
- * the same with `-end`, by which the page notices that somebody has come to the last row.
+ * A list that may have thousands of rows, in the element `id`. An empty element `<id>-end` must follow it: more rows
+ * are drawn when that one becomes visible.
  *
  *     const products = longList('global-products-list', row, () => text('js_gp_no_risultati'));
  *     products.show(found, true);
@@ -18,25 +18,25 @@ export function longList<T extends { id: string }>(
   none: () => string,
 ) {
   let records: readonly T[] = [];
-  let drawn = AT_ONCE;
+  let drawn = PAGE_SIZE;
   let end: IntersectionObserver | undefined;
   const draw = () => render(listed(records.slice(0, drawn), row, none()), element(id)!);
-  const goOn = (seen: IntersectionObserverEntry[]) => {
+  const drawMore = (seen: IntersectionObserverEntry[]) => {
     if (!seen.at(-1)!.isIntersecting || drawn >= records.length) return;
-    drawn += AT_ONCE;
+    drawn += PAGE_SIZE;
     draw();
   };
   return {
-    /** Shows records; after a search, which is another list, from its beginning. */
+    /** Shows records. For another list, as after a search, it starts at the top. */
     show(found: readonly T[], isAnother = false) {
       records = found;
-      if (isAnother) drawn = AT_ONCE;
+      if (isAnother) drawn = PAGE_SIZE;
       draw();
       if (end) return;
-      end = new IntersectionObserver(goOn);
+      end = new IntersectionObserver(drawMore);
       end.observe(element(`${id}-end`)!);
     },
-    /** Draws them again: something else has changed that their rows show. */
+    /** Redraws the rows when other data in them has changed. */
     draw,
   };
 }

@@ -12,29 +12,31 @@ import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 
 /**
- * Whether one of these fields, which may be empty, holds something that is no number. Says so and leads to it: what was
- * measured is not left out without a word.
+ * Whether one of these fields is neither empty nor a number. If so, the user is told and led to the field: a measured
+ * value must not get lost silently.
  */
-export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedNumber);
+export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean =>
+  hasInvalidInput(ids, typedNumber);
 
-/** The same of prices: one that may be two things is asked again, not guessed. */
-export const isMistypedPrice = (...ids: string[]): boolean => isOdd(ids, typedPrice);
+/** The same for prices. An ambiguous one is rejected, not guessed. */
+export const isMistypedPrice = (...ids: string[]): boolean => hasInvalidInput(ids, typedPrice);
 
-/** The same of what a tank or a drum holds. */
-export const isMistypedBulk = (...ids: string[]): boolean => isOdd(ids, typedBulk);
+/** The same for amounts in tanks and drums. */
+export const isMistypedBulk = (...ids: string[]): boolean => hasInvalidInput(ids, typedBulk);
 
-/** The same of whole numbers: "1,2" are not 12 pieces. */
-export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedCount);
+/** The same for whole numbers: "1,2" does not mean 12. */
+export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean =>
+  hasInvalidInput(ids, typedCount);
 
-/** The same of temperatures: one without its point can be hundreds of degrees. */
+/** The same for temperatures. Without its point, one can be hundreds of degrees. */
 export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): boolean =>
-  isOdd(ids, typedTemperature, tellNoTemperature);
+  hasInvalidInput(ids, typedTemperature, showNoTemperature);
 
-/** The same of equipment, among which there may be an oven. */
+/** The same for equipment that may include an oven. */
 export const isMistypedHeat = (...ids: string[]): boolean =>
-  isOdd(ids, typedOvenTemperature, tellNoTemperature);
+  hasInvalidInput(ids, typedOvenTemperature, showNoTemperature);
 
-function isOdd(
+function hasInvalidInput(
   ids: (string | HTMLInputElement)[],
   read: (typed: string) => number | null,
   tell = tellMistyped,
@@ -46,13 +48,13 @@ function isOdd(
   return mistyped !== undefined;
 }
 
-/** Says that what somebody has typed is not taken for a number. */
+/** Tells the user why a text is not accepted as a number. */
 export function tellMistyped(typed: string) {
   const what = html`<strong>${typed}</strong>`;
-  return showCustomAlert(whyNot(typed, what), text('js_attenzione'));
+  return showCustomAlert(explainRejection(typed, what), text('js_attenzione'));
 }
 
-const tellNoTemperature = (typed: string) =>
+const showNoTemperature = (typed: string) =>
   showCustomAlert(
     spoken(
       html`"<b>${typed}</b>" non è una temperatura. Scrivi un numero, per esempio 62,5.`,
@@ -61,10 +63,10 @@ const tellNoTemperature = (typed: string) =>
     text('js_attenzione'),
   );
 
-function whyNot(typed: string, what: TemplateResult) {
+function explainRejection(typed: string, what: TemplateResult) {
   if (typedNumber(typed) === null)
     return spoken(html`${what} non è un numero.`, html`${what} is not a number.`);
-  // "1.250" may be a thousand and more, or one and a quarter.
+  // "1.250" may mean 1250 or 1.25.
   if (typedPrice(typed) === null)
     return spoken(
       html`${what} si può leggere in due modi: scrivilo senza il punto delle migliaia, o con due decimali.`,

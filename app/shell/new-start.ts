@@ -1,52 +1,54 @@
 import { element, isDisplayed, show } from '../ground/page';
 import { pause } from '../ground/timeouts';
 import { isSaving } from '../ground/writing';
-import { isButtonWorking } from './busy-button';
+import { isAnyButtonBusy } from './busy-button';
 import { isServerNeeded } from './connection-badge';
 import { topLayer } from './top-layer';
 import { isAnythingUnsaved } from './unsaved';
 
-const NEXT_LOOK = 500;
+const CHECK_INTERVAL = 500;
 
-/** What somebody has begun is forgotten once it has been left alone for so long. */
-const FORGOTTEN = 4 * 60 * 60_000;
+/** In ms. Unsaved work that is older than this no longer prevents a reload. */
+const ABANDONED_AFTER = 4 * 60 * 60_000;
 
-let lastUse = Date.now();
+let lastInputAt = Date.now();
 
-function noteUse() {
-  lastUse = Date.now();
+function noteInput() {
+  lastInputAt = Date.now();
 }
 
-for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteUse, true);
+for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteInput, true);
 
-const isBegun = () => isAnythingUnsaved() || topLayer() !== undefined || isButtonWorking();
+const hasUnsavedWork = () => isAnythingUnsaved() || topLayer() !== undefined || isAnyButtonBusy();
 
-/** Nobody touches a kitchen display for hours, and its next order has to be seen and heard. */
-const isInUse = () => isSaving() || isDisplayed('kds') || (isBegun() && Date.now() - lastUse < FORGOTTEN);
+/** A kitchen display is always in use: nobody touches it, but it has to announce the next order. */
+const isInUse = () =>
+  isSaving() || isDisplayed('kds') || (hasUnsavedWork() && Date.now() - lastInputAt < ABANDONED_AFTER);
 
-function tellOfRelease(isReady: boolean) {
+function showReleaseNotice(isReady: boolean) {
   show('release-notice', isReady);
   // The kitchen display begins below it.
   document.body.style.setProperty('--release', `${element('release-notice')!.offsetHeight}px`);
 }
 
 /**
- * Ends once the page may start anew without taking anything from anybody: nothing is entered and not saved, no dialog is
- * open, no save is on its way. Until then a small notice says that a new version is ready. Nothing of it is fetched before,
- * since this page still needs the files of its own release.
+ * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress. Until then, a
+ * small notice announces the new version. Download it only afterwards, since this page still needs the files of its own
+ * release.
  */
 export async function untilNobodyLoses(isWanted = () => true) {
   while (isInUse() && isWanted()) {
-    tellOfRelease(true);
-    await pause(NEXT_LOOK);
+    showReleaseNotice(true);
+    await pause(CHECK_INTERVAL);
   }
-  tellOfRelease(false);
+  showReleaseNotice(false);
 }
 
 /**
- * The same where the page has lost what it keeps on the device: no record can be saved there any more. What goes to the server alone
- * can, and an order that was begun is finished first. A kitchen display would only go on showing what was there before.
+ * The same for a page that has lost its local database. It can still save what needs the server, so the user may finish
+ * an order first. A kitchen display reloads at once, since it would only show old orders.
  */
 export async function untilNothingCanBeSaved() {
-  while (topLayer() && isServerNeeded() && isAnythingUnsaved() && !isDisplayed('kds')) await pause(NEXT_LOOK);
+  while (topLayer() && isServerNeeded() && isAnythingUnsaved() && !isDisplayed('kds'))
+    await pause(CHECK_INTERVAL);
 }

@@ -5,46 +5,45 @@ import { db } from '../ground/database';
 import { pathIn } from '../ground/files';
 import { inTime } from '../ground/timeouts';
 
-/** A photo that has yet to be sent, where it belongs, and the records that wait for its address. */
+/** A photo that is still to be uploaded, its storage path, and the records that need its address. */
 export interface OfflinePhoto {
   fileBlob: Blob;
   storagePath: string;
   targets: { collection: string; docId: string; urlField: string }[];
-  /** There once the file has arrived: then only its records wait. */
+  /** Set once the file is uploaded: then only the records wait. */
   address?: string;
 }
 
-/** How it lies here: as its bytes alone, since Safari often refuses to keep a file. Earlier releases have left files. */
-interface KeptPhoto extends Omit<OfflinePhoto, 'fileBlob'> {
+/** Stored as plain bytes, since Safari often refuses to store files. Earlier releases have stored files. */
+interface StoredPhoto extends Omit<OfflinePhoto, 'fileBlob'> {
   fileBlob: ArrayBuffer | Blob;
   type?: string;
 }
 
-let opened: UseStore | undefined;
+let photoStore: UseStore | undefined;
 
-/** They lie on this device alone. */
 const queue = () => {
-  opened ??= createStore('Zelu_HACCP', 'offline_photos_queue');
-  return opened;
+  photoStore ??= createStore('Zelu_HACCP', 'offline_photos_queue');
+  return photoStore;
 };
 
 export const waitingPhotos = () => keys<string>(queue());
 
 export async function readPhoto(key: string): Promise<OfflinePhoto | undefined> {
-  const photo = await get<KeptPhoto>(key, queue());
+  const photo = await get<StoredPhoto>(key, queue());
   if (!photo) return;
   const { fileBlob: file, type } = photo;
   return { ...photo, fileBlob: file instanceof Blob ? file : new Blob([file], { type }) };
 }
 
-/** How many photos lie on this device alone. */
+/** How many photos are still to be uploaded. */
 export const countPhotosLeft = async () =>
-  (await values<KeptPhoto>(queue())).filter(({ address }) => !address).length;
+  (await values<StoredPhoto>(queue())).filter(({ address }) => !address).length;
 
-/** The file is not needed here any more, and never sent again, however long its records take. */
-export const noteArrival = (key: string, address: string) =>
+/** Marks a photo as uploaded, and drops its file: from now on, only updating its records is retried. */
+export const markUploaded = (key: string, address: string) =>
   queue()('readwrite', async (store) => {
-    const photo: KeptPhoto | undefined = await promisifyRequest(store.get(key));
+    const photo: StoredPhoto | undefined = await promisifyRequest(store.get(key));
     if (photo) store.put({ ...photo, fileBlob: new ArrayBuffer(), address }, key);
     return promisifyRequest(store.transaction);
   });
@@ -52,28 +51,28 @@ export const noteArrival = (key: string, address: string) =>
 export const removePhoto = (key: string) => del(key, queue());
 
 export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<string> {
-  const photo: KeptPhoto = { ...place, fileBlob: await fileBlob.arrayBuffer(), type: fileBlob.type };
+  const photo: StoredPhoto = { ...place, fileBlob: await fileBlob.arrayBuffer(), type: fileBlob.type };
   for (let moment = +storeNow(), failures = 0; ; moment++) {
     const key = `photo_${moment}`;
     try {
-      // Whether there was room for it is known only at the end.
+      // Only the end of the transaction tells if there was room.
       await queue()('readwrite', (store) =>
         Promise.all([store.add(photo, key), store.transaction].map(promisifyRequest)),
       );
       return key;
     } catch (error) {
-      // Another photo of the same millisecond has the key. What a sleep has broken off succeeds the second time.
+      // Another photo of the same millisecond has this key. If sleep has aborted the transaction, a retry succeeds.
       if ((error as Error).name !== 'ConstraintError' && failures++) throw error;
     }
   }
 }
 
-/** The records may still be on their way, or belong to somebody who has signed out: then they are told later. */
-export async function tellRecords({ targets }: OfflinePhoto, address: string) {
+/** Fails if a record is not on the server yet, or belongs to a user who has signed out: it is retried later. */
+export async function updateRecords({ targets }: OfflinePhoto, address: string) {
   if (!targets.length) return;
   const batch = writeBatch(db);
   for (const { collection, docId, urlField } of targets) {
-    // Where the place of the file stands beside its address, it may have arrived under another name.
+    // A record with `file_url` also stores the path, which may differ from the planned one.
     const place = urlField === 'file_url' ? { file_path: pathIn(address) } : {};
     batch.update(doc(db, collection, docId), { [urlField]: address, ...place });
   }

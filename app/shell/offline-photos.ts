@@ -5,32 +5,32 @@ import { showCustomAlert } from './dialogs';
 import {
   addPhoto,
   countPhotosLeft,
-  noteArrival,
+  markUploaded,
   type OfflinePhoto,
   readPhoto,
   removePhoto,
-  tellRecords,
+  updateRecords,
   waitingPhotos,
 } from './offline-photo-record';
 
-/** What a record holds in place of the address of a photo that waits for the network. */
+/** Stored in a record in place of the photo's address until the photo is uploaded. */
 export const WAITING_FOR_NETWORK = 'in_attesa_di_rete';
 
-/** The photos that this visit has tried to send. */
-const tried = new Set<string>();
+/** Photos that this page has tried to upload. */
+const triedPhotos = new Set<string>();
 
-/** Keeps a photo here (outbox) until the network carries it. An attempt to send it may still be going on. */
+/** Queues a photo on this device until it can be sent (outbox). `attempt` is an upload that is still running. */
 export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<string>) {
   const key = await addPhoto(photo);
   if (!attempt) return;
-  tried.add(key);
+  triedPhotos.add(key);
   attempt
-    .then((address) => noteArrival(key, address))
+    .then((address) => markUploaded(key, address))
     .catch(() => {})
     .then(sendLeftPhotos);
 }
 
-/** Sends the photos that wait, now that the network is back, and says so. */
+/** Sends the queued photos when the network is back, and tells the user. */
 export const processOfflinePhotoQueue = () =>
   drain((waiting) =>
     showCustomAlert(
@@ -40,15 +40,15 @@ export const processOfflinePhotoQueue = () =>
     ),
   );
 
-/** Sends what has been left behind. Nobody lost a network just now, so nothing is said. */
+/** The same without a message, since the network was not lost just now. */
 export const sendLeftPhotos = () => drain(() => {});
 
 let draining: Promise<unknown> | undefined;
 
-/** One drain at a time: in this page, and in all tabs where the browser offers locks (not on plain http). */
+/** One run at a time: in this page, and in all tabs if the browser offers locks (not on plain http). */
 async function drain(announce: (waiting: number) => void) {
   if (!navigator.onLine || !auth.currentUser) return;
-  draining ??= alone(() => sendAll(announce))
+  draining ??= withLock(() => sendAll(announce))
     .catch((error) => console.warn('Coda foto offline:', error))
     .finally(() => {
       draining = undefined;
@@ -56,7 +56,7 @@ async function drain(announce: (waiting: number) => void) {
   await draining;
 }
 
-const alone = async (work: () => Promise<void>) =>
+const withLock = async (work: () => Promise<void>) =>
   navigator.locks
     ? navigator.locks.request('offline_photos_queue', { ifAvailable: true }, (lock) => lock && work())
     : work();
@@ -65,17 +65,17 @@ async function sendAll(announce: (waiting: number) => void) {
   const seen = new Set<string>();
   const unseen = async () => (await waitingPhotos()).filter((key) => !seen.has(key));
   let waiting = await unseen();
-  // Those that have arrived only wait for their records, and for ever where these have been deleted.
+  // Do not count uploaded photos: if their records were deleted, they stay in the queue for ever.
   const left = await countPhotosLeft();
   if (left) announce(left);
-  // While a weak network carries these, the next reading may leave its photo here as well.
+  // The next photo may be queued while a weak network carries these.
   for (; waiting.length; waiting = await unseen()) {
     const key = waiting[0]!;
     seen.add(key);
     try {
       await send(key);
     } catch (error) {
-      // It stays and is tried again; the others go on.
+      // It stays in the queue. Go on with the others.
       console.warn(`Foto offline ${key} non inviata:`, error);
     }
   }
@@ -86,20 +86,20 @@ async function send(key: string) {
   if (!photo) return;
   let { address } = photo;
   if (!address) {
-    address = (await storeFile(nameOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // A full device cannot note that, and its records are told all the same.
-    await noteArrival(key, address).catch(console.info);
+    address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
+    // A full device cannot store this, but its records can be updated.
+    await markUploaded(key, address).catch(console.info);
   }
-  await tellRecords(photo, address);
+  await updateRecords(photo, address);
   await removePhoto(key);
 }
 
 /**
- * Each attempt has a name of its own. One that hangs on a weak network may arrive after the next, and would take the
- * place of the file that the record names by then; and what a colleague has sent from here can only be replaced by them.
+ * Each attempt has its own file name. One that hangs on a weak network may arrive after the next, and would replace the
+ * file that the record refers to by then. Also, only the user who has uploaded a file may replace it.
  */
-function nameOfAttempt(key: string, path: string) {
-  const isFirst = !tried.has(key) && navigator.locks;
-  tried.add(key);
+function pathOfAttempt(key: string, path: string) {
+  const isFirst = !triedPhotos.has(key) && navigator.locks;
+  triedPhotos.add(key);
   return isFirst ? path : path.replace(/(\.\w+)?$/, `.${Math.random().toString(36).slice(2, 10)}$1`);
 }

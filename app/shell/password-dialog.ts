@@ -5,19 +5,19 @@ import { inTime } from '../ground/timeouts';
 import { text } from './dictionary';
 
 interface Question {
-  /** What the identifiers of the field and of the buttons begin with. */
+  /** Prefix for the IDs of the field and the buttons. */
   name: string;
   title: string;
   message: TemplateResult;
   placeholder?: string;
   confirm: string;
-  /** An empty field is marked, and not taken for a no. */
+  /** Does not accept an empty field as "cancel". */
   insists?: boolean;
 }
 
 /**
- * Asks whoever is signed in for their password again, before something that cannot be undone. The dialog is there
- * only for as long as it asks; `null` when it was cancelled or nothing was typed.
+ * Asks the signed-in user for their password before something that cannot be undone. Returns `null` if they cancel or
+ * type nothing.
  */
 export function askPassword({
   name,
@@ -72,13 +72,13 @@ export function askPassword({
   });
 }
 
-/** Ends when the password is that of whoever is signed in; fails when it is not, and when nobody can say. */
+/** Resolves if this is the signed-in user's password; rejects if it is not, or if the server is silent. */
 export async function provePassword(password: string) {
   const user = auth.currentUser!;
   await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email ?? '', password)));
 }
 
-/** The sign-in service says in more than one way that a password is wrong. */
+/** The sign-in service has several error codes for a wrong password. */
 export const isWrongPassword = (error: unknown) =>
   ['auth/wrong-password', 'auth/invalid-credential', 'auth/invalid-login-credentials'].includes(
     (error as { code?: string }).code ?? '',

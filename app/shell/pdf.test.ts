@@ -13,12 +13,12 @@ test.each([
   expect(logoSize({ width, height })).toEqual({ width: printedWidth, height: printedHeight });
 });
 
-test('texts lose their emoji for print, and nothing else', () => {
+test('only emoji are removed from a text before printing', () => {
   expect(withoutSymbols('⚠️ Perché a –18 °C? 4 € 🌡️ 🇮🇹')).toBe('Perché a –18 °C? 4 €');
   expect(pdfName('PestControl', 'Bar del Porto')).toBe('PestControl_Bar_del_Porto.pdf');
 });
 
-test('a document is written with what the typeface has, and without a logo that nobody can read', async () => {
+test('letters that the font lacks are replaced, and an unreadable logo is left out', async () => {
   expect(inFont('Ionuț Łęcki, così: 4 € 🐀 Иван')).toBe('Ionut Lecki, così: 4 €  ????');
   expect(inFont('−9 °C invece di ≤ −18 °C, bio‑degradabile')).toBe(
     '-9 °C invece di <= -18 °C, bio-degradabile',
@@ -36,7 +36,7 @@ test('a document is written with what the typeface has, and without a logo that 
   expect(printed).toContain('(Stefan )');
 });
 
-test('several pages are numbered, and say whose they are; a single one needs no number', async () => {
+test('if there are several pages, each shows its number and whose document it is', async () => {
   const written = async (rows: number) => {
     const pdf = await newPdf('landscape', 'Registro di Bar Roma');
     pdf.table({ body: Array.from({ length: rows }, (_, row) => [`riga ${row}`]) });

@@ -2,17 +2,17 @@ import type { jsPDF, TextOptionsLight } from 'jspdf';
 import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
-import { drawLine, widthsIn } from './drawn-line';
+import { characterWidths, drawLineAsImage } from './drawn-line';
 import { spelledPlainly } from './plain-letters';
 import { getPrintText } from './print-texts';
 import { saveFile } from './save-file';
 
 /*
- * What all PDF documents have in common. They are put together on the device. Positions are in
- * millimetres from the top left corner, sizes of type in points.
+ * Shared by all PDF documents, which are created on the device. Positions are in millimetres from the top left corner,
+ * font sizes in points.
  */
 
-/** The edges between which text and lines run on an upright page, and the width to which paragraphs are wrapped. */
+/** The left and right edge of the content on a portrait page, and the width of paragraphs. */
 export const LEFT = 14;
 export const RIGHT = 196;
 export const PARAGRAPH = 180;
@@ -21,15 +21,15 @@ type Colour = readonly [red: number, green: number, blue: number];
 export const INK: Colour = [15, 23, 42];
 export const SOFT_INK: Colour = [100, 116, 139];
 
-/** An A4 document that is being written. A table goes on over as many pages as it needs, and tells how low it ends. */
+/** An A4 document. `table` continues on further pages if necessary, and returns the position of its end. */
 export type Pdf = Omit<jsPDF, 'save'> & {
   table(content: UserOptions): number;
   save(name: string): Promise<void>;
 };
 
 /**
- * Begins a document. Its writer is large, and fetched when somebody first wants one. `about` says what it is, whose, and of
- * which days: where it takes several pages it stands on each, with the number of the page.
+ * Creates a document. The large library is loaded only when needed. `about` describes the document, its store and its
+ * period: if there are several pages, it appears on each, with the page number.
  */
 export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait', about = ''): Promise<Pdf> {
   const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
@@ -37,10 +37,10 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
   const print = page.text.bind(page);
   page.text = (words, x, y, options, ...rest) => {
     const lines = [words].flat().flatMap((line) => line.split('\n'));
-    if (!lines.some(isForeign)) return print(lines.map(inFont), x, y, options, ...rest);
+    if (!lines.some(hasForeignLetters)) return print(lines.map(inFont), x, y, options, ...rest);
     const height = page.getLineHeight() / page.internal.scaleFactor;
     for (const [row, line] of lines.entries())
-      if (isForeign(line)) drawLine(page, line, x, y + row * height, options?.align);
+      if (hasForeignLetters(line)) drawLineAsImage(page, line, x, y + row * height, options?.align);
       else print(inFont(line), x, y + row * height, options, ...rest);
     return page;
   };
@@ -53,7 +53,9 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
         split(
           line,
           width,
-          isForeign(line) ? { ...options, widths: widthsIn(page, line), kerning: {} } : options,
+          hasForeignLetters(line)
+            ? { ...options, widths: characterWidths(page, line), kerning: {} }
+            : options,
         ),
       );
   const tables = page as unknown as { lastAutoTable: { finalY: number } };
@@ -69,7 +71,6 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
   });
 }
 
-/** Pages get separated. */
 function numberPages(page: jsPDF, about: string) {
   const pages = page.getNumberOfPages();
   if (pages < 2) return;
@@ -96,14 +97,14 @@ export interface Look {
   width?: number;
 }
 
-/** Writes a text, its first line on the given height, and tells how many lines it has taken. */
+/** Writes a text whose first line is at the height `y`, and returns its number of lines. */
 export function writeText(pdf: Pdf, words: string, y: number, look: Look): number {
   const lines = linesOf(pdf, words, look);
   pdf.setTextColor(...(look.colour ?? INK)).text(lines, look.x ?? LEFT, y, { align: look.align });
   return lines.length;
 }
 
-/** The lines that a text takes, in the type in which it is about to be written. */
+/** Sets the font, and splits a text into the lines that it takes. */
 export function linesOf(pdf: Pdf, words: string, { size, bold, width }: Look): string[] {
   pdf.setFont('helvetica', bold ? 'bold' : 'normal').setFontSize(size);
   return width ? pdf.splitTextToSize(words, width) : words.split('\n');
@@ -111,13 +112,13 @@ export function linesOf(pdf: Pdf, words: string, { size, bold, width }: Look): s
 
 const LOGO = { width: 40, height: 20 };
 
-/** The size at which a picture fills the logo's place without being distorted. */
+/** The largest size in which a logo fits into its place without distortion. */
 export function logoSize(picture: { width: number; height: number }) {
   const scale = Math.min(LOGO.width / picture.width, LOGO.height / picture.height);
   return { width: picture.width * scale, height: picture.height * scale };
 }
 
-/** Draws the company's logo at the top left, and returns its height: none without a logo that can be read. */
+/** Draws the company's logo at the top left, and returns its height: 0 without a readable logo. */
 export function drawLogo(pdf: Pdf): number {
   const logo = state.COMPANY_LOGO_BASE64;
   if (!logo) return 0;
@@ -131,29 +132,28 @@ export function drawLogo(pdf: Pdf): number {
   }
 }
 
-/** A label that has to stay on one line, in both languages where they differ. */
+/** A label on a single line, in both languages if they differ. */
 export const printLine = (key: TextKey, between = ' / ') => getPrintText(key).replaceAll('\n', between);
 
-const PICTURES =
-  /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u20e3\ufe0f]|\u200d/gu;
+const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u20e3\ufe0f]|\u200d/gu;
 
-/** Text without emoji. All else stays: without its dash, "–18 °C" would be another temperature. */
-export const withoutSymbols = (text: string) => text.replace(PICTURES, '').trim();
+/** Removes only emoji: without its dash, "–18 °C" would be another temperature. */
+export const withoutSymbols = (text: string) => text.replace(EMOJI, '').trim();
 
-/** What a document is called on the device: what it is, and whose. */
+/** The file name of a document, from its kind and its owner. */
 export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAll(' ', '_')}.pdf`;
 
-/** All that the built-in typeface can show. Anything else would come out as some other letter. */
+/** Characters that the built-in font lacks. They would be printed as other letters. */
 const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/gu;
 
-/** A text in letters that can be printed: the name Ionuț keeps its t, −18 °C its minus, and emoji go. */
+/** Replaces what the font lacks: the name Ionuț keeps its t, −18 °C its minus, and emoji are removed. */
 export const inFont = (text: string) =>
   text.normalize('NFC').replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (isLetter(sign) ? '?' : ''));
 
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
-/** Whether a line has letters of another alphabet: it may name an allergen, or who has signed. */
-const isForeign = (line: string) =>
+/** Whether a line has letters of another alphabet, as in the name of a person or an allergen. */
+const hasForeignLetters = (line: string) =>
   (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(
     (sign) => isLetter(sign) && spelledPlainly(sign) === undefined,
   );

@@ -4,13 +4,13 @@ import { NoAnswer, pause } from '../ground/timeouts';
 import type { OfflinePhoto } from './offline-photo-record';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
 
-/** How long a weak network may keep somebody waiting for a photo to leave. */
-const PATIENCE = 4000;
+/** How long the user waits for an upload before the photo is queued, in ms. */
+const UPLOAD_TIMEOUT = 4000;
 
 /**
- * Puts a photo where it belongs, and returns what its records keep of it: its address, or `WAITING_FOR_NETWORK`. In
- * that case the photo stays on this device and `inField` says which records get the address later. Draw their
- * identifiers before, and write them right after:
+ * Uploads a photo, and returns what its records store: the photo's address, or `WAITING_FOR_NETWORK`. In that case the
+ * photo is queued on this device, and the records named by `inField` get the address later. Create their references
+ * before, and write them right after:
  *
  *     const record = doc(cleaningsOf(store));
  *     await save({
@@ -26,12 +26,15 @@ export async function storePhoto(
   const waiting = { fileBlob: photo, storagePath: path, targets: records };
   if (navigator.onLine) {
     const attempt = storeFile(path, photo).then(({ file_url }) => file_url);
-    const address = await Promise.race([attempt.catch(nullIfLost), pause(PATIENCE).then(() => null)]);
+    const address = await Promise.race([
+      attempt.catch(nullIfOffline),
+      pause(UPLOAD_TIMEOUT).then(() => null),
+    ]);
     if (address) return address;
     try {
       await queueOfflinePhoto(waiting, attempt);
     } catch (error) {
-      // On a full device nothing waits: the photo arrives now, or its record is not saved either.
+      // A full device has no queue: if the upload fails, its record must not be saved either.
       return attempt.catch(() => {
         throw error;
       });
@@ -40,8 +43,8 @@ export async function storePhoto(
   return WAITING_FOR_NETWORK;
 }
 
-/** A refusal is told at once; a lost network is no reason to fail. */
-function nullIfLost(error: Error) {
+/** Only a lost network lets the photo wait. Other errors are thrown. */
+function nullIfOffline(error: Error) {
   if (error instanceof NoAnswer) return null;
   throw error;
 }

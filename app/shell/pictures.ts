@@ -6,8 +6,8 @@ interface Size {
 }
 
 /**
- * Draws a picture file, narrowed to a width but never widened, or in the size that a function gives it. A file that is
- * no picture ends with an error.
+ * Draws a picture file on a canvas. `size` is its maximum width, or a function that returns its new size. Throws if the
+ * file is no picture.
  */
 export async function drawPicture(
   file: Blob,
@@ -26,7 +26,7 @@ export async function drawPicture(
   const surface = canvas.getContext('2d')!;
   surface.imageSmoothingQuality = 'high';
   if (type === 'image/jpeg') {
-    // The format has no transparency, and would show it black.
+    // JPEG has no transparency: those parts would be black.
     surface.fillStyle = 'white';
     surface.fillRect(0, 0, canvas.width, canvas.height);
   }
@@ -35,8 +35,8 @@ export async function drawPicture(
 }
 
 /**
- * An image element shows each photo the way its camera was held. As a bitmap, older iPads and iPhones give it lying on its side
- * and cut off.
+ * An `<img>` turns each photo the way its camera was held. With `createImageBitmap`, older iPads and iPhones return it
+ * lying on its side and cut off.
  */
 async function openPicture(file: Blob) {
   const picture = new Image();
@@ -58,7 +58,7 @@ const upToWidth = (widest: number) => (picture: Size) => {
   return { width, height: Math.round((picture.height * width) / picture.width) };
 };
 
-/** The size in which no side of a picture is longer than this. */
+/** Shrinks a picture so that no side is longer than this. */
 export const within =
   (longest: number) =>
   ({ width, height }: Size): Size => {
@@ -69,13 +69,13 @@ export const within =
     };
   };
 
-/** The file that a picture's data address holds. */
+/** Converts a picture's data URL to a file. */
 export function fileOf(dataAddress: string): Blob {
   const [, type, content] = /^data:([^;]*);base64,(.*)$/.exec(dataAddress)!;
   return new Blob([Uint8Array.from(atob(content!), (letter) => letter.charCodeAt(0))], { type });
 }
 
-/** Makes a photo small enough to be sent from anywhere. A PDF file passes through as it is. */
+/** Makes a photo small enough for a weak network. A PDF file is returned unchanged. */
 export async function compressImageFile(file: File): Promise<File> {
   if (file.type === 'application/pdf') return file;
   const canvas = await drawPicture(file, 1000, 'image/jpeg');

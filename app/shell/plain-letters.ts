@@ -1,5 +1,5 @@
-/** Signs that lose their meaning with their form, or that have no plain letter inside. */
-const SPELLED: Record<string, string> = {
+/** Characters that Unicode does not split into plain letters, or only with another meaning. */
+const REPLACEMENTS: Record<string, string> = {
   '€': 'EUR',
   '°': '',
   º: 'o',
@@ -49,12 +49,12 @@ const SPELLED: Record<string, string> = {
   ı: 'i',
 };
 
-/** A sign as plain letters spell it; `undefined` where they cannot. Accents go, as do the signs that only join others. */
+/** Converts a character to ASCII; `undefined` if that is impossible. Accents and invisible joiners are removed. */
 export function spelledPlainly(sign: string): string | undefined {
-  const known = SPELLED[sign];
+  const known = REPLACEMENTS[sign];
   if (known !== undefined) return known;
   const parts = [...sign.normalize('NFKD').replace(/\p{M}|\p{Cf}/gu, '')].map(
-    (part) => SPELLED[part] ?? part,
+    (part) => REPLACEMENTS[part] ?? part,
   );
   return parts.every((part) => /^[ -~]*$/.test(part)) ? parts.join('') : undefined;
 }

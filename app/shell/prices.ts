@@ -1,6 +1,6 @@
 import { isUnknown } from '../ground/stored';
 
-/** A price that stands somewhere and cannot be read is a question, never nothing. */
+/** A stored price that cannot be read is shown as "?", never as 0. */
 export const figures = (amount: number) => (isUnknown(amount) ? '?' : amount.toFixed(2));
 
 /** € 8.50 */
@@ -9,5 +9,5 @@ export const euro = (amount: number) => `€ ${figures(amount)}`;
 /** Within a text: +€0.50 */
 export const tightEuro = (amount: number) => `€${figures(amount)}`;
 
-/** Whether there is something to say about what this costs. */
+/** Whether to show a price: it is unknown, or not 0. */
 export const hasPrice = (amount: number) => amount > 0 || isUnknown(amount);

@@ -22,7 +22,7 @@ test.each([
   expect(getPrintText(key)).toBe(printed);
 });
 
-test('a thermal label carries markup only where it speaks two languages', () => {
+test('a thermal label contains markup only if it has two languages', () => {
   expect(getLabelHTML('js_ritardo')).toBe('RITARDO');
   setLanguage('en');
   expect(getLabelHTML('js_ritardo')).toMatch(/^RITARDO<br><span .*>DELAYED<\/span>$/);
@@ -43,13 +43,13 @@ test.each([
   ['Perché? ✨', 'PERCHÉ? ✨', 'PERCHÉ? ✨'],
   ['', '', ''],
   [undefined, '', ''],
-])('the stored word %s', (stored, italian, english) => {
+])('translates the stored word %s', (stored, italian, english) => {
   expect(translateDBValue(stored)).toBe(italian);
   state.COMPANY_LEGAL_LANG = 'en';
   expect(translateDBValue(stored)).toBe(english);
 });
 
-test('a store with one phase a day opens in its daily shift', () => {
+test('in a store with one phase a day, the opening phase has its own name', () => {
   readDailyModeFrom(() => true);
   expect(translateDBValue('APERTURA')).toBe('FASE UNICA');
 });

@@ -2,14 +2,14 @@ import { state } from '../ground/state';
 import { linguaAttuale, type Text, type TextKey, traduzioni } from './dictionary';
 
 /*
- * Printed documents speak the company's legal language, which inspectors read, with the operator's language
- * beside it where the two differ.
+ * Printed documents are in the company's legal language, which inspectors read, and in the user's language too if that
+ * is another one.
  */
 
 /** A label for a PDF or a printed page: one line for each language. */
 export const getPrintText = (key: TextKey) => inBothLanguages(key).join('\n');
 
-/** A label for a thermal print, the operator's language in small type below the legal one. */
+/** A label for a thermal print, with the user's language in small type below the legal one. */
 export function getLabelHTML(key: TextKey): Text {
   const [legal, own] = inBothLanguages(key);
   const small = `<br><span style="font-size:0.65em;font-weight:normal;line-height:1">${own}</span>`;
@@ -28,18 +28,18 @@ function inBothLanguages(key: TextKey) {
 
 const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
 
-/** Until a table has arrived, the language of the screen stands in for it. */
+/** Until a language has loaded, the text of the interface is used instead. */
 const textIn = (table: (typeof traduzioni)['it'], key: TextKey) =>
   String(table[key] ?? traduzioni[linguaAttuale][key] ?? key);
 
-let worksInOnePhase = () => false;
+let hasOnePhase = () => false;
 
-/** The phase schedule says here whether the open store works in one phase a day. */
+/** Sets the function that tells whether the open store has one phase a day. */
 export function readDailyModeFrom(schedule: () => boolean) {
-  worksInOnePhase = schedule;
+  hasOnePhase = schedule;
 }
 
-/** Whether an outcome says that something was not in order. Some are stored in the language of whoever recorded them. */
+/** Whether an outcome reports a problem. It is stored in the language of the user who recorded it. */
 export const isNonCompliant = (outcome: string) => /NON CONFORME|NON-COMPLIANT/i.test(outcome);
 
 const STORED_WORDS: [RegExp, TextKey][] = [
@@ -53,7 +53,7 @@ const STORED_WORDS: [RegExp, TextKey][] = [
   [/^CHIUSURA$/, 'js_chiusura_fase'],
 ];
 
-/** Which of the known words a record's status or phase is, whatever language is printed. */
+/** Returns the key of a stored status or phase, in whatever language it is stored. */
 export function wordOf(value: unknown): TextKey | undefined {
   // Emoji and their invisible selectors surround the words of many records.
   const word = inCapitals(value)
@@ -64,10 +64,10 @@ export function wordOf(value: unknown): TextKey | undefined {
 
 const inCapitals = (value: unknown) => String(value ?? '').toUpperCase();
 
-/** The status or phase word of a record in the legal language; any other word as it stands. Both in capitals. */
+/** Translates a stored status or phase to the legal language. Other words stay as they are. All in capitals. */
 export function translateDBValue(value: unknown) {
   const key = wordOf(value);
   if (!key) return inCapitals(value);
-  const phase = key === 'js_apertura' && worksInOnePhase() ? 'js_fase_unica' : key;
+  const phase = key === 'js_apertura' && hasOnePhase() ? 'js_fase_unica' : key;
   return textIn(legalTable(), phase).toUpperCase();
 }

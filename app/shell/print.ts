@@ -10,40 +10,40 @@ import paperStyle from './paper.css?inline';
 import './print.css';
 
 /*
- * The one way to paper: a document is drawn into the print area of the page and handed to the device's print dialog. A
- * till has no such dialog: there it is shown in a tab of its own, to read.
+ * All printing goes through this module: it draws a document into the page's print area, and opens the device's print
+ * dialog. A till has no such dialog, and shows the document in a new tab.
  */
 
-/** A document to be printed. Its classes are those of `paper.css`; whatever it needs beyond stands in its page style. */
+/** A document to be printed, with the classes of `paper.css`. It adds its own styles in `pageStyle`. */
 export interface Paper {
-  /** Heads the tab on a till. */
+  /** Title of a till's tab. */
   title: string;
   /**
-   * What it is, whose, and of which days. It stands on each page beside its number, since pages get separated, and a saved
-   * document is called like this.
+   * The document, its store and its period. It appears on each page beside the page number, since pages get separated,
+   * and is the name of a saved file.
    */
   onEachPage?: string;
-  /** Page size, margins and what only this document has, as CSS. */
+  /** CSS: page size, margins and the document's own styles. */
   pageStyle: string;
   content: TemplateResult;
-  /** What a till says beside the tab. */
+  /** Shown on a till beside the tab. */
   notice?: Text;
-  /** What a till says when its browser refuses the tab. */
+  /** Shown on a till if the browser blocks the tab. */
   refused?: Text;
-  /** How wide the sheet is in the tab, in pixels. */
+  /** Width of the sheet in the tab, in pixels. */
   width?: number;
 }
 
 export interface Printer {
-  /** Prints the document, or shows it. `false` when there is no tab for it. */
+  /** Prints or shows the document. `false` if there is no tab for it. */
   print(paper: Paper): boolean;
-  /** There is nothing to print after all. */
+  /** Closes the tab if nothing is printed. */
   cancel(): void;
 }
 
 /**
- * Begins to print. It is called as soon as a button is pressed, before anything is read: a till's browser opens a tab for
- * a press, and none for an answer that comes later.
+ * Starts printing. Call it at the beginning of a click handler, before reading any data: a till's browser opens a tab
+ * for a click, but not later.
  */
 export function beginPrint(): Printer {
   if (!isKiosk()) return { print: printOnPaper, cancel() {} };
@@ -55,21 +55,22 @@ export function beginPrint(): Printer {
   };
 }
 
-const STYLE = 'page-orientation-style';
+const STYLE_ID = 'page-orientation-style';
 
-/** What the page is called while it prints nothing. */
+/** The page's title while it prints nothing. */
 let usualTitle: string | undefined;
 
-/** One document after the other: the second waits until the first has been handed over, or has failed. */
-let earlier = Promise.resolve();
-let present: object | undefined;
+/** Prints one document at a time: each waits until the print dialog has the previous one, or that has failed. */
+let previousPrint = Promise.resolve();
+let currentPrint: object | undefined;
 
-/** The print dialog takes what stands in the page at that moment, so the page needs time to draw it. */
+/** In ms. The print dialog takes what the page shows at that moment, so give it time to draw. */
 const TIME_TO_DRAW = 500;
 
 /**
- * Waits until somebody touches the page again, which nobody can while the print dialog is open. Until then it needs what it prints:
- * an iPad lets the page go on, says at once that printing has ended, and reads everything anew for the printer that is chosen then.
+ * Resolves at the next touch or key, which the page only receives once the print dialog is closed. Until then, keep the
+ * document in the page: an iPad reports the end of printing at once, but reads the page again for each printer that the
+ * user chooses.
  */
 export const dialogIsGone = () =>
   new Promise<void>((done) => {
@@ -78,32 +79,32 @@ export const dialogIsGone = () =>
   });
 
 function printOnPaper(paper: Paper) {
-  earlier = earlier
-    .then(() => handOver(paper))
+  previousPrint = previousPrint
+    .then(() => printDocument(paper))
     .catch((error) => void showFailure(text('js_errore'), error, text('js_errore_di_stampa')));
   return true;
 }
 
-/** Any text as a style sheet takes it: each sign by its number, whatever it would mean there. */
-const asStyleText = (text: string) =>
+/** Quotes a text for CSS. Special characters are replaced by their code, so they have no effect. */
+const asCssString = (text: string) =>
   `"${text.replace(/[^\w ]/gu, (sign) => `\\${sign.codePointAt(0)!.toString(16)} `)}"`;
 
 const pageLine = (text: string) => `
   @page {
     @top-right {
-      content: ${asStyleText(`${text} · `)} counter(page) " / " counter(pages);
+      content: ${asCssString(`${text} · `)} counter(page) " / " counter(pages);
       color: #64748b;
       font: 9px "Helvetica Neue", Arial, sans-serif;
     }
   }
 `;
 
-async function handOver({ title, onEachPage, pageStyle, content }: Paper) {
+async function printDocument({ title, onEachPage, pageStyle, content }: Paper) {
   const mine = {};
-  present = mine;
-  document.getElementById(STYLE)?.remove();
+  currentPrint = mine;
+  document.getElementById(STYLE_ID)?.remove();
   const style = document.createElement('style');
-  style.id = STYLE;
+  style.id = STYLE_ID;
   style.textContent = `${paperStyle}\n${pageStyle}\n${onEachPage ? pageLine(onEachPage) : ''}`;
   document.head.append(style);
   usualTitle ??= document.title;
@@ -113,7 +114,7 @@ async function handOver({ title, onEachPage, pageStyle, content }: Paper) {
   openPrintDialog();
 
   dialogIsGone().then(() => {
-    if (present !== mine) return;
+    if (currentPrint !== mine) return;
     style.remove();
     document.title = usualTitle!;
     render(null, element('print-content')!);
@@ -125,7 +126,7 @@ function showInTab(tab: Window | null, paper: Paper) {
     showCustomAlert(paper.refused ?? text('js_err_popup'), text('js_attenzione'));
     return false;
   }
-  // Whoever has closed it meanwhile does not want it any more.
+  // The user has closed it meanwhile, so nothing is to be shown.
   if (tab.closed) return false;
   const { title, pageStyle, content, width = 1100, notice } = paper;
   tab.document.title = title;
@@ -138,7 +139,7 @@ function showInTab(tab: Window | null, paper: Paper) {
   return true;
 }
 
-/** The rows of a table, and below them who signs it: on a page by itself a signature would confirm nothing. */
+/** The rows of a table, with the signatures kept on the page of the last row: alone, they would confirm nothing. */
 export const signedRows = (rows: TemplateResult[], columns: number, signatures: TemplateResult) => html`
   <tbody>${rows.slice(0, -1)}</tbody>
   <tbody class="signed">
@@ -147,10 +148,10 @@ export const signedRows = (rows: TemplateResult[], columns: number, signatures: 
   </tbody>
 `;
 
-/** The last row of a table that may go on over several pages, in its foot: it keeps the footer of each page clear. */
+/** The last row in the foot of a table that may have several pages: it keeps space for the footer of each page. */
 export const footerSpace = (columns: number) =>
   html`<tr><td class="table-spacer" colspan=${columns}></td></tr>`;
 
-/** The number under which a printed document is found again: its family, and the moment at which it was begun. */
+/** The ID of a printed document: a prefix for its kind, and the time at which it was started. */
 export const reportId = (family: `${string}-` | 'MCS_', moment = +storeNow()) =>
   family + moment.toString(36).toUpperCase();

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asBase64, sendToPrinter } from './printer';
 
-/** A printer that listens, and notes what happens to it. */
+/** A fake printer that logs what happens to it. */
 let seen: string[] = [];
 const printer = {
   connect: vi.fn(async (address: string, port: number) => {
@@ -37,7 +37,7 @@ test('a printer gets its jobs one after the other, with a pause between them', a
   expect(seen.slice(3)).toEqual(['open 10.0.0.7:9100', 'BASE64 two', 'close 10.0.0.7']);
 });
 
-test('the kitchen gets its tickets while many labels are being printed', async () => {
+test('a printer that is busy with labels does not delay tickets for the kitchen', async () => {
   printer.send.mockImplementationOnce(() => new Promise((taken) => setTimeout(taken, 60_000)));
   const labels = sendToPrinter('labels', ticket('150 labels'));
   await sendToPrinter('kitchen', ticket('a ticket'));
@@ -47,7 +47,7 @@ test('the kitchen gets its tickets while many labels are being printed', async (
   await labels;
 });
 
-test('a silent printer fails after four seconds, is closed when it answers late, and holds up nobody', async () => {
+test('a silent printer fails after 4 s, delays no other one, and is closed if it answers late', async () => {
   let answer = (_: string) => {};
   printer.connect.mockReturnValueOnce(new Promise<string>((given) => (answer = given)));
   const lost = expect(sendToPrinter('silent', ticket('lost'))).rejects.toThrow('4 s');
@@ -60,13 +60,13 @@ test('a silent printer fails after four seconds, is closed when it answers late,
   expect(seen).toEqual(['open ready:9100', 'BASE64 next', 'close ready', 'close silent']);
 });
 
-test('a connection is closed after a job that was not taken', async () => {
+test('the connection is closed if the printer refuses a job', async () => {
   printer.send.mockRejectedValueOnce(new Error('out of paper'));
   await expect(sendToPrinter('full', ticket('x'))).rejects.toThrow('out of paper');
   expect(seen).toEqual(['open full:9100', 'close full']);
 });
 
-test('a printer that hangs up by itself has printed', async () => {
+test('a job has succeeded even if the printer closes the connection first', async () => {
   printer.disconnect.mockRejectedValueOnce(new Error('not connected'));
   await sendToPrinter('hasty', ticket('x'));
   expect(seen).toEqual(['open hasty:9100', 'BASE64 x']);

@@ -5,32 +5,31 @@ import { type SocketBridge, socketBridge } from './android';
  * Receipt and label printers take raw bytes from the local network. Only the Android shell can reach them there.
  */
 
-/** Where printers listen. */
 const PORT = 9100;
 
-/** A printer that is switched off must not hold up the next one for longer. */
-const TO_CONNECT = 4000;
-/** One that is printing takes the rest when it has room again: fifty labels of three kinds last more than a minute. */
-const TO_SEND = 180_000;
+/** In ms. A printer that is switched off must not delay the next job for longer. */
+const CONNECT_TIMEOUT = 4000;
+/** In ms. A busy printer takes more data only as it prints: fifty labels of three kinds need more than a minute. */
+const SEND_TIMEOUT = 180_000;
 
-/** The shell needs a moment to let go of a connection before it opens the next. */
-const BETWEEN_JOBS = 300;
+/** In ms. The shell has to close a connection before it opens the next. */
+const JOB_INTERVAL = 300;
 
 export const canReachPrinters = () => socketBridge() !== undefined;
 
 /** The last job of each printer, by its address. */
-const earlier = new Map<string, Promise<unknown>>();
+const lastJobs = new Map<string, Promise<unknown>>();
 
 /**
- * Sends bytes, as a base64 text, to the printer at an address: one job after the other, whoever prints, while no printer
- * waits for another. It ends when the printer has them, and fails when it cannot be reached.
+ * Sends bytes, as a base64 text, to the printer at an address. Each printer gets one job at a time, but does not wait
+ * for other printers. Resolves when it has all data, and rejects if it cannot be reached.
  */
 export function sendToPrinter(typed: string, data: string): Promise<void> {
   const address = typed.trim();
-  const job = (earlier.get(address) ?? Promise.resolve()).then(() => deliver(address, data));
-  earlier.set(
+  const job = (lastJobs.get(address) ?? Promise.resolve()).then(() => deliver(address, data));
+  lastJobs.set(
     address,
-    job.catch(() => {}).then(() => pause(BETWEEN_JOBS)),
+    job.catch(() => {}).then(() => pause(JOB_INTERVAL)),
   );
   return job;
 }
@@ -40,21 +39,21 @@ async function deliver(address: string, data: string) {
   if (!bridge) throw new Error('Only the Android shell reaches printers.');
   const connection = await connect(bridge, address);
   try {
-    await within(TO_SEND, bridge.send(connection, data, 'BASE64'));
+    await withTimeout(SEND_TIMEOUT, bridge.send(connection, data, 'BASE64'));
   } catch (error) {
     close(bridge, connection);
     throw error;
   }
-  // By now the printer has it all. One that hangs up first has printed too, and nobody should print it again.
-  await within(TO_SEND, bridge.disconnect(connection)).catch(console.warn);
+  // All data has arrived. Ignore an error if the printer hangs up first, or the user would print again.
+  await withTimeout(SEND_TIMEOUT, bridge.disconnect(connection)).catch(console.warn);
 }
 
 async function connect(bridge: SocketBridge, address: string) {
   const connecting = bridge.connect(address, PORT);
   try {
-    return await within(TO_CONNECT, connecting);
+    return await withTimeout(CONNECT_TIMEOUT, connecting);
   } catch (error) {
-    // One that comes after all is not left open: most printers serve a single connection.
+    // Close a connection that opens too late: most printers accept only one.
     connecting.then((late) => close(bridge, late)).catch(() => {});
     throw error;
   }
@@ -63,7 +62,7 @@ async function connect(bridge: SocketBridge, address: string) {
 const close = (bridge: SocketBridge, connection: unknown) =>
   void bridge.disconnect(connection).catch(console.warn);
 
-const within = <T>(longest: number, step: Promise<T>) =>
+const withTimeout = <T>(longest: number, step: Promise<T>) =>
   Promise.race([
     step,
     pause(longest).then(() => {
@@ -71,7 +70,7 @@ const within = <T>(longest: number, step: Promise<T>) =>
     }),
   ]);
 
-/** Bytes as the printers' connection and the queue of the prints take them. */
+/** Encodes bytes in base64, for printers and for the print queue. */
 export function asBase64(bytes: Uint8Array) {
   let characters = '';
   for (const byte of bytes) characters += String.fromCharCode(byte);

@@ -4,7 +4,7 @@ import { drawLayer } from './layers';
 import { closeSheet } from './sheets';
 import './privacy-text.css';
 
-/** Draws the privacy notice over the page, hidden, when the page is put together. */
+/** Adds the hidden privacy notice to the page. */
 export function drawPrivacyText() {
   drawLayer('privacy-modal', notice());
   element('btn-privacy-close')?.addEventListener('click', () => closeSheet('privacy-modal'));

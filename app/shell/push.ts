@@ -3,15 +3,12 @@ import type { Messaging } from 'firebase/messaging';
 import { auth, settings } from '../ground/cloud';
 import { pause } from '../ground/timeouts';
 import { pushBridge } from './android';
-import { addPushDevice, notePushRefused } from './role-record';
+import { addPushDevice, savePushRefusal } from './role-record';
 
-/** The web-push service: none with our own server, and none where the browser has no web push. */
+/** The web push service; `null` with our own server, and in browsers without web push. */
 export let messaging: Messaging | null = null;
 
-/**
- * Registers this browser for the notifications of an account. It goes on beside everything else, and a failure
- * harms nothing but the notifications.
- */
+/** Registers this browser for the push messages of an account. Errors are only logged: all else works without them. */
 export async function requestPushNotificationPermission(email: string) {
   try {
     if (settings.own || !settings.VAPID_KEY) return;
@@ -21,12 +18,12 @@ export async function requestPushNotificationPermission(email: string) {
 
     if ((await Notification.requestPermission()) !== 'granted') {
       console.info("🔔 L'utente ha negato il permesso per le notifiche.");
-      await notePushRefused(email);
+      await savePushRefusal(email);
       return;
     }
     const token = await client.getToken(messaging, {
       vapidKey: settings.VAPID_KEY,
-      // The page's own worker shows the notifications; it may still be on its way.
+      // The page's service worker shows the messages. It may still be starting.
       serviceWorkerRegistration: await navigator.serviceWorker.ready,
     });
     if (!token) {
@@ -42,7 +39,7 @@ export async function requestPushNotificationPermission(email: string) {
 
 let listening = false;
 
-/** Registers the Android device; each call makes the shell hand over its token anew. */
+/** Registers the Android device. Each call makes the shell deliver its token again. */
 export async function registerNativePush() {
   const push = pushBridge();
   if (!push) return;
@@ -68,7 +65,7 @@ export async function registerNativePush() {
   }
 }
 
-/** The token may come while somebody is still signing in; one that nobody takes comes again. */
+/** The token may arrive during the sign-in. If it is not stored, it will be delivered again. */
 async function storeNativeToken(token: string) {
   await Promise.all([pause(1500), auth.authStateReady()]);
   const email = auth.currentUser?.email;

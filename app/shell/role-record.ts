@@ -26,18 +26,18 @@ export interface RoleRecord {
   privacyAccepted?: boolean;
   privacyDate?: Timestamp;
   email?: string;
-  /** The account itself; the user's personal documents are filed under it. */
+  /** The ID of the account, under which the user's personal documents are stored. */
   uid?: string;
   creato_il?: Timestamp;
   aggiornato_il?: Timestamp;
   lastLogin?: Timestamp;
-  /** The devices that get push messages, and what the last browser and the last tablet have answered. */
+  /** Tokens for push messages, and whether the last browser and the last tablet allow them. */
   fcmTokens?: string[];
   notificationsEnabled?: boolean;
   nativeNotificationsEnabled?: boolean;
 }
 
-/** An e-mail as the sign-in service knows it, however it was typed: only under that one is a record found. */
+/** Converts an e-mail address to the form that the sign-in service uses, and that is the ID of the record. */
 export const accountEmail = (typed: string) => typed.trim().toLowerCase();
 
 export const roleRecords = (): CollectionReference<RoleRecord> =>
@@ -60,12 +60,12 @@ export type Rights = Required<
   Pick<RoleRecord, 'email' | 'role' | 'locali_assegnati' | 'notifiche_attive' | 'chat_globale'>
 >;
 
-/** Which account somebody had who has lost their rights: they may come back, and their certificates lie under it. */
+/** The account ID of a user who has lost all rights: if they return, their certificates are still under it. */
 const formerAccount = (email: string) => doc(db, 'users', email) as DocumentReference<{ uid: string }>;
 
 /**
- * Gives a user their rights, or takes some away: now or not at all, since rights that wait on a device are none. The
- * account is named when it is known, and dated when it is new.
+ * Sets a user's rights. Fails without a network, since queued rights would have no effect. `uid` may be unknown, and
+ * `created` is true for a new account.
  */
 export const grantRights = (rights: Rights, account: { created: boolean; uid?: string }) =>
   changeOnServer(async (transaction) => {
@@ -85,7 +85,7 @@ export const grantRights = (rights: Rights, account: { created: boolean; uid?: s
     );
   });
 
-/** Changes the rights of somebody who has some; `false` for whom a colleague has removed meanwhile: they stay out. */
+/** Changes the rights of an existing user. Returns `false` if a colleague has removed them meanwhile. */
 export const changeRights = (email: string, change: Partial<Rights>) =>
   changeOnServer(async (transaction) => {
     const record = roleRecord(email);
@@ -94,7 +94,6 @@ export const changeRights = (email: string, change: Partial<Rights>) =>
     return true;
   });
 
-/** Takes every right away. */
 export const revokeRights = (email: string) =>
   changeOnServer(async (transaction) => {
     const uid = (await transaction.get(roleRecord(email))).data()?.uid;
@@ -105,14 +104,14 @@ export const revokeRights = (email: string) =>
 export const acceptPrivacyText = (email: string) =>
   updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
 
-/** The technician's own record says who they are; nobody else gives them their role. */
-export const noteTechnician = ({ email, uid }: User) =>
+/** Creates the technician's own record: nobody else gives them their role. */
+export const saveTechnicianRecord = ({ email, uid }: User) =>
   merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
 
-/** Which of the two ways to get push messages a device has: the browser's own, or that of the Android shell. */
+/** Push messages come through the browser or through the Android shell. */
 type PushSwitch = 'notificationsEnabled' | 'nativeNotificationsEnabled';
 
 export const addPushDevice = (email: string, token: string, way: PushSwitch) =>
   merge(email, { fcmTokens: arrayUnion(token), [way]: true });
 
-export const notePushRefused = (email: string) => merge(email, { notificationsEnabled: false });
+export const savePushRefusal = (email: string) => merge(email, { notificationsEnabled: false });

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 
-/** A button in the row of a list: a symbol, its purpose, and the name of the row for whoever cannot see it. */
+/** An icon button in the row of a list. For screen readers, its label contains the name of the row. */
 export const rowButton = (symbol: string, purpose: string, row: string, press: () => void) => html`
   <button
     type="button"

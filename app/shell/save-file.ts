@@ -6,13 +6,13 @@ import { showCustomConfirm, showFailure } from './dialogs';
 import { spoken } from './dictionary';
 
 /**
- * Whether the application was opened from the home screen of an iPad or iPhone. There, what opens in another tab elsewhere lies
- * over it with no way back.
+ * Whether the application was opened from the home screen of an iPad or iPhone. There, a new tab would cover it, with
+ * no way back.
  */
 export const isOnHomeScreen = () => 'standalone' in navigator && navigator.standalone === true;
 
 /**
- * Hands over a file that was written here, as a download. On a home screen, the device's own list asks where the file goes.
+ * Saves a file as a download. If the application was opened from a home screen, the device's share menu asks where to.
  */
 export async function saveFile(content: Blob, name: string) {
   const file = new File([content], name, { type: content.type });
@@ -20,17 +20,17 @@ export async function saveFile(content: Blob, name: string) {
   else download(file);
 }
 
-/** Lets a stored file go the same way there. One of another address opens in a window that can be closed. */
+/** On a home screen, links to stored files do the same. Other sites open in a window that can be closed. */
 export function keepFilesApart() {
   document.addEventListener('click', async (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]');
     if (!isOnHomeScreen() || link?.origin !== location.origin) return;
     event.preventDefault();
     if (link.ariaBusy) return;
-    // A list that is drawn anew meanwhile gives the link to another file.
+    // If the list is redrawn meanwhile, the link leads to another file.
     const { href } = link;
     try {
-      const file = storedFile(href);
+      const file = downloadFile(href);
       await whileAtWork({ currentTarget: link }, file);
       await saveFile(await file, pathIn(href).split('/').at(-1)!);
     } catch (error) {
@@ -39,18 +39,18 @@ export function keepFilesApart() {
   });
 }
 
-/** Reads a file, however slowly it comes: a silent line alone must not keep a button working for ever. */
-async function storedFile(address: string): Promise<Blob> {
-  const tellLostNetwork = () => {
+/** Downloads a file, however slowly. It only fails if no more data arrives. */
+async function downloadFile(address: string): Promise<Blob> {
+  const throwNetworkError = () => {
     throw new NoAnswer('nothing changed');
   };
-  const answer = await inTime(fetch(address)).catch(tellLostNetwork);
+  const answer = await inTime(fetch(address)).catch(throwNetworkError);
   if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
   const reader = answer.body!.getReader();
   const parts: BlobPart[] = [];
   for (;;) {
     const { done, value } = await inTime(reader.read(), 'nothing changed', STALL_TIMEOUT).catch(
-      tellLostNetwork,
+      throwNetworkError,
     );
     if (done) return new Blob(parts, { type: answer.headers.get('content-type')! });
     parts.push(value);
@@ -65,7 +65,7 @@ function download(file: File) {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** The list opens for a press alone, and the one that wanted the file may be long ago. */
+/** The share menu opens only right after a click, so ask for a new one. */
 async function share(file: File) {
   const isWanted = await showCustomConfirm(
     html`${file.name}`,
@@ -73,11 +73,11 @@ async function share(file: File) {
     '📄',
     spoken('Salva o condividi', 'Save or share'),
   );
-  // Some devices never tell that their list was closed: nobody waits for it.
-  if (isWanted) navigator.share({ files: [file] }).catch(tellUnlessClosed);
+  // Not awaited: on some devices it never settles when the menu is closed.
+  if (isWanted) navigator.share({ files: [file] }).catch(showUnlessCancelled);
 }
 
-function tellUnlessClosed(error: Error) {
-  // Whoever closes the list has changed their mind.
+function showUnlessCancelled(error: Error) {
+  // The user has closed the menu on purpose.
   if (error.name !== 'AbortError') showFailure('', error);
 }

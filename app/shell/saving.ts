@@ -11,26 +11,23 @@ import { locked } from './locked';
 import { forgetTyped, fromNowOn } from './unsaved';
 
 interface Saving<Prepared> {
-  /** The button that was pressed, or its identifier. It works until the record is safe. */
+  /** The pressed button, or its ID. It is busy until the record is safe. */
   button?: string | HTMLButtonElement;
-  /** What the button says meanwhile. */
+  /** The button's text meanwhile. */
   says?: string;
-  /**
-   * What has to be there before the record can be written: a photo on its way, an answer of the server. A large file
-   * tells the button how much of it has left.
-   */
+  /** Runs before the record is written, for example to upload a photo. The button shows the progress of large files. */
   prepare?: (progress?: Progress) => Promise<Prepared>;
-  /** Writes, at once: a function of the record's own file. */
+  /** Writes at once: call a function of the record's module. */
   write: (prepared: Prepared) => Promise<unknown>;
-  /** Empties the form of the button, which it is given, once it is safe, unless somebody has typed on in it meanwhile. */
+  /** Clears the button's form once the record is safe, unless the user has typed in it meanwhile. */
   empty?: (form: HTMLFormElement) => unknown;
-  /** Tells of a failure, also when it comes after somebody has gone on; without it, a dialog does. */
+  /** Reports an error, even after the user has moved on. By default, a dialog does. */
   failed?: (error: Error) => unknown;
 }
 
 /**
- * Saves what somebody has entered, and says whether it is safe: with the server, or without a network in the queue of
- * this device. After a failure, which has been told by then, the form is left as it is.
+ * Saves the user's input, and returns whether it is safe: on the server or, without a network, in this device's queue.
+ * After an error, which the user has seen by then, the form keeps its content.
  */
 export async function save<Prepared = void>({
   button,
@@ -40,7 +37,7 @@ export async function save<Prepared = void>({
   empty,
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
-  // Whoever saves something wants to see it in its list.
+  // So that the new record appears in its list at once.
   endIdleWait();
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
@@ -54,7 +51,7 @@ export async function save<Prepared = void>({
   };
   const tell = (error: Error) => {
     if (!isUndecided(error)) return failed(error);
-    error.later?.then(leaveForm).then(tellArrived, failed);
+    error.later?.then(leaveForm).then(showArrived, failed);
     return showFailure('', error);
   };
   const work = async (progress?: Progress) => {
@@ -75,9 +72,9 @@ export async function save<Prepared = void>({
 }
 
 /**
- * Saves the new record that a form describes, and empties it for the next one. Until then it takes nothing: what is typed for
- * the next product would be saved with the number or the paper of this one. A day that is half typed, or in the year 27, is
- * shown to whoever typed it.
+ * Saves a new record from a form, and clears the form for the next one. Until then it is locked, or the next product
+ * could be saved with the number or the document of this one. An invalid day, such as one in the year 27, is shown to
+ * the user.
  */
 export async function saveForm<Prepared = void>(button: string, saving: Omit<Saving<Prepared>, 'button'>) {
   const form = field<HTMLButtonElement>(button).form!;
@@ -86,7 +83,7 @@ export async function saveForm<Prepared = void>(button: string, saving: Omit<Sav
   return locked(form, () => save<Prepared>({ button, empty: () => form.reset(), ...saving }));
 }
 
-const tellArrived = () =>
+const showArrived = () =>
   showPassingAlert(
     spoken(html`La registrazione è arrivata: è salvata.`, html`The record has arrived: it is saved.`),
     text('js_successo'),

@@ -2,7 +2,7 @@ import type { Subsystem } from '../frame/subsystem';
 import { checkSystemConfig } from './broadcasts';
 import { processOfflinePhotoQueue } from './offline-photos';
 import { messaging, requestPushNotificationPermission } from './push';
-import { closeOffWhatIsCovered } from './system-screens';
+import { disableCoveredElements } from './system-screens';
 import {
   handleSystemStatus,
   initSystemControl,
@@ -12,10 +12,10 @@ import {
 } from './system-status';
 import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from './versions';
 
-/** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
+/** The service behind the page: its mode, versions and messages, and what still has to be sent. */
 export const service = {
-  // The lock screen may have come before what it covers was drawn.
-  ready: closeOffWhatIsCovered,
+  // The lock screen may be older than the elements that it covers.
+  ready: disableCoveredElements,
   outside: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,

@@ -4,23 +4,20 @@ import { focused } from './focus';
 import { drawLayer } from './layers';
 import { forgetTyped } from './unsaved';
 
-/** A dialog of a screen: a sheet that lies over the page while somebody needs it. */
+/** A dialog of a screen, which lies over the page. */
 export interface Sheet {
-  /** The given identifier of the whole layer. */
+  /** The ID of the whole layer. */
   id: string;
   heading: TemplateResult;
-  /** A toolbar at its end stays in sight. */
+  /** A toolbar at its end stays visible. */
   content: TemplateResult;
-  /** What its cross does where there is more to do than to close it. */
+  /** What the × does, if it has to do more than close the dialog. */
   close?: () => void;
-  /**
-   * Whether what is entered there is changed on the server alone: without a network it cannot be saved. Unless told, it is
-   * as on the screen below.
-   */
+  /** Whether its input can only be saved with a network. By default, this is as on the screen below. */
   needsServer?: boolean;
 }
 
-/** Draws a sheet, closed, when the page is put together. */
+/** Adds a closed dialog to the page. */
 export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), needsServer }: Sheet) =>
   drawLayer(
     id,
@@ -35,13 +32,13 @@ export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), 
     `,
   );
 
-/** What had the focus before a sheet was opened, and gets it back. */
-const cameFrom = new Map<string, Element | null>();
+/** What had the focus before each dialog, and gets it back. */
+const previousFocus = new Map<string, Element | null>();
 
-/** Shows a sheet. The keyboard begins at the given field, else at the top. */
+/** Shows a dialog, and focuses the given field, or else the dialog itself. */
 export function openSheet(id: string, field?: string) {
-  // Pressed twice, what opens a sheet finds the focus inside it.
-  if (!element(id)?.contains(focused())) cameFrom.set(id, focused());
+  // If it is opened twice, the focus is already inside.
+  if (!element(id)?.contains(focused())) previousFocus.set(id, focused());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
   start?.focus();
@@ -49,10 +46,10 @@ export function openSheet(id: string, field?: string) {
 
 export function closeSheet(id: string) {
   hide(id);
-  (cameFrom.get(id) as HTMLElement | null)?.focus();
+  (previousFocus.get(id) as HTMLElement | null)?.focus();
 }
 
-/** Closes a sheet with a form. What was typed there is saved by now, or not wanted. */
+/** Closes a dialog with a form, whose input is either saved or discarded by the user. */
 export function dismiss(id: string) {
   forgetTyped(element(id)!.querySelector('.sheet'));
   closeSheet(id);

@@ -1,35 +1,36 @@
 import { LAYERS } from './top-layer';
 
-/** Taps that follow each other so soon (milliseconds) and so near (pixels) are one double tap. So long a finger is on its way. */
-const SOON = 400;
-const NEAR = 30;
+/** Two taps within this time (ms) and distance (px) are a double tap. A finger takes as long to reach the screen. */
+const DOUBLE_TAP_TIME = 400;
+const DOUBLE_TAP_DISTANCE = 30;
 
 /**
- * Lets the second tap of a double tap count only on what the first one has met. It would press unseen what the first has
- * just opened there, or put in the place of its button. And a tap means what its button said when it was touched. (Debounce)
+ * Ignores the second tap of a double tap, unless it hits the same element: the first may have opened something else
+ * there, or changed its button (debounce). A tap is also ignored if its button has changed since the finger touched it.
  */
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
   let first: Element | undefined;
   let purpose = '';
   let question: string | undefined;
-  let touched: Element | undefined;
+  let touchedElement: Element | undefined;
   let touchedFor = '';
   const layerOf = (pressed?: Element) => pressed?.closest<HTMLElement>(LAYERS);
   const touch = (event: PointerEvent) => {
-    touched = pressedBy(event);
-    touchedFor = purposeOf(touched);
+    touchedElement = pressedBy(event);
+    touchedFor = purposeOf(touchedElement);
   };
   const take = (event: MouseEvent) => {
     const pressed = pressedBy(event);
-    // The field that somebody leaves for a button may turn it round before the finger is up again.
-    const isTurned = event.detail > 0 && pressed === touched && purposeOf(pressed) !== touchedFor;
-    // A button that is pressed with the keyboard, or by the page itself, counts no taps.
+    // Leaving a field may change the button before the finger is up again.
+    const hasButtonChanged =
+      event.detail > 0 && pressed === touchedElement && purposeOf(pressed) !== touchedFor;
+    // Clicks by the keyboard or by the page itself have a `detail` of 0.
     const isRepeated = event.detail > 0 && Math.max(event.detail, tapsSoFar()) > 1;
     const layer = layerOf(pressed);
     const isGone = !first?.isConnected || layerOf(first) !== layer || question !== layer?.dataset.question;
     const isUndoing = pressed === first && purposeOf(pressed) !== purpose;
-    if (isTurned || (isRepeated && (isGone || isUndoing))) {
+    if (hasButtonChanged || (isRepeated && (isGone || isUndoing))) {
       event.preventDefault();
       event.stopImmediatePropagation();
       return;
@@ -44,10 +45,10 @@ export function ignoreStrayTaps() {
 
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
-/** By this a button tells that it now undoes what it has just done: a second tap would leave a bill owed that is paid. */
+/** Changes if the button now undoes what it has just done: a second tap would mark a paid bill as unpaid. */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 
-/** Counts the taps of a finger. On iPhones and iPads the browser does not: there, each is a first one. */
+/** Counts the taps of a finger. Browsers on iPhones and iPads do not: there, each tap is the first. */
 function countTaps() {
   let taps = 0;
   let last: PointerEvent | undefined;
@@ -55,8 +56,8 @@ function countTaps() {
     const isNext =
       event.pointerType === 'touch' &&
       last !== undefined &&
-      event.timeStamp - last.timeStamp < SOON &&
-      Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY) < NEAR;
+      event.timeStamp - last.timeStamp < DOUBLE_TAP_TIME &&
+      Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY) < DOUBLE_TAP_DISTANCE;
     taps = isNext ? taps + 1 : 1;
     last = event;
   };
@@ -64,30 +65,34 @@ function countTaps() {
   return () => taps;
 }
 
-/** Lets what has come up by itself take no tap that was meant for what stood there before. */
-export const takeNoTapYet = (place: Element) => place.animate({ pointerEvents: ['none', 'none'] }, SOON);
+/** Ignores taps on a new element for a moment: they were meant for what was there before. */
+export const takeNoTapYet = (place: Element) =>
+  place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
-/** The same for the keys that come up under a tap, and for the page that moves above them: whoever taps twice has tapped once. */
+/**
+ * The same for on-screen keys that open under a tap, and for the page, which moves above them. A double tap counts as
+ * one.
+ */
 export function coverFromTaps(keys: HTMLElement) {
-  keys.animate({ pointerEvents: ['auto', 'auto'] }, SOON);
+  keys.animate({ pointerEvents: ['auto', 'auto'] }, DOUBLE_TAP_TIME);
   takeNoTapYet(keys.firstElementChild!);
 }
 
 /**
- * Draws a board that colleagues change while somebody works on it. An entry that moves, grows or is new there takes no tap until
- * the finger that was on its way to another one has come down: it would finish the course of a table that nobody has cooked for.
+ * Redraws a board that colleagues change while the user works on it. Entries that have moved, grown or appeared ignore
+ * taps for a moment: a tap on the wrong one would finish the course of a table whose food is not cooked yet.
  */
 export function drawUnderFingers(place: Element, draw: () => void, selector = 'li, article') {
   const entries = () => [...place.querySelectorAll(selector)];
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
-  // All are measured before the first one changes: else the browser styles the whole board anew for each.
+  // Measure all of them before changing any, or the browser recalculates the styles for each.
   const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
   for (const entry of moved) takeNoTapYet(entry);
 }
 
-/** Where a finger can meet an entry. With all that is out of sight, a slow tablet would stand still for half a second. */
+/** Entries that stay out of sight count as unmoved: a slow tablet would need half a second for them. */
 function placeOf(entry: Element) {
   const { x, y, width, height, bottom } = entry.getBoundingClientRect();
   const isInSight = bottom > 0 && y < innerHeight;

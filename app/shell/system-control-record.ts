@@ -3,10 +3,10 @@ import { db } from '../ground/database';
 import { asText, settled } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
-/** How the service runs; anything else that is stored counts as `active`. */
+/** The mode of the service. Any other stored value counts as `active`. */
 export type ServiceMode = 'active' | 'warning' | 'locked';
 
-/** What the platform technician sets for every page, signed in or not. */
+/** Set by the platform technician for every page, signed in or not. */
 export interface SystemControl {
   status?: ServiceMode;
   adminMessage?: string;

@@ -3,15 +3,15 @@ import { settings } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { spoken, spokenLabel, text } from './dictionary';
-import { isTechnicianAway, leaveImpersonation, wayBackLabel } from './impersonation';
+import { isImpersonating, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
-/** What the technician's orders lay over the page. Each layer is made when it is needed, and then removed. */
+/** Layers with which the technician covers the page. Each is created when needed, and then removed. */
 
-/** The technician's own page: how the service runs, and the way to the console. */
+/** The technician's own page: the state of the service, and a button to the console. */
 export function showCurtain(status: string, message: string) {
   document.body.classList.add('is-tech-instance');
-  // Without its tabs the sidebar is the page's foot, where the technician signs out.
+  // Without its tabs, the sidebar is a footer with the sign-out button.
   document.querySelector('.sidebar-nav')?.classList.add('hidden');
   if (!element('tech-curtain')) {
     addLayer(
@@ -69,17 +69,17 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
               </p>`
         }
       </section>
-      ${allowTechLogin ? wayOut(spokenLabel('Accesso Riservato Zelu', 'Zelu Restricted Access'), clearNotices) : nothing}
-      ${isTechnicianAway() ? wayOut(wayBackLabel(), leaveImpersonation) : nothing}`,
+      ${allowTechLogin ? technicianButton(spokenLabel('Accesso Riservato Zelu', 'Zelu Restricted Access'), clearNotices) : nothing}
+      ${isImpersonating() ? technicianButton(wayBackLabel(), leaveImpersonation) : nothing}`,
   );
-  closeOffWhatIsCovered();
+  disableCoveredElements();
 }
 
-/** The lock covers the whole page, and only the technician can take it away: their way there lies on top of it. */
-const wayOut = (label: string | TemplateResult, leave: () => void) =>
+/** A button above the lock screen, for the technician: nobody else can unlock the service. */
+const technicianButton = (label: string | TemplateResult, leave: () => void) =>
   html`<button type="button" class="system-reserved" @click=${leave}>${label}</button>`;
 
-/** The maintenance notice: on top of the work area where there is one to be seen, else across the page. */
+/** Shows the maintenance notice above the work area, or if that is hidden, above the whole page. */
 export function showBanner(message: string) {
   const workArea = document.querySelector<HTMLElement>('.app-workspace');
   addLayer(
@@ -95,14 +95,14 @@ export function showBanner(message: string) {
   ).role = 'status';
 }
 
-/** Takes the lock screen and the maintenance notice away. */
+/** Removes the lock screen and the maintenance notice. */
 export function clearNotices() {
   element('client-lock-screen')?.remove();
   element('system-maintenance-banner')?.remove();
-  closeOffWhatIsCovered();
+  disableCoveredElements();
 }
 
-/** Asks for a new Android package. It cannot be closed: the old one no longer fits. */
+/** Asks for a new Android package. It cannot be closed: the old one is incompatible. */
 export function showUpdateNotice(download: () => void) {
   if (element('android-update-notice')) return;
   addLayer(
@@ -120,7 +120,7 @@ export function showUpdateNotice(download: () => void) {
       </button>
     </section>`,
   );
-  closeOffWhatIsCovered();
+  disableCoveredElements();
 }
 
 function addLayer(id: string, content: TemplateResult, parent: HTMLElement = document.body) {
@@ -131,12 +131,12 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
   return layer;
 }
 
-const COVERS = ['client-lock-screen', 'android-update-notice'];
+const COVERING_LAYERS = ['client-lock-screen', 'android-update-notice'];
 
 /** Keyboard and screen reader must not reach what a layer covers; the shared dialog lies above it. */
-export function closeOffWhatIsCovered() {
-  const covered = COVERS.some((id) => element(id));
+export function disableCoveredElements() {
+  const covered = COVERING_LAYERS.some((id) => element(id));
   for (const part of document.body.children) {
-    if (part.id !== 'sys-modal' && !COVERS.includes(part.id)) part.toggleAttribute('inert', covered);
+    if (part.id !== 'sys-modal' && !COVERING_LAYERS.includes(part.id)) part.toggleAttribute('inert', covered);
   }
 }

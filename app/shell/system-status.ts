@@ -6,11 +6,11 @@ import { systemControl } from './system-control-record';
 import { clearNotices, removeCurtain, showBanner, showCurtain, showLockScreen } from './system-screens';
 import { checkNativeAppUpdates, runExpectedVersion } from './versions';
 
-/** The service mode last heard of and its message. */
+/** The last known mode of the service, and its message. */
 export let systemStatus = 'active';
 export let systemAdminMessage = '';
 
-/** Follows, from before anybody signs in, how the service runs and which version it expects. */
+/** Listens to the mode of the service and its expected version, even before the sign-in. */
 export function initSystemControl() {
   followAlways(
     systemControl(),
@@ -28,7 +28,7 @@ export function initSystemControl() {
   followServer(systemControl(), (control) => runExpectedVersion(control.appVersion));
 }
 
-/** Shows a service mode the way it concerns whoever is here: the technician, a user, or nobody yet. */
+/** Shows the service mode in the way that suits the technician, a user, or the sign-in card. */
 export function handleSystemStatus(status: string, message: string) {
   clearNotices();
   const words = message.trim() || systemAdminMessage.trim();
@@ -37,7 +37,7 @@ export function handleSystemStatus(status: string, message: string) {
     return;
   }
   removeCurtain();
-  // Locked out before signing in, the technician still needs a way to the sign-in card.
+  // Before the sign-in, the technician needs a way past the lock screen.
   showSystemAlert(status, words, !auth.currentUser);
 }
 

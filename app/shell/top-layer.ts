@@ -1,14 +1,14 @@
-/** What lies over the page, for the staff and for guests. */
+/** All layers above the page, for staff and guests. */
 export const LAYERS = '.overlay, .shade, .layer';
 
-const STOPS = 'a[href], button, input, select, textarea, summary, [tabindex="0"]';
+const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex="0"]';
 
-/** Keeps the keyboard inside the layer that lies on top of the page, so that nothing under it is pressed unseen. */
+/** Keeps the focus in the topmost layer, so that the keyboard cannot press anything hidden beneath it. */
 export function keepFocusOnTop() {
   document.addEventListener('keydown', (event) => {
     const layer = event.key === 'Tab' && topLayer();
     if (!layer) return;
-    const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
+    const stops = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
       (stop) => stop.checkVisibility() && !stop.matches(':disabled'),
     );
     const at = document.activeElement;
@@ -19,7 +19,7 @@ export function keepFocusOnTop() {
   });
 }
 
-/** Lets Escape press the cross of the sheet on top. What has no cross waits for an answer. */
+/** Escape presses the × of the topmost layer. A layer without one needs an answer. */
 export function closeWithEscape() {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isOpenList(event.target)) return;
@@ -27,17 +27,17 @@ export function closeWithEscape() {
   });
 }
 
-/** Closes a layer as its cross does; one without a cross stays. */
+/** Closes a layer by its ×; a layer without one stays open. */
 export function pressCross(layer: HTMLElement | undefined) {
   const cross = layer?.querySelector<HTMLElement>('[data-cross]');
   if (cross?.checkVisibility()) cross.click();
 }
 
-/** In an open list of choices Escape closes that list. Browsers that cannot tell keep the key to themselves then. */
+/** Escape first closes an open select. Browsers without `:open` do not report the key in that case. */
 const isOpenList = (target: EventTarget | null) =>
   target instanceof HTMLSelectElement && CSS.supports('selector(:open)') && target.matches(':open');
 
-/** What lies on top of the page and waits for somebody. */
+/** The topmost layer, except for toasts. */
 export function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
   return [...document.querySelectorAll<HTMLElement>(LAYERS)]

@@ -1,5 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
-import { dayAhead, dayPast } from './dates';
+import { meantBookingDay, meantPastDay } from './dates';
 import { isKiosk } from './kiosk';
 import { fillMarkers } from './language';
 
@@ -9,15 +9,15 @@ export type Field = HTMLInputElement | HTMLTextAreaElement;
 
 const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 
-/** Large tablets call themselves computers, and the keys that some of them have for numbers lack the minus of a freezer. */
-const isWorkedByFinger = () => matchMedia('(pointer: coarse)').matches;
+/** Large tablets identify as computers, and the numeric keyboard of some lacks the minus sign for a freezer. */
+const isTouchDevice = () => matchMedia('(pointer: coarse)').matches;
 
 /** Whether numbers are typed on the screen here. */
-export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isWorkedByFinger() || isKiosk();
+export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isTouchDevice() || isKiosk();
 
 /**
- * Whether the keypad serves a field: `inputmode="decimal"` brings it. Whole numbers (`numeric`) are typed on what the
- * device has for them, which on a kiosk is nothing. The keypad shows what is typed, so a secret stays without it.
+ * Whether a field uses the keypad: `inputmode="decimal"` does. Whole numbers (`numeric`) are typed on the device's own
+ * keys, except on a kiosk, which has none. Passwords are not, because the keypad shows the text.
  */
 export const isForNumbers = (target: EventTarget | null) =>
   target instanceof HTMLInputElement &&
@@ -26,10 +26,10 @@ export const isForNumbers = (target: EventTarget | null) =>
 
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
 
-/** Whether the keys are still open for a field. Each key is a change to the page, and "1" may become "12". */
+/** Whether on-screen keys are still open for a field. Each key fires `change`, but "1" may become "12". */
 export const isBeingTyped = (field: Field) => field.hasAttribute('data-typing');
 
-/** Gives a field its new content and tells the page, as typing does. */
+/** Sets a field's value, and fires the same events as typing. */
 export function changeField(field: Field, value: string) {
   field.value = value;
   field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -37,26 +37,25 @@ export function changeField(field: Field, value: string) {
 }
 
 /**
- * Lets a whole number that is typed take the place of the old one, as on the keypad: beside a 2, a table for 4 would be one for
- * 24, and what keeps for 24 hours would keep for 224.
+ * Typing a whole number replaces the old one, as on the keypad. Typed after the old 2, a 4 would make a table for 24.
  */
 export function typeOverCounts() {
   const select = ({ target }: Event) =>
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
-  // Before the keys open on a kiosk, which take the focus.
+  // Runs before the keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // The key of a phone that goes on to the next field taps nothing. Whoever comes back from a message goes on typing. What
-  // is pressed waits for its click: Safari lets go of a selection that a mouse is pressed on.
-  const goOn = (event: FocusEvent) =>
+  // Also when a phone's "next" key moves the focus, which fires no click. Not when the focus returns from a message. A
+  // mouse press waits for its click, or Safari would drop the selection.
+  const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
     !(event.target as Element).matches(':active') &&
     select(event);
-  document.addEventListener('focusin', goOn);
+  document.addEventListener('focusin', selectAfterNextKey);
 }
 
 /**
- * For a form that is not done with its first fields. There, the return key goes on to the next one, as Android's does by itself:
- * that of an iPad would record the linen when one kind of it is counted.
+ * For forms that need all their fields: Enter moves to the next one, as on Android by default. On an iPad it would
+ * submit the form, and record the linen after its first kind is counted.
  */
 export function goOnWithReturn(event: KeyboardEvent) {
   const { target: typedInto } = event;
@@ -66,20 +65,20 @@ export function goOnWithReturn(event: KeyboardEvent) {
     ...typedInto.form.querySelectorAll<HTMLElement>(':is(input, select, textarea):enabled, [type="submit"]'),
   ];
   const next = ahead.slice(ahead.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
-  // What stands below the button that sends the form is no part of it, as the switch for kiosks below a password.
+  // Fields below the submit button are not part of the form, such as the kiosk switch below a password.
   if (!next || next.matches('[type="submit"]')) return;
   event.preventDefault();
   next.focus();
 }
 
-/** On an iPad or an iPhone it does so in every form, as on other tablets and phones. */
+/** On touch devices, Enter does this in every form. */
 export function goOnByFinger() {
   document.addEventListener('keydown', (event) => {
-    if (isWorkedByFinger() && !event.defaultPrevented) goOnWithReturn(event);
+    if (isTouchDevice() && !event.defaultPrevented) goOnWithReturn(event);
   });
 }
 
-/** Opens the calendar or the clock of a field, which a computer leaves to a small sign beside the figures. */
+/** Opens the calendar or the clock of a field. A computer only does so for a click on its small icon. */
 export function openPicker(field: HTMLInputElement) {
   try {
     field.showPicker();
@@ -89,10 +88,10 @@ export function openPicker(field: HTMLInputElement) {
 }
 
 /**
- * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
- * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January, and where
- * something has happened (`data-past`), "30/12" typed in January means December: a day that was typed with its year, or chosen in
- * the calendar, stays.
+ * A user who types "27" as the year means 2027, but the browser takes it for the year 27. An old year that the user has
+ * left in the field is corrected, too: for a booking (`data-ahead`), "2/1" typed in December means next January, and
+ * for a past event (`data-past`), "30/12" typed in January means last December. A year that was typed or chosen in the
+ * calendar stays.
  */
 export function completeYears() {
   let before = '';
@@ -100,7 +99,7 @@ export function completeYears() {
   const complete = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
     if (!target.value || target.value === before) return;
-    // In Firefox a fifth figure begins the year anew: 20277 is the year 7, and that is nobody's.
+    // In Firefox, a fifth digit starts the year again: 20277 becomes the year 7, which is removed.
     const typed = target.value.replace(/^000.*/, '').replace(/^00/, '20');
     const day = isYearMeant ? typed : meantDay(target.dataset, typed, before);
     if (day !== target.value) changeField(target, day);
@@ -111,7 +110,7 @@ export function completeYears() {
   });
   document.addEventListener('input', ({ target }) => {
     if (!(target instanceof HTMLInputElement)) return;
-    // With its first figure a year is another one.
+    // The first digit already changes the year.
     isYearMeant ||= !isKeyDown || (target.value !== '' && target.value.slice(0, 4) !== before.slice(0, 4));
   });
   document.addEventListener('focusout', complete);
@@ -129,13 +128,13 @@ export function completeYears() {
 }
 
 function meantDay({ ahead, past }: DOMStringMap, typed: string, before: string) {
-  if (past !== undefined) return dayPast(typed, before);
-  return ahead === undefined ? typed : dayAhead(typed, before, ahead === 'stay');
+  if (past !== undefined) return meantPastDay(typed, before);
+  return ahead === undefined ? typed : meantBookingDay(typed, before, ahead === 'stay');
 }
 
 export const withoutLast = (value: string) => [...value].slice(0, -1).join('');
 
-/** Draws a panel once, above the page. */
+/** Adds a panel above the page. */
 export function drawPanel(panel: TemplateResult) {
   const place = document.createDocumentFragment();
   render(panel, place);
@@ -144,8 +143,8 @@ export function drawPanel(panel: TemplateResult) {
 }
 
 /**
- * Calls `press` for each key (an element with `data-key`). A key counts when it is touched, not when it is let
- * go; what closes the panel must wait for the click, or the finger would press what lies beneath.
+ * Calls `press` for each key (an element with `data-key`). A key reacts when it is touched, not when it is released.
+ * What closes the panel must wait for the click, or the finger would press what lies beneath.
  */
 export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
   const pressKey = (event: Event) => {
@@ -158,10 +157,10 @@ export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
   panel.addEventListener('mousedown', (event) => event.preventDefault());
 }
 
-/** Hands what is typed on a real keyboard, or sent by a thermometer that acts as one, to an open panel. */
+/** Passes the keys of a real keyboard, or of a thermometer that acts as one, to an open panel. */
 export function listenToKeyboard(panel: HTMLElement, press: (key: string) => void, close: () => void) {
   panel.addEventListener('keydown', (event) => {
-    // For a moment it still has the focus when it is closed: that key means what lay beneath.
+    // A closed panel keeps the focus for a moment, but the key is meant for the page.
     if (event.ctrlKey || event.metaKey || event.altKey || !panel.checkVisibility()) return;
     if (event.key === 'Enter' || event.key === 'Escape') close();
     else if (event.key === 'Backspace') press('DEL');
@@ -172,33 +171,33 @@ export function listenToKeyboard(panel: HTMLElement, press: (key: string) => voi
 }
 
 /**
- * Shows a panel above everything, and the field in what it leaves of the page. The panel takes the focus, so that the
- * device's own keyboard goes away.
+ * Shows a panel above everything, and scrolls the field into the rest of the page. The panel takes the focus, which
+ * closes the device's own keyboard.
  */
 export function openPanel(panel: HTMLElement, field: Field) {
-  markTarget(field);
+  highlightField(field);
   panel.classList.remove('hidden');
   panel.focus({ preventScroll: true });
-  whatIsAsked(field).scrollIntoView({
+  elementToShow(field).scrollIntoView({
     behavior: 'smooth',
     block: panel.classList.contains('beside') ? 'nearest' : 'start',
   });
 }
 
-/** The field with all that says what goes into it: in a list its whole row, unless that is long. */
-function whatIsAsked(field: Field): Element {
+/** A field with its caption; in a list the whole row, unless that is too high. */
+function elementToShow(field: Field): Element {
   const row = field.closest('li');
   if (row && row.offsetHeight < innerHeight / 3) return row;
   return field.closest('[data-seen-while-typing], .field') ?? field;
 }
 
 export function closePanel(panel: HTMLElement) {
-  markTarget(null);
+  highlightField(null);
   panel.classList.add('hidden');
 }
 
-/** Marks the field that the keys type into, as the focus would. */
-function markTarget(field: Field | null) {
+/** Highlights the field that receives the keys, as the focus would. */
+function highlightField(field: Field | null) {
   document.querySelector('[data-typing]')?.removeAttribute('data-typing');
   field?.setAttribute('data-typing', '');
 }

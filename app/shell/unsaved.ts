@@ -1,111 +1,109 @@
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** What somebody has typed, chosen or ticked and not saved yet (dirty fields), and what each field held before. */
-const entered = new Map<Field, () => string>();
+/** Fields with unsaved input (dirty fields), each with a function that returns its previous value. */
+const unsavedFields = new Map<Field, () => string>();
 
 const FORMS = '.mode, .sheet';
 
-/** What is chosen or ticked elsewhere takes effect at once. */
+/** Other selects and checkboxes take effect at once. */
 const CHOICES = 'form, .sheet';
 
 /**
- * What only filters or leads somewhere is no loss, and `data-kept` marks what is kept on the device or stored at once, or chosen again
- * in one touch.
+ * Filters, searches and links lose nothing. `data-kept` marks what is stored at once, or can be chosen again with one
+ * touch.
  */
-const NO_LOSS = '.filters, [data-kept], [type="search"]';
+const HARMLESS = '.filters, [data-kept], [type="search"]';
 
-const isTicked = ({ type }: Field) => type === 'checkbox' || type === 'radio';
-const isText = (field: Field) => field.type !== 'file' && !isTicked(field) && !isSelect(field);
+const isCheckable = ({ type }: Field) => type === 'checkbox' || type === 'radio';
+const isText = (field: Field) => field.type !== 'file' && !isCheckable(field) && !isSelect(field);
 const isSelect = (field: EventTarget | null) => field instanceof HTMLSelectElement;
 
 const contentOf = (field: Field) =>
-  isTicked(field) ? String((field as HTMLInputElement).checked) : field.value;
+  isCheckable(field) ? String((field as HTMLInputElement).checked) : field.value;
 
-/** What each select showed when somebody came to it. */
-const shown = new WeakMap<EventTarget, string>();
+/** The value of each select when it got the focus. */
+const shownValues = new WeakMap<EventTarget, string>();
 
-/** What a field held before it was touched just now. A stored text may come later: it stands in its field as the default. */
+/** Returns the value before a change. The stored text of a field may arrive later, and is its `defaultValue`. */
 function contentBefore(field: Field): () => string {
   if (isText(field)) return () => (field as HTMLInputElement).defaultValue;
   const was = isSelect(field)
-    ? (shown.get(field) ?? field.querySelector<HTMLOptionElement>('option')?.value ?? '')
-    : isTicked(field)
+    ? (shownValues.get(field) ?? field.querySelector<HTMLOptionElement>('option')?.value ?? '')
+    : isCheckable(field)
       ? String(field.type === 'checkbox' && !(field as HTMLInputElement).checked)
       : '';
   return () => was;
 }
 
-/** Notes what is entered from now on, by hand or with the on-screen keys. */
+/** Starts to track input, from any keyboard. */
 export function watchTyping() {
   document.addEventListener('focusin', ({ target }) => {
-    if (isSelect(target)) shown.set(target!, (target as HTMLSelectElement).value);
+    if (isSelect(target)) shownValues.set(target!, (target as HTMLSelectElement).value);
   });
   document.addEventListener('input', ({ target }) => {
-    touched.set(target!, ++touches);
+    lastInputOf.set(target!, ++inputCount);
     const field = target as Field;
-    if (entered.has(field) || !field.matches('input, textarea, select') || field.closest(NO_LOSS)) return;
+    if (unsavedFields.has(field) || !field.matches('input, textarea, select') || field.closest(HARMLESS))
+      return;
     if (field.closest(FORMS) && (isText(field) || field.closest(CHOICES)))
-      entered.set(field, contentBefore(field));
+      unsavedFields.set(field, contentBefore(field));
   });
   watchCamera();
 }
 
-/** Set while somebody has left the page for the camera, or looks for a file: they have to find it as it was. */
-let isPhotoAwaited = false;
+/** Set while the user takes a photo or chooses a file: the page must not reload meanwhile. */
+let isPickingFile = false;
 
 function watchCamera() {
   document.addEventListener('click', ({ target }) => {
-    if ((target as HTMLInputElement).type === 'file') isPhotoAwaited = true;
+    if ((target as HTMLInputElement).type === 'file') isPickingFile = true;
   });
   const end = () => {
-    isPhotoAwaited = false;
+    isPickingFile = false;
   };
-  // Not every browser tells that no photo was taken.
+  // Not every browser fires `cancel`.
   for (const event of ['change', 'cancel', 'pointerdown']) document.addEventListener(event, end, true);
 }
 
-/** All that is typed, chosen and ticked is counted, and each field knows when it was touched last. */
-let touches = 0;
-const touched = new WeakMap<EventTarget, number>();
+/** The number of inputs so far, and that number at each field's last input. */
+let inputCount = 0;
+const lastInputOf = new WeakMap<EventTarget, number>();
 
 /**
- * Tells from now on whether somebody has typed on in a field, or anywhere in a form. Whoever corrects a price while it is
- * being saved must find it there afterwards.
+ * Returns a function that tells whether the user has changed a field, or anything in a form, since this call. What they
+ * correct during a save must not be overwritten.
  */
 export function fromNowOn(): (place: Element) => boolean {
-  const before = touches;
+  const before = inputCount;
   return (place) =>
     [place, ...place.querySelectorAll('input, select, textarea')].some(
-      (field) => touched.get(field)! > before,
+      (field) => lastInputOf.get(field)! > before,
     );
 }
 
-/** What else may be lost: with the store that is left, or only with the page. */
-const others = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
+/** Other unsaved work: lost with the store, or only with the page. */
+const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 
 /**
- * Counts something else as unsaved while the given function says so: a photo that was taken. What is still there when
- * somebody comes back from another store, as a message that was begun, is lost with the `page` alone.
+ * Adds a check for other unsaved work, such as a photo. Work that is still there after a visit to another store, such
+ * as an unfinished message, is lost only with the `page`.
  */
-export const countUnsaved = (isThere: () => boolean, lostWith: keyof typeof others = 'store') =>
-  void others[lostWith].push(isThere);
+export const countUnsaved = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
+  void otherChecks[lostWith].push(isThere);
 
-/** A choice in a sheet that was closed is made anew when it opens again. */
+/** Choices in a closed dialog are reset when it opens again. */
 const isGone = (field: Field) =>
   !field.isConnected || (!isText(field) && field.closest('.overlay.hidden') !== null);
 
-/** Whether anything that was entered would be lost with the page, or with the open store. */
-export const isAnythingUnsaved = (lostWith: keyof typeof others = 'page') =>
-  isPhotoAwaited ||
-  [...entered].some(([field, before]) => !isGone(field) && contentOf(field) !== before()) ||
-  others.store.some((isThere) => isThere()) ||
-  (lostWith === 'page' && others.page.some((isThere) => isThere()));
+/** Whether closing the page, or leaving the open store, would lose unsaved work. */
+export const isAnythingUnsaved = (lostWith: keyof typeof otherChecks = 'page') =>
+  isPickingFile ||
+  [...unsavedFields].some(([field, before]) => !isGone(field) && contentOf(field) !== before()) ||
+  otherChecks.store.some((isThere) => isThere()) ||
+  (lostWith === 'page' && otherChecks.page.some((isThere) => isThere()));
 
-/**
- * Forgets what was entered in the form of a button that has saved it, or else in its card or sheet; without a button,
- * everything.
- */
+/** Forgets the unsaved input in a button's form, or else in its card or dialog; without a button, all of it. */
 export function forgetTyped(button?: Element | null) {
   const form = button && ((button as HTMLButtonElement).form ?? button.closest(`.card, ${FORMS}`));
-  for (const field of entered.keys()) if (!form || form.contains(field)) entered.delete(field);
+  for (const field of unsavedFields.keys()) if (!form || form.contains(field)) unsavedFields.delete(field);
 }

@@ -13,53 +13,52 @@ export const CURRENT_APP_VERSION = VERSION.replaceAll('.', '_');
 /** The version of the Android package that these pages are made for. It has releases of its own. */
 export const LOCAL_APK_VERSION = '18_01_01';
 
-const ATTEMPT = 'last_update_attempt';
+const ATTEMPT_KEY = 'last_update_attempt';
 
-/** The version that the server expects by now. */
-let latest: string | undefined;
+let expectedVersion: string | undefined;
 
 /**
- * Starts the page again when the server expects another version: once in each tab for each version, and as soon as nobody
- * loses anything by it.
+ * Reloads the page if the server expects another version: once per tab and version, and as soon as no unsaved work is
+ * lost.
  */
 export async function runExpectedVersion(expected: string | undefined) {
-  latest = expected;
+  expectedVersion = expected;
   if (!expected || expected === CURRENT_APP_VERSION) return forgetUpdateAttempt();
-  const isOpen = () => latest === expected && sessionStorage.getItem(ATTEMPT) !== expected;
-  if (isOpen()) await untilNobodyLoses(isOpen);
-  if (!isOpen()) return;
-  sessionStorage.setItem(ATTEMPT, expected);
+  const shouldUpdate = () => expectedVersion === expected && sessionStorage.getItem(ATTEMPT_KEY) !== expected;
+  if (shouldUpdate()) await untilNobodyLoses(shouldUpdate);
+  if (!shouldUpdate()) return;
+  sessionStorage.setItem(ATTEMPT_KEY, expected);
   try {
     await bringNewestRelease();
-    // On a slow network somebody may have begun something meanwhile.
+    // During a slow download, the user may have started something.
     await untilNobodyLoses();
     location.reload();
   } catch {
-    // The server is heard again as soon as the network is back, and then asks again.
+    // The listener fires again as soon as the network is back.
     forgetUpdateAttempt();
   }
 }
 
-export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT);
+export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT_KEY);
 
 /**
- * Brings the server's newest release onto this device, for a page that is about to start again. What is here stays until
- * its successor has arrived as a whole: a device that loses its network meanwhile still opens the application.
+ * Downloads the newest release before a reload. The old one stays until the new one is complete: if the network fails
+ * meanwhile, the application still opens.
  */
 export async function bringNewestRelease() {
   try {
     const answer = await inTime(fetch('/sw.js', { cache: 'no-store' }));
     if (!answer.ok) throw new Error(`${answer.status}`);
-    // Without https there is no worker, and nothing here to renew.
+    // Without https there is no service worker to update.
     const workers = (await navigator.serviceWorker?.getRegistrations()) ?? [];
-    await Promise.all(workers.map(renew));
+    await Promise.all(workers.map(updateWorker));
   } catch (error) {
     console.info('Release:', error);
     throw new NoAnswer('nothing changed');
   }
 }
 
-async function renew(registration: ServiceWorkerRegistration) {
+async function updateWorker(registration: ServiceWorkerRegistration) {
   await registration.update();
   const next = registration.installing ?? registration.waiting;
   if (!next) return;
@@ -73,7 +72,7 @@ async function renew(registration: ServiceWorkerRegistration) {
   });
 }
 
-/** Covers the application in an Android package that is not the expected one, until it is replaced. */
+/** Blocks the application in an Android package of another version than expected, until it is replaced. */
 export async function checkNativeAppUpdates() {
   if (!isInAndroidShell()) return;
   try {
@@ -86,6 +85,6 @@ export async function checkNativeAppUpdates() {
   }
 }
 
-/** Where an Android package is found unless the technician says otherwise: that of this release, or the newest. */
+/** The address of the Android package, unless the technician has set another one. */
 export const packageAddress = (file = `Zelu-HACCP-v${LOCAL_APK_VERSION}.apk`) =>
   settings.app || `${location.origin}/${file}`;

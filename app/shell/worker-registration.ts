@@ -1,8 +1,8 @@
 import { settings } from '../ground/project';
 
 /**
- * Registers the service worker, which keeps the page opening without a network. It needs the cloud project's
- * settings at its very start to receive push messages; our own server sends none.
+ * Registers the service worker, with which the page also opens offline. It receives push messages only if it knows the
+ * cloud project's settings at its start; our own server sends none.
  */
 export async function registerWorker() {
   if (!('serviceWorker' in navigator)) return;

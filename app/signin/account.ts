@@ -22,7 +22,7 @@ import { showCustomAlert, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation, impersonated } from '../shell/impersonation';
 import { requestPushNotificationPermission } from '../shell/push';
-import { assignedStores, noteTechnician, type RoleRecord, roleRecord } from '../shell/role-record';
+import { assignedStores, type RoleRecord, roleRecord, saveTechnicianRecord } from '../shell/role-record';
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
 import { storesOf } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
@@ -98,7 +98,7 @@ async function impersonate(target: string) {
 function openTechnicianView(account: User) {
   state.CURRENT_ROLE = 'tech';
   show('app');
-  noteTechnician(account).catch((error) => console.warn(error.message));
+  saveTechnicianRecord(account).catch((error) => console.warn(error.message));
   hide('location-select-card');
   show('superadmin-menu-card');
   operations.loadAdminLocalesList();
