@@ -7,10 +7,10 @@ import { loadSettings } from './ground/settings';
 import { ignoreStrayTaps } from './shell/stray-taps';
 import { closeWithEscape, keepFocusOnTop } from './shell/top-layer';
 import { registerWorker } from './shell/worker-registration';
-import { offerNewStart, startSignInCard } from './signin/signin-card';
+import { offerReload, startSignInCard } from './signin/signin-card';
 
 try {
-  // The sign-in card comes first and alone: everything else arrives while somebody types the password.
+  // The sign-in card comes first: everything else loads while the user types the password.
   openProject(await loadSettings());
   keepFormsFromSubmitting();
   discardRestoredPage();
@@ -21,6 +21,6 @@ try {
   startApplication();
   registerWorker();
 } catch (error) {
-  offerNewStart();
+  offerReload();
   throw error;
 }

@@ -1,53 +1,55 @@
 /*
- * Whoever comes back signed in waits for the first screen, not for all the others. Those are drawn one by one once it
- * stands, while the page has nothing else to do, and at once when somebody goes there.
+ * A signed-in user sees the first screen before the others are drawn. These follow one by one while the page is idle,
+ * or all at once when the user clicks something.
  */
 
 import { element } from '../ground/page';
 
-const missing: (() => void)[] = [];
+const missingParts: (() => void)[] = [];
 
-let tell: () => void;
+let resolveDrawn: () => void;
 
-/** Settled once everything is drawn: what fills other places than the first screen waits for it. */
+/** Resolves once everything is drawn. Code that fills other screens than the first waits for it. */
 export const wholePage = new Promise<void>((whole) => {
-  tell = whole;
+  resolveDrawn = whole;
 });
 
-/** Leaves what draws the page behind its first screen for later, in this order. */
-export function drawLater(turns: (() => void)[]) {
-  missing.push(...turns);
+/** Draws these parts of the page later, in this order. */
+export function drawLater(parts: (() => void)[]) {
+  missingParts.push(...parts);
   element('app')?.addEventListener('click', completePage, { capture: true });
 }
 
-/** The longest that a busy page puts off the next turn. */
-const LONGEST = 100;
+/** The longest delay of the next part, in ms. */
+const MAX_DELAY = 100;
 
-// Not every browser tells when it has nothing to do.
-const whenIdle = (turn: (idle?: IdleDeadline) => void) =>
-  'requestIdleCallback' in globalThis ? requestIdleCallback(turn, { timeout: LONGEST }) : setTimeout(turn);
+// Not every browser has `requestIdleCallback`.
+const runWhenIdle = (drawPart: (idle?: IdleDeadline) => void) =>
+  'requestIdleCallback' in globalThis
+    ? requestIdleCallback(drawPart, { timeout: MAX_DELAY })
+    : setTimeout(drawPart);
 
-let isHeldBack = false;
+let isPaused = false;
 
-/** Draws what is missing while nobody waits for anything else. */
+/** Draws the missing parts while the page is idle. */
 export function drawInTurns() {
-  isHeldBack = false;
-  if (missing.length === 0) return tell();
-  whenIdle((idle) => {
-    if (isHeldBack) return;
-    do missing.shift()?.();
-    while (missing.length > 0 && idle?.timeRemaining());
+  isPaused = false;
+  if (missingParts.length === 0) return resolveDrawn();
+  runWhenIdle((idle) => {
+    if (isPaused) return;
+    do missingParts.shift()?.();
+    while (missingParts.length > 0 && idle?.timeRemaining());
     drawInTurns();
   });
 }
 
-/** Lets whoever has just signed in see the first screen first, which then goes on with the others. */
-export function holdDrawingBack() {
-  isHeldBack = true;
+/** After a sign-in, waits for the first screen, which then calls `drawInTurns`. */
+export function pauseDrawing() {
+  isPaused = true;
 }
 
-/** Draws now what is still missing. Every click behind the sign-in card does so too, before it reaches its button. */
+/** Draws the missing parts now. Every click inside the application does so before it reaches its button. */
 export function completePage() {
-  while (missing.length > 0) missing.shift()!();
-  tell();
+  while (missingParts.length > 0) missingParts.shift()!();
+  resolveDrawn();
 }

@@ -3,7 +3,7 @@ import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore'
 import { html, nothing } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
-import { completePage, drawInTurns, holdDrawingBack, wholePage } from '../frame/whole-page';
+import { completePage, drawInTurns, pauseDrawing, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { untilInMemory } from '../ground/full-device';
@@ -34,21 +34,21 @@ import { forgetAccount } from './sign-out';
 import { loadLocalesForSelection } from './store-picker';
 import { enterSuperadminMode } from './workspaces';
 
-let signedIn = false;
+let wasSignedIn = false;
 
-/** Runs whenever the signed-in account changes: routes it to the place where its work is. */
+/** Runs whenever the signed-in account changes, and shows the first screen of its role. */
 export async function accountChanged(account: User | null) {
-  // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
+  // The user may have signed out in another tab: the next one must see nothing of theirs.
   rememberSignIn(account?.uid);
   if (!account) endImpersonation();
-  if (signedIn) {
-    // Firefox fills in again what a field held, and the next person would type behind it.
+  if (wasSignedIn) {
+    // Firefox would restore this field after the reload, and the next user type behind it.
     field('email').value = '';
     return location.reload();
   }
   if (!account) return drawInTurns();
-  signedIn = true;
-  holdDrawingBack();
+  wasSignedIn = true;
+  pauseDrawing();
   const waitingSince = pendingSince();
   if (waitingSince) tellOfRefused(waitingSince).catch((error) => console.warn('Refused records:', error));
   const email = account.email ?? '';
@@ -72,7 +72,7 @@ export async function accountChanged(account: User | null) {
   waitForPendingWrites(db).then(() => noteLeftRecords(email, false), console.warn);
 }
 
-/** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */
+/** Shows the application to the technician with another user's role. Nothing else is taken from that user. */
 async function impersonate(target: string) {
   document.body.classList.remove('is-tech-instance');
   const endAndReload = () => {
@@ -105,21 +105,21 @@ function openTechnicianView(account: User) {
 }
 
 async function admit(email: string) {
-  // The copy on this device may answer for a slow server, which is still to say whether it holds.
+  // The record may come from the cache, so the server still has to confirm it.
   followAlways(roleRecord(email), (now) => {
-    if (!now.exists()) refuse();
-    // Nearly everybody goes on to their stores: they come while the server is still asked.
-    else if (!state.CURRENT_USER_LOCALS) follow(EXPECTED, storesOf(assignedStores(now.data())), () => {});
+    if (!now.exists()) denyAccess();
+    // Most users choose a store next: load theirs while waiting for the server.
+    else if (!state.CURRENT_USER_LOCALS) follow(STORES_SLOT, storesOf(assignedStores(now.data())), () => {});
   });
-  const answer = ownRecord(email);
-  await Promise.race([answer, pause(WORTH_A_WORD)]);
+  const answer = readOwnRecord(email);
+  await Promise.race([answer, pause(NOTICE_DELAY)]);
   const record = await whileBusy(
     answer,
     spoken(html`In attesa del server...`, html`Waiting for the server...`),
     text('js_caricamento'),
   );
   const data = record.data();
-  if (!data) return refuse();
+  if (!data) return denyAccess();
   state.CURRENT_ROLE = data.role ?? 'utente';
   state.CURRENT_USER_LOCALS = assignedStores(data);
   state.CURRENT_USER_CHAT_GLOBAL = data.chat_globale !== false;
@@ -129,16 +129,16 @@ async function admit(email: string) {
     completePage();
     openPrivacyModal(true);
   }
-  release(EXPECTED);
+  release(STORES_SLOT);
 }
 
-const EXPECTED = 'unsubExpectedStores';
+const STORES_SLOT = 'unsubExpectedStores';
 
-/** How long the page may stay empty without a word. */
-const WORTH_A_WORD = 1000;
+/** Delay of the waiting notice, in ms. */
+const NOTICE_DELAY = 1000;
 
-/** Without this record nobody can be shown anything: where this device has none, a lost server is waited for. */
-async function ownRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
+/** Nothing can be shown without this record. If the cache has none, this waits for the server. */
+async function readOwnRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
   const ask = () => readSoon(roleRecord(email));
   try {
     return await Promise.race([ask(), untilInMemory.then(ask)]);
@@ -153,28 +153,28 @@ async function ownRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
   }
 }
 
-let refused = false;
+let isDenied = false;
 
-async function refuse() {
-  if (refused) return;
-  refused = true;
+async function denyAccess() {
+  if (isDenied) return;
+  isDenied = true;
   hide('app', 'maintenance-dashboard');
   const title = text('js_accesso_negato');
-  const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedAsWell() : nothing}`;
+  const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // They have heard of it, also where the server is still to refuse them.
+  // The user knows by now, even if the server refuses the writes later.
   clearPendingMark();
   await forgetAccount();
 }
 
-/** Their refusals would come while this message stands there, and nobody would read them. */
-const refusedAsWell = () =>
+/** Separate messages about the refused writes would appear behind this one, and remain unread. */
+const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,
     html`<br /><br />The data entered here without a network <b>was not accepted</b> either: please tell your manager.`,
   );
 
-/** Shows a signed-in user the first screen of their role. */
+/** Shows the first screen of a user's role. */
 export function _finalizeUserLogin(role: Role) {
   const email = auth.currentUser?.email ?? '';
   wholePage.then(() => {
@@ -200,7 +200,7 @@ export function _finalizeUserLogin(role: Role) {
       keepPicture('superadmin-menu-card');
       return;
     case 'lettore':
-      // Who had another role before may have started with a picture of the stores.
+      // If the role has changed, the page may still show a picture of the stores.
       hide('location-select-card');
       return enterSuperadminMode('VIEW');
     case 'manutentore':
@@ -219,7 +219,7 @@ export function _finalizeUserLogin(role: Role) {
   }
 }
 
-/** The chip in the sidebar tells who works here, and leads the technician to the console. */
+/** The chip in the sidebar shows the user's name, and opens the console for the technician. */
 function showUserChip(email: string, technician: boolean, ghost: string | null) {
   const chip = element<HTMLButtonElement>('user-chip');
   if (!chip) return;

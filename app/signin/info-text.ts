@@ -33,7 +33,7 @@ const about = () => html`
   </section>
 `;
 
-/** Draws the text about the product over the page, hidden, when the page is put together. */
+/** Adds the hidden "about" dialog to the page. */
 export const drawInfoText = () => drawLayer('info-modal', about());
 
 export const openInfoModal = () => openSheet('info-modal');

@@ -1,22 +1,22 @@
 import { show, write } from '../ground/page';
 import { usersWithPendingWrites } from '../ground/pending-writes';
 
-const KEPT = 'zelu_left_behind';
+const STORAGE_KEY = 'zelu_left_behind';
 
-const whoLeftRecords = () => (localStorage.getItem(KEPT) ?? '').split(' ').filter(Boolean);
+const usersWithUnsentRecords = () => (localStorage.getItem(STORAGE_KEY) ?? '').split(' ').filter(Boolean);
 
 /**
- * Remembers who has signed out here before all their records had left. Only their own sign-in sends these, so whoever
- * comes next has to know, or the records would lie here unseen for days.
+ * Remembers who has signed out here before all their records were sent. Only that user's next sign-in sends them, so
+ * the sign-in card has to name them, or the records could wait for days.
  */
 export function noteLeftRecords(email: string, isLeft: boolean) {
-  const others = whoLeftRecords().filter((one) => one !== email);
-  localStorage.setItem(KEPT, [...others, ...(isLeft ? [email] : [])].join(' '));
+  const others = usersWithUnsentRecords().filter((one) => one !== email);
+  localStorage.setItem(STORAGE_KEY, [...others, ...(isLeft ? [email] : [])].join(' '));
 }
 
-/** Says on the sign-in card whose records still wait on this device, also where nobody has signed out: a sign-in may end. */
+/** Shows on the sign-in card whose records still have to be sent, even if a sign-in has only expired. */
 export function tellOfLeftRecords() {
-  const people = new Set([...whoLeftRecords(), ...usersWithPendingWrites()]);
+  const people = new Set([...usersWithUnsentRecords(), ...usersWithPendingWrites()]);
   const names = [...people].map((email) => email.split('@')[0]);
   write('login-unsent-names', names.join(', '));
   show('login-unsent', names.length > 0);

@@ -4,8 +4,8 @@ import { may } from '../ground/rights';
 import { sideClient } from '../ground/side-client';
 
 /**
- * Whether the typed text is the master PIN, which opens every store to its managers. The rules guard it, and no device
- * remembers it: without a network nobody can tell, which is another answer than no.
+ * Whether a text is the master PIN, with which managers open every store. No device stores it, so this rejects without
+ * a network: `false` would mean a wrong PIN.
  */
 export async function opensWithMasterPin(typed: string): Promise<boolean> {
   if (!typed || !may('useMasterPin')) return false;

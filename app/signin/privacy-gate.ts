@@ -6,10 +6,7 @@ import { acceptPrivacyText } from '../shell/role-record';
 import { save } from '../shell/saving';
 import { openSheet } from '../shell/sheets';
 
-/**
- * Shows the privacy text: to read it, with a way to close it, or to accept it. Who does not accept signs out, and leaves
- * a shared tablet to the next.
- */
+/** Shows the privacy text, to read or, with `toAccept`, to accept. A user who does not accept can only sign out. */
 export function openPrivacyModal(toAccept = false) {
   openSheet('privacy-modal');
   show('btn-privacy-accept', toAccept);
@@ -18,7 +15,7 @@ export function openPrivacyModal(toAccept = false) {
   show('privacy-close-x', !toAccept);
 }
 
-/** Records that the signed-in user accepts the privacy text, and starts again: the gate is open then. */
+/** Saves that the signed-in user accepts the privacy text, and reloads the page, which lets them in now. */
 export async function acceptPrivacy() {
   const email = auth.currentUser?.email;
   if (!email) return;

@@ -24,31 +24,28 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
-/** An hour of one day; 0 is never. */
+/** An hour of that day; 0 means never. */
 const at = (hour: number) => hour && +companyHour('2026-03-24', hour);
 
 it.each([
   ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
   ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
-  // What was done for a guest who left, be it signed after him. The beds are changed as soon as he is out of the room.
+  // Tidying for a guest who has left does not count, even if it was signed after they had gone.
   ['HK_FERMATA', 1, 10, false],
   ['HK_FERMATA', 1, 8, false],
   ['HK_FERMATA', 8.5, 8, true],
-  // Signed between two guests, it was the last one's, also once the next one is there.
+  // Tidying that was signed between two guests was for the first of them.
   ['HK_FERMATA', 10, 8, false],
   ['HK_PARTENZA', 1, 10, true],
-  // He came after it, and has slept in the bed of that morning. While he stays it was made for him.
+  // Cleaned before the guest came: ready while they stay, but not after they have left.
   ['HK_PARTENZA', 10, 12, false],
   ['HK_PARTENZA', 10, 8, true],
-] as const)(
-  'a room in which %s was done at nine, whose guest came at %i and left at %i, is ready: %s',
-  (fase, came, left, isReady) => {
-    const stay = { arrivato_il: at(came), partito_il: at(left), isCheckedIn: came > left };
-    expect(makesReady({ fase, timestamp: at(9) }, stay)).toBe(isReady);
-  },
-);
+] as const)('%s at 9, guest came at %i, guest left at %i: ready %s', (fase, came, left, isReady) => {
+  const stay = { arrivato_il: at(came), partito_il: at(left), isCheckedIn: came > left };
+  expect(makesReady({ fase, timestamp: at(9) }, stay)).toBe(isReady);
+});
 
-it('has a room cleaned where its guest has slept on after what was signed at half past midnight', () => {
+it('ignores a cleaning signed at half past midnight if the guest leaves later', () => {
   const night = { fase: 'HK_PARTENZA', timestamp: at(0.5) };
   expect([0.25, 3, 9].map((left) => makesReady(night, { partito_il: at(left) }))).toEqual([
     true,
@@ -57,6 +54,6 @@ it('has a room cleaned where its guest has slept on after what was signed at hal
   ]);
 });
 
-it('takes a cleaning that was missed for none', () => {
+it('ignores a cleaning that was missed', () => {
   expect(makesReady({ fase: 'APERTURA', is_lost: true, timestamp: 9 }, {})).toBe(false);
 });

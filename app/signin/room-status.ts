@@ -1,7 +1,7 @@
 import { spoken } from '../shell/dictionary';
 import { type Booking, roomState } from '../workflow/room-state';
 
-/** How a room stands today, from its booking and whether it has been cleaned. */
+/** The state of a room today, from its booking and its cleaning. */
 interface RoomStatus {
   label: string;
   tone: 'ok' | 'bad' | 'warn' | 'due' | 'info';

@@ -17,20 +17,20 @@ import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 import { noteLeftRecords } from './left-behind';
 
-/** How long a sign-out waits for records that are still on their way to the server, and for room. */
-const PATIENCE = 3000;
+/** How long a sign-out waits for pending writes, and for free space, in ms. */
+const MAX_WAIT = 3000;
 
-/** The sidebar's sign-out: at once, unless records would stay behind. */
+/** The sidebar's sign-out. It only asks if records would be left unsent. */
 export async function eseguiLogout() {
   if (!(await maySignOut())) return;
   forgetUpdateAttempt();
-  // Where the account stays, so does the work.
+  // If it fails, the user can go on working.
   await forgetAccount().then(clearAllListeners, tellOfFailure);
 }
 
 /**
- * To forget an account takes some room. On a device without any, the reserve goes for it, and then what was read here: the server has
- * all of that, unless somebody's records still wait.
+ * Signing out needs some free space. On a full device, this first deletes the reserve and then the cache, unless that
+ * still contains pending writes.
  */
 export async function forgetAccount() {
   for (const makeRoom of usersWithPendingWrites().length ? [freeReserve] : [freeReserve, deleteCache]) {
@@ -40,7 +40,7 @@ export async function forgetAccount() {
       if (isStorageTimeout(error as Error)) continue;
       if (!isLocalWriteError(error as Error)) throw error;
     }
-    await Promise.race([makeRoom(), pause(PATIENCE)]);
+    await Promise.race([makeRoom(), pause(MAX_WAIT)]);
   }
   await signOut(auth);
 }
@@ -53,13 +53,13 @@ export async function logout() {
 
 async function tellOfFailure(error: unknown) {
   await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
-  // On a full device, what this page goes by may have been deleted to make room.
+  // On a full device, the cache may have been deleted to make room, so reload.
   if (isLocalWriteError(error as Error)) await reloadWhenReachable();
 }
 
 /**
- * Records that have not reached the server are sent only while the person who made them is signed in, and photos only
- * from this device. They get a moment to arrive. If some are left, or nobody could sign in again, that person decides.
+ * Pending writes are sent only while their user is signed in, and photos only from this device. So this waits a moment
+ * for them. If some are left, or if the server is silent and nobody could sign in again, the user decides.
  */
 async function maySignOut(): Promise<boolean> {
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
@@ -87,7 +87,7 @@ const staysHere = (left: string) =>
     </p>`,
   );
 
-/** A full device keeps nothing that waits. */
+/** A full device stores no pending writes. */
 const isLost = (left: string) =>
   spoken(
     html`<p>Non ancora arrivato al server: <b>${left}</b>.<br /><br />Se esci adesso <b>va perso</b>: la memoria è piena.</p>`,
@@ -100,29 +100,29 @@ const noWayBack = () =>
     html`<p>Without a network <b>nobody can log in</b>: if you log out now, no work is possible here until it is back.</p>`,
   );
 
-/** Says no after a while of waiting. The time that the device has slept does not count: it would beat every answer. */
-const patience = async () => {
-  for (let waited = 0; waited < PATIENCE; waited += 500) await pause(500);
+/** Resolves to `false` after the timeout. Time asleep does not count, or it would end before any answer. */
+const falseAfterMaxWait = async () => {
+  for (let waited = 0; waited < MAX_WAIT; waited += 500) await pause(500);
   return false;
 };
 
-/** Whether the server answers, which alone can let somebody in. */
+/** Whether the server answers: without it, nobody can sign in. */
 const canSignInAgain = () =>
   Promise.race([
     readOnServer(roleRecord(auth.currentUser?.email ?? '-')).then(
       () => true,
       () => false,
     ),
-    patience(),
+    falseAfterMaxWait(),
   ]);
 
 async function whatIsLeft(): Promise<string> {
-  const tooLong = patience().then(() => true);
+  const tooLong = falseAfterMaxWait().then(() => true);
   const [recordsLeft] = await Promise.all([
     Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
-  // Photos leave with whoever signs in next.
+  // The next user's sign-in sends the photos.
   noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);

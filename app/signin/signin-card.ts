@@ -9,10 +9,10 @@ import { takePictureDown } from './first-screen';
 import { tellOfLeftRecords } from './left-behind';
 import { supportLetter } from './support';
 
-/** The texts of this device's language, on their way while the card can be used already. */
-let texts: Promise<void>;
+/** Resolves when the texts of the device's language have loaded. The card works before that. */
+let textsLoaded: Promise<void>;
 
-/** Connects the sign-in card. What follows a successful sign-in is up to whoever follows the account. */
+/** Connects the sign-in card. `accountChanged` continues after a successful sign-in. */
 export async function startSignInCard() {
   element('login-form')?.addEventListener('submit', signIn);
   element('btn-toggle-password')?.addEventListener('click', togglePassword);
@@ -27,12 +27,12 @@ export async function startSignInCard() {
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
   tellOfLeftRecords();
-  // The page comes in Italian: nobody has to wait for its texts.
+  // The page already has Italian texts: do not wait for others.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
-  // The card has its texts from the page; without the table all others would be empty.
-  texts = startLanguage().then(() => loadTable(linguaAttuale));
-  await texts;
+  // Always load the table: the card has Italian texts, but all others would be empty.
+  textsLoaded = startLanguage().then(() => loadTable(linguaAttuale));
+  await textsLoaded;
   markLanguage();
 }
 
@@ -51,7 +51,7 @@ function offerSupport() {
   }
 }
 
-/** Whether somebody is about to sign in. What a browser fills in by itself is nobody's work. */
+/** Whether the user is signing in. What the browser has filled in by itself does not count. */
 export const isSigningIn = () =>
   isDisplayed('login-card') &&
   element('login-form')!.contains(document.activeElement) &&
@@ -63,21 +63,21 @@ async function signIn() {
   error.textContent = '';
   button.disabled = true;
   button.ariaBusy = 'true';
-  const sayWhatHappens = texts.then(() => {
+  const progressShown = textsLoaded.then(() => {
     button.textContent = text('js_accesso_login');
   });
   try {
-    // The package would wait half a minute for a silent server. What it answers later still counts.
+    // The package would wait half a minute for a silent server. A later answer still counts.
     const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     await ask().catch(async (error) => {
-      // On a full device it lasts as long as the page.
+      // On a full device, keep the sign-in in memory.
       if (isLocalWriteError(error)) await setPersistence(auth, inMemoryPersistence);
       else if (!isStorageTimeout(error)) throw error;
       await ask();
     });
-    // The button goes on working until the application takes the card away, which may still be on its way.
+    // The button stays busy until the application hides the card, and that may still be loading.
   } catch (reason) {
-    await sayWhatHappens;
+    await progressShown;
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
     button.textContent = text('btn_accedi');
     button.disabled = false;
@@ -86,10 +86,10 @@ async function signIn() {
 }
 
 /**
- * Says that a part of the application was lost on its way, which the network of a first visit may do. The browser
- * asks for a lost part only when the page starts again.
+ * Reports that a part of the application could not be downloaded, and offers to reload the page: browsers request a
+ * failed module again only then.
  */
-export function offerNewStart() {
+export function offerReload() {
   takePictureDown();
   const again = document.createElement('button');
   again.type = 'button';
@@ -103,7 +103,7 @@ export function offerNewStart() {
   );
 }
 
-/** What helps somebody whom the sign-in service has turned away; its own words are for developers. */
+/** Explains an error of the sign-in service to the user. Its own messages are for developers. */
 function explain(reason: Error & { code?: string }): string {
   switch (reason instanceof NoAnswer ? 'auth/network-request-failed' : reason.code) {
     case 'auth/invalid-credential':

@@ -18,20 +18,20 @@ import {
 } from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin-record';
 
-/** Makes a store the current one: asks for its PIN, shows its home screen and follows its record live. */
+/** Opens a store: asks for its PIN, shows its home screen and listens to its record. */
 export async function selectLocale(store: string, skipPin = false) {
   completePage();
   clearAllListeners();
   const mine = stay;
   try {
     const record = (await readSoon(storeRecord(store))).data();
-    // Another store may have been tapped, or the menu, while this one was still being read.
+    // The user may have opened another store, or the menu, meanwhile.
     if (mine !== stay) return;
     if (!record) {
       await showCustomAlert(text('js_err_locale_non_trovato'), text('js_errore'), '❌');
       return;
     }
-    if (!skipPin && record.security_pin && !(await isPinGiven(store, record.security_pin))) return;
+    if (!skipPin && record.security_pin && !(await askForPin(store, record.security_pin))) return;
     if (mine !== stay) return;
     open(store, record);
   } catch (error) {
@@ -41,7 +41,7 @@ export async function selectLocale(store: string, skipPin = false) {
   }
 }
 
-async function isPinGiven(store: string, pin: string): Promise<boolean> {
+async function askForPin(store: string, pin: string): Promise<boolean> {
   const typed = await showNumberPrompt(
     html`${richText('js_locale_protetto')}<strong>${store}</strong>`,
     text('js_inserisci_pin'),
@@ -68,15 +68,15 @@ const masterPinUnknown = () =>
 
 function open(store: string, record: StoreRecord) {
   state.CURRENT_LOCALE = store;
-  const { type, modules } = takeRecord(store, record);
+  const { type, modules } = applyRecord(store, record);
   operations.closeOrderDialogs();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
-  // Total management stays where it is, above the store.
+  // Full management keeps its own screen.
   if (state.SUPERADMIN_MODE !== 'FULL') setMode('dashboard');
   applyRolePermissions();
 
-  // Before all that takes longer: somebody may be standing before a machine already.
+  // Load the equipment first: the user may be standing at a machine already.
   if (usesEquipment(type, modules)) operations.loadMacchinariConfig();
   operations.loadTurniConfig();
   operations.loadChecklistConfig();
@@ -87,17 +87,17 @@ function open(store: string, record: StoreRecord) {
     const changed = snapshot.data();
     if (changed) storeChanged(store, changed);
   });
-  // A week of readings keeps the device's database busy, and the home screen waits for its own records.
+  // A week of readings would keep the device's database busy, which the home screen needs first.
   const mine = stay;
-  setTimeout(() => mine === stay && operations.loadRegistro(), HOME_FIRST);
+  setTimeout(() => mine === stay && operations.loadRegistro(), REGISTER_DELAY);
 }
 
-const HOME_FIRST = 2000;
+const REGISTER_DELAY = 2000;
 
 const usesEquipment = (type: StoreType, modules: ModuleMap) => modules.macchinari || type === 'rooms';
 
-/** Notes and shows what kind of store it is, and which modules it uses. */
-function takeRecord(store: string, record: StoreRecord) {
+/** Stores and shows the type of the store, and its modules. */
+function applyRecord(store: string, record: StoreRecord) {
   const type = record.type ?? 'fisso';
   const modules = record.features ?? defaultModules(store, type);
   state.CURRENT_LOCALE_TYPE = type;
@@ -108,11 +108,11 @@ function takeRecord(store: string, record: StoreRecord) {
   return { type, modules };
 }
 
-/** Runs with every change of the open store's record, the first time as soon as the store is open. */
+/** Runs whenever the open store's record changes, and once when the store has been opened. */
 function storeChanged(store: string, record: StoreRecord) {
-  const { type, modules } = takeRecord(store, record);
+  const { type, modules } = applyRecord(store, record);
 
-  // The home screen waits for the records of the day, and what is asked first is answered first.
+  // Load today's records first: the home screen needs them.
   operations.checkDailyStatus();
   if (usesEquipment(type, modules)) {
     operations.loadMacchinariConfig();

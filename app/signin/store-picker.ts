@@ -34,35 +34,36 @@ const GROUPS: { type: StoreType; heading: () => string }[] = [
   { type: 'mobile', heading: () => text('js_mezzi_mobili') },
 ];
 
-const nextDraw = latestOnly();
+const startDrawing = latestOnly();
 
-/** The stores as they are shown; null where the company has none, undefined before they are known. */
+/** The displayed stores; `null` if the company has none, `undefined` while they are unknown. */
 let stores: Store[] | null | undefined;
 
-/** The rooms among them that have been made ready today, as it was last told, and of which rooms and day that is. */
+/** The rooms that were cleaned today, and the day and the rooms to which that refers. */
 let cleaned: RoomPhase[] | undefined;
-let followed = '';
+let followedRooms = '';
 
 const SLOT = 'unsubStoreChoice';
 
-/** A front desk has the list before it for days. Whoever turns back at a store's PIN has it before them again. */
+/** Reloads the list on a new day, and after a cancelled PIN, which has stopped its listener. */
 export const refreshRooms = () =>
-  followed && (!stopOf(SLOT) || !followed.startsWith(calendarDay())) && loadLocalesForSelection(true);
+  followedRooms &&
+  (!stopOf(SLOT) || !followedRooms.startsWith(calendarDay())) &&
+  loadLocalesForSelection(true);
 
 /**
- * Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. Who has
- * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that. From then on
- * the list follows what colleagues enter, until a store is opened. One that is being looked at stays as it is until its
- * news are there; one that nobody sees is read when it is opened.
+ * Lists the stores that the signed-in user may enter. The state of hotel rooms is added once it is known. The list then
+ * shows colleagues' changes until a store is opened. With `isRefresh`, a visible list stays until the new one has
+ * loaded, and a hidden one is not updated.
  */
-export async function loadLocalesForSelection(isLookedAt = false) {
+export async function loadLocalesForSelection(isRefresh = false) {
   const list = element('location-buttons-list');
-  if (!list || (isLookedAt && !isDisplayed('location-select-card'))) return;
-  const isLatest = nextDraw();
+  if (!list || (isRefresh && !isDisplayed('location-select-card'))) return;
+  const isLatest = startDrawing();
   const put = (content: unknown) => isLatest() && replacePicture(list, () => render(content, list));
 
   show('btn-back-sa-list', may('chooseWorkspace'));
-  if (!isLookedAt) {
+  if (!isRefresh) {
     stores = undefined;
     cleaned = undefined;
     if (!isPicture(list))
@@ -70,7 +71,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
       <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
     `);
   }
-  if (!isLookedAt || !stopOf(SLOT)) followed = '';
+  if (!isRefresh || !stopOf(SLOT)) followedRooms = '';
 
   const showStores = (found: Store[] | null) => {
     if (!isLatest()) return;
@@ -78,20 +79,20 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
-  // What is read below is heard by the same listener: nothing is read twice.
+  // The same query as below, so nothing is read twice.
   const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
   follow(SLOT, offered, ({ metadata }) => {
-    if (stores !== undefined && !metadata.fromCache) openStores(DEVICE).then(showStores, console.warn);
+    if (stores !== undefined && !metadata.fromCache) readStores(DEVICE).then(showStores, console.warn);
   });
   try {
-    await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
+    await showSoon(readStores(SERVER), () => readStores(DEVICE), showStores);
   } catch (error) {
     console.warn(error);
     put(html`<p class="notice bad" role="alert">
       ${text('js_errore_connessione')}
     </p>`);
     drawInTurns();
-    // Nobody has to ask a second time: the list comes with the server.
+    // Load the list as soon as the server answers again.
     readSoon(offered).then(() => {
       if (isLatest()) loadLocalesForSelection();
     }, console.warn);
@@ -103,41 +104,42 @@ function draw() {
   const list = element('location-buttons-list')!;
   replacePicture(list, () => render(stores ? groups(stores) : emptyRegistry(), list));
   drawInTurns();
-  clearTimeout(picturing);
-  if (!may('chooseWorkspace')) picturing = setTimeout(() => keepPicture('location-select-card'), A_MOMENT);
+  clearTimeout(pictureTimer);
+  if (!may('chooseWorkspace'))
+    pictureTimer = setTimeout(() => keepPicture('location-select-card'), PICTURE_DELAY);
 }
 
-let picturing: ReturnType<typeof setTimeout> | undefined;
+let pictureTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Nobody waits for the picture of the list, and its news come several at once. */
-const A_MOMENT = 100;
+/** In ms. Several changes often arrive together, and need only one picture. */
+const PICTURE_DELAY = 100;
 
 function followRooms(rooms: string[]) {
   const wanted = [calendarDay(), ...rooms].join('/');
-  if (!rooms.length || followed === wanted) return;
-  followed = wanted;
+  if (!rooms.length || followedRooms === wanted) return;
+  followedRooms = wanted;
   const showCleaned = (found: RoomPhase[]) => {
-    if (followed !== wanted) return;
+    if (followedRooms !== wanted) return;
     cleaned = found;
     draw();
   };
   followCleanedRooms(rooms, calendarDay(), showCleaned);
-  pause(PATIENCE).then(() => cleaned || showCleaned([]));
+  pause(CLEANINGS_TIMEOUT).then(() => cleaned || showCleaned([]));
 }
 
-/** How long a silent server keeps the state of the rooms from being shown as far as it is known. */
-const PATIENCE = 1000;
+/** How long the state of the rooms waits for today's cleanings, in ms. */
+const CLEANINGS_TIMEOUT = 1000;
 
 const SERVER = { document: getDoc, documents: getDocs };
 const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache };
 
-/** The stores that are open to the signed-in user; null while the company has none at all. */
-async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
+/** Returns the stores that the signed-in user may enter; `null` if the company has none. */
+async function readStores(ask: typeof SERVER): Promise<Store[] | null> {
   const role = await ask.document(roleRecord(auth.currentUser?.email ?? ''));
   const assigned = assignedStores(role.data());
   const records = await ask.documents(storesOf(assigned));
   if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
-  // Whose store was deleted still learns whether there are others.
+  // The user's own stores may be deleted: look for others.
   if (records.empty && (await ask.documents(select({ from: storeRecords(), limit: 1 }))).empty) return null;
   return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
@@ -200,7 +202,7 @@ function tile(store: Store, frontDesk: boolean) {
   `;
 }
 
-/** A button beside a tile; where its module is not there, neither is the button. */
+/** A button beside a tile. Without its module there is no button. */
 const sideButton = (
   icon: string,
   name: string,

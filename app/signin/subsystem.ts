@@ -15,7 +15,7 @@ import { loadLocalesForSelection, refreshRooms } from './store-picker';
 import { connectUserControls } from './user-controls';
 import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
-/** The way from the sign-in to the place where somebody works. */
+/** Sign-in, and the choice of the workspace and the store. */
 export const navigation = {
   operations: {
     logout,

@@ -1,5 +1,5 @@
 import { settings } from '../ground/project';
 
-/** The address that opens a letter to support; the subject says where the question comes from. */
+/** A `mailto:` link to support. The subject tells where the user has clicked it. */
 export const supportLetter = (subject: string) =>
   `mailto:${settings.support}?subject=${encodeURIComponent(subject)}`;

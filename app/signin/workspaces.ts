@@ -13,7 +13,7 @@ import { forgetAccount } from './sign-out';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection } from './store-picker';
 
-/** Takes an office user from the workspace menu to one of the three ways to work. */
+/** Opens one of the three workspaces of an office user. */
 export function enterSuperadminMode(mode: WorkspaceMode) {
   completePage();
   state.SUPERADMIN_MODE = mode;
@@ -27,15 +27,15 @@ export function enterSuperadminMode(mode: WorkspaceMode) {
 function openGroupView() {
   state.CURRENT_LOCALE = WHOLE_GROUP;
   hide('topbar-locale-title');
-  // The permissions of the group view show its tabs and open the control room.
+  // This also shows the tabs of the group view, and opens the control room.
   applyRolePermissions();
   operations.initSAGraphs();
 }
 
-/** Total management works above the stores while the central warehouse, or else the first store, stands open. */
+/** Full management needs an open store: the central warehouse, or else the first one. */
 async function openManagement() {
   hide('topbar-locale-title');
-  // The permissions of total management leave its tab alone and open the options.
+  // This also hides all tabs but one, and opens the options.
   applyRolePermissions();
   setTimeout(() => operations.loadCompanyData(), 500);
   const mine = stay;
@@ -49,7 +49,7 @@ async function openManagement() {
   }
 }
 
-/** Leads back to the workspace menu; whoever has none, such as a reader, is signed out. */
+/** Returns to the workspace menu. A user without one, such as a reader, is signed out. */
 export async function backToSuperadminMenu() {
   if (!may('chooseWorkspace')) {
     await forgetAccount();
@@ -63,7 +63,7 @@ export async function backToSuperadminMenu() {
   focusOn('#superadmin-menu-card h1');
 }
 
-/** Leads from a store back to the choice of stores. */
+/** Returns from a store to the choice of stores. */
 export function backToStoreChoice() {
   leaveStore();
   hide('superadmin-menu-card');
