@@ -1,12 +1,12 @@
 import { element } from '../ground/page';
 
-/** The content runs ahead of the mouse, so that one short pull shows the end of a row. */
+/** The content moves faster than the mouse, so that a short pull shows the end of a row. */
 const SPEED = 1.5;
 
-/** A hand that presses a tab is never quite still. */
-const STILL = 5;
+/** In px. A shorter movement is still a click. */
+const CLICK_TOLERANCE = 5;
 
-/** Lets a mouse pull a row that is longer than the page, as a finger does. */
+/** Lets the user scroll a long row by dragging it with the mouse. */
 export function dragWithMouse(id: string) {
   const row = element(id)!;
   let from: { x: number; scroll: number } | undefined;
@@ -26,11 +26,11 @@ export function dragWithMouse(id: string) {
   row.addEventListener('mousemove', (event) => {
     if (!from) return;
     event.preventDefault();
-    const way = event.pageX - from.x;
-    hasMoved ||= Math.abs(way) > STILL;
-    row.scrollLeft = from.scroll - way * SPEED;
+    const distance = event.pageX - from.x;
+    hasMoved ||= Math.abs(distance) > CLICK_TOLERANCE;
+    row.scrollLeft = from.scroll - distance * SPEED;
   });
-  // What was pulled was not pressed.
+  // A drag is not a click.
   row.addEventListener(
     'click',
     (event) => {

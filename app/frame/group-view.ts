@@ -4,23 +4,23 @@ import { may } from '../ground/rights';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 
-// What the views of the group's own lists have in common: its suppliers, products, allergen sheets and labels.
+// Shared by the views of the group's own lists: suppliers, products, allergen sheets and labels.
 
-/** Only the administration changes what all stores share; anybody else is told so. */
+/** Returns `true`, and shows a message, if the user may not change these lists. */
 export function isTurnedAway() {
   const turnedAway = !may('manageSuppliersAndProducts');
   if (turnedAway) showCustomAlert(text('js_gp_err_admin'), text('js_gp_accesso_negato'), '🚫');
   return turnedAway;
 }
 
-/** What stands in the place of a list that has nothing to show, or nothing yet. */
+/** The text in place of a list that is empty, still loading or not available. */
 export function noteOn(list: GroupList<unknown>, notes: { reading: string; none: string; failed: string }) {
   if (list.hasFailed) return html`<p class="notice bad">${notes.failed}</p>`;
   if (list.records.length) return undefined;
   return html`<p class="empty">${list.isRead ? notes.none : notes.reading}</p>`;
 }
 
-/** A field that bears the name of a record's field. */
+/** A form field with the name of a record's field. */
 export const recordField = (name: string, caption: TemplateResult, control = textInput(name)) => html`
   <label class="field"><span>${caption}</span>${control}</label>
 `;
@@ -49,7 +49,7 @@ export const formButtons = (
 const fieldsOf = (form: HTMLFormElement) =>
   ([...form.elements] as HTMLInputElement[]).filter(({ name }) => name);
 
-/** What a form says, by the names of its fields: `null` where one is empty, and nothing of those that are locked. */
+/** Returns the values of a form by field name: `null` for an empty field, and none for a disabled one. */
 export const typedIn = <Typed>(form: HTMLFormElement) =>
   Object.fromEntries(
     fieldsOf(form)
@@ -57,7 +57,7 @@ export const typedIn = <Typed>(form: HTMLFormElement) =>
       .map(({ name, type, checked, value }) => [name, type === 'checkbox' ? checked : value.trim() || null]),
   ) as Typed;
 
-/** Shows a record in a form. What it does not say leaves its field empty. */
+/** Shows a record in a form. A missing value leaves its field empty. */
 export function fillForm(form: HTMLFormElement, record: object) {
   for (const field of fieldsOf(form)) {
     const value = (record as Record<string, unknown>)[field.name];

@@ -5,37 +5,37 @@ import { label, spoken } from '../shell/dictionary';
 import { fromNowOn } from '../shell/unsaved';
 
 interface Managed {
-  /** What is there already, below its heading. */
+  /** The existing records, with their heading. */
   list: TemplateResult;
-  /** Where something is added to the list, or changed. */
+  /** Adds a record to the list, or changes one. */
   form: TemplateResult;
-  /** What the button says that leads to the form where both do not fit beside each other. */
+  /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
-  /** Whether the form is at the change of a record, and what ends that: whoever adds another would write it over the first. */
+  /** Tells whether the form is changing a record, and ends that: a new record would otherwise overwrite it. */
   change?: { isOn: () => unknown; end: () => unknown };
 }
 
-/** What is managed: `listThenForm({ list, form, add })` puts the form beside its list, on a narrow page below it. */
+/** Puts a form beside the list that it changes, or below it on a narrow page. */
 export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo'), change }: Managed) => html`
   <div class="managed">
     <div class="stack">
       ${list}
       <div class="managed-add">
-        <button type="button" class="btn" @click=${leadToForm(change)}><span class="sign">➕</span> ${add}</button>
+        <button type="button" class="btn" @click=${openForm(change)}><span class="sign">➕</span> ${add}</button>
       </div>
     </div>
     <div class="managed-form" ${ref(watchForm)}>${form}</div>
   </div>
 `;
 
-/** The way to the form stands there only while the form is out of sight. */
+/** The button to the form is only visible while the form is not. */
 function watchForm(form?: Element) {
   const way = form?.parentElement?.querySelector('.managed-add');
   if (way)
     new IntersectionObserver(([seen]) => way.classList.toggle('hidden', seen!.isIntersecting)).observe(form!);
 }
 
-const leadToForm =
+const openForm =
   (change: Managed['change']) =>
   async ({ currentTarget }: Event) => {
     const form = (currentTarget as Element).closest('.managed')!.querySelector('form')!;
@@ -46,21 +46,21 @@ const leadToForm =
     bringIntoSight(form);
   };
 
-/** Tells of each form whether somebody has typed in it since it got its record, or was emptied. */
-const typedIn = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
-export const noteFilled = (form: HTMLElement) => void typedIn.set(form, fromNowOn());
+/** Tells for each form whether the user has typed in it since it was filled or cleared. */
+const editChecks = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
+export const noteFilled = (form: HTMLElement) => void editChecks.set(form, fromNowOn());
 
-/** Whether something stands in a form that is neither saved nor on its way. */
-export const isTypedIn = (form: HTMLElement) => !form.inert && typedIn.get(form)?.(form) === true;
+/** Whether a form has input that is neither saved nor being saved. */
+export const isTypedIn = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
 
-/** Leads back to what was typed whoever has only looked at the list, which is asked unless it is certain. */
+/** Returns to the unsaved form if the user wants to keep its input. `isCertain` skips the question. */
 export async function goesOnTyping(form: HTMLElement, isCertain = false) {
-  const goesOn = isCertain || !(await mayDropTyped());
+  const goesOn = isCertain || !(await confirmDiscard());
   if (goesOn) bringIntoSight(form);
   return goesOn;
 }
 
-const mayDropTyped = () =>
+const confirmDiscard = () =>
   showCustomConfirm(
     spoken(
       html`Le modifiche che hai scritto non sono ancora salvate. Scartarle?`,
@@ -72,13 +72,13 @@ const mayDropTyped = () =>
     spoken('Resta', 'Stay'),
   );
 
-/** Leads to a form whoever has pressed a record of its list, once it holds that. */
+/** Shows a form that has just been filled with a record of its list. */
 export function goToForm(form: HTMLElement) {
   noteFilled(form);
   bringIntoSight(form);
 }
 
-/** Lets the keyboard go on there, too. */
+/** Also moves the focus there. */
 function bringIntoSight(form: HTMLElement) {
   form.tabIndex = -1;
   form.focus({ preventScroll: true });

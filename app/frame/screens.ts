@@ -5,7 +5,7 @@ import { may } from '../ground/rights';
 import { isInsideOperationalUnit, openStore, state } from '../ground/state';
 import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
-import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
+import { isTillOnly, SIDEBAR, showModuleTabs, sidebarContext, sidebarFor } from './tabs';
 
 const markTabOf = (id: string) => {
   const tab = element(id);
@@ -29,7 +29,7 @@ export function setMode(mode: string) {
   focusOn(`#mode-${mode} > h1`);
 }
 
-/** The views of total management, the store list first; one of them is shown at a time. */
+/** The views of full management, the list of stores first. Only one of them is shown. */
 export const MANAGEMENT_VIEWS = [
   'admin-view-locali',
   'admin-view-config-locale',
@@ -69,24 +69,24 @@ function leaveStoreForManagement() {
   state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = 'FULL';
   hide('topbar-locale-title');
-  showSidebar(sidebarFor(standing()));
+  showSidebar(sidebarFor(sidebarContext()));
 }
 
 const showSidebar = (entries: Set<string>) => {
   for (const entry of SIDEBAR) show(entry, entries.has(entry));
 };
 
-/** Shows the sidebar that the role, the workspace mode and the open store call for, and the screen with it. */
+/** Shows the sidebar for the user's role, workspace and store, and the screen that belongs to it. */
 export function applyRolePermissions() {
-  const now = standing();
+  const now = sidebarContext();
   const entries = sidebarFor(now);
   const hadHome = isDisplayed('tab-dashboard');
   showSidebar(entries);
 
   if (entries.has('tab-parco')) return setMode('parco');
-  // Whoever turns the store into a till is taken to the orders; later changes leave them in the options.
+  // Turning the store into a till opens the orders. After later changes, the options stay open.
   if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
-    setTimeout(() => isTillOnly(standing()) && setMode('comande'), 150);
+    setTimeout(() => isTillOnly(sidebarContext()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');
   if (now.mode !== 'LOCALE') show('tile-user-management', may('manageStaff', now.role));
 }

@@ -9,21 +9,21 @@ export interface Screen {
   mode: string;
   /** The heading: a key of the dictionary with its Italian text. */
   heading: [key: TextKey | null, italian: string];
-  /** Drawn once, when the page is put together. */
+  /** Drawn once, when the page starts. */
   content: TemplateResult;
   /** Runs each time the screen is about to be shown. */
   opened?: () => void;
-  /** What is entered there is changed on the server alone: without a network it cannot be saved. */
+  /** Whether its input can only be saved with a network. */
   needsServer?: boolean;
 }
 
 /** A view of the options screen in which the head office manages something for all stores. */
 export interface ManagementView {
-  /** Its given identifier, `admin-view-…`, one of `MANAGEMENT_VIEWS`. */
+  /** Its ID, `admin-view-…`, one of `MANAGEMENT_VIEWS`. */
   id: string;
   heading: TemplateResult;
   content: TemplateResult;
-  /** What leads to it, beside the list of the stores. */
+  /** The tile that opens it, beside the list of stores. */
   tile: {
     id?: string;
     icon: string;
@@ -35,7 +35,7 @@ export interface ManagementView {
   };
 }
 
-/** The cards of a store's configuration that belong to other folders, by their given identifiers. */
+/** IDs of the cards in a store's configuration that other folders fill. */
 export type StoreCard =
   | 'card-config-turni'
   | 'card-config-checklist'
@@ -48,24 +48,24 @@ export type StoreCard =
   | 'loc-config-pulizie-card'
   | 'loc-config-stampanti-card';
 
-/** One view of a store's register: what its folder brings, and the register shows for the chosen days. */
+/** One view of a store's register, which another folder provides. */
 export interface RegisterView {
-  /** Its given name: `switchRegistroView` opens it, and it is drawn into `view-reg-<id>`. */
+  /** Its name: `switchRegistroView` opens it, and it is drawn into `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
   tab: { id: string; icon: string; name: TextKey };
-  /** Drawn once. What changes later goes into an element of its own in it. */
+  /** Drawn once. Content that changes later needs its own element. */
   content: TemplateResult;
   /** Filters of its own, beside the days. */
   filters?: TemplateResult;
-  /** Whether it shows what happened on the days of the register (`registerPeriod`), and not something of its own choice. */
+  /** Whether it shows the days that are chosen in the register (`registerPeriod`), and not its own period. */
   ofPeriod: boolean;
-  /** Runs when somebody turns to the view, before it is loaded. */
+  /** Runs when the user opens the view, before it is loaded. */
   opened?: () => void;
   /** Runs when the view is opened, and when the days change. */
   load: () => void;
 }
 
-/** What one folder brings to the page. `application.ts` lists them all and puts them together. */
+/** What one folder adds to the page. `application.ts` combines them all. */
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];
@@ -77,9 +77,9 @@ export interface Subsystem {
   groupRegister?: TemplateResult;
   /** Dialogs that its screens open over the page. */
   sheets?: Sheet[];
-  /** What lower floors set off here. */
+  /** Functions that lower floors call. */
   operations?: Partial<Operations>;
-  /** What has a given name beside that, and is reached by it from outside alone. */
+  /** Further names on the global object, for code outside our modules. */
   outside?: Record<string, unknown>;
   /** The same for values of the open store. */
   storeValues?: Record<string, StoreValue<unknown>>;

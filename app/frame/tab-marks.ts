@@ -8,7 +8,7 @@ export function markTab(tab: Element) {
   const row = tab.parentElement!;
   for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
   if (!row.checkVisibility()) return;
-  // Where the row, or the sidebar, is longer than the page, the open tab is the one to be seen.
+  // If the row, or the sidebar, is longer than the page, scroll the open tab into view.
   const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
   if (own.left < seen.left || own.right > seen.right)
     row.scrollBy({ left: own.left + own.width / 2 - seen.left - seen.width / 2, behavior: 'smooth' });
@@ -20,7 +20,7 @@ export function unmarkAllTabs() {
   for (const tab of document.querySelectorAll('.tab.active')) mark(tab, false);
 }
 
-/** Marks the tabs inside the screens as they are pressed; what a tab opens is up to its screen. */
+/** Marks the tabs inside the screens when they are clicked. Their content is up to the screen. */
 export function followTabRows() {
   document.addEventListener('click', (event) => {
     const tab = (event.target as Element).closest('.tabs > .tab');

@@ -1,22 +1,27 @@
 import { describe, expect, it } from 'vitest';
-import { isTillOnly, moduleTabs, type Standing, sidebarFor } from './tabs';
+import { isTillOnly, moduleTabs, type SidebarContext, sidebarFor } from './tabs';
 
 describe('module tabs', () => {
   it.each([
-    ['a room shows its readings whatever its map says', 'rooms', { macchinari: false }, ['tab-rilevazione']],
+    [
+      'a room has its readings even if they are switched off',
+      'rooms',
+      { macchinari: false },
+      ['tab-rilevazione'],
+    ],
     ['a van receives no goods', 'mobile', { merci: true, macchinari: true }, ['tab-rilevazione']],
-    ['a fixed store prints labels unless told otherwise', 'fisso', {}, ['tab-labels']],
+    ['a fixed store has labels by default', 'fisso', {}, ['tab-labels']],
     ['labels can be switched off', 'fisso', { etichette: false, merci: true }, ['tab-merci']],
-    ['a missing allergen switch is off', 'fisso', { etichette: false }, []],
-    ['nothing is known before the record arrives', 'fisso', null, []],
-    ['but a room always has its readings', 'rooms', null, ['tab-rilevazione']],
+    ['allergens are off by default', 'fisso', { etichette: false }, []],
+    ['there are no tabs before the record arrives', 'fisso', null, []],
+    ['a room has its readings even before that', 'rooms', null, ['tab-rilevazione']],
   ] as const)('%s', (_, type, modules, expected) => {
     expect([...moduleTabs(type, modules)].sort()).toEqual([...expected].sort());
   });
 });
 
 describe('sidebar', () => {
-  const store: Standing = {
+  const store: SidebarContext = {
     role: 'utente',
     mode: null,
     inStore: true,
@@ -31,7 +36,7 @@ describe('sidebar', () => {
     ['staff at a till', { ...store, modules: till }, 'comande'],
     ['administrator at a till', { ...store, role: 'admin', modules: till }, 'comande opzioni'],
     [
-      'till switch without orders changes nothing',
+      'a till without the orders module is a usual store',
       { ...store, modules: { ...till, comande: false } },
       'dashboard registro',
     ],
@@ -51,16 +56,16 @@ describe('sidebar', () => {
       'back parco registro report',
     ],
     ['reader', { ...store, role: 'lettore', mode: 'VIEW', inStore: false }, 'parco registro report'],
-    ['total management', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
-    ['total management of a till', { ...store, role: 'tech', mode: 'FULL', modules: till }, 'back opzioni'],
-  ] as [string, Standing, string][])('%s', (_, standing, expected) => {
+    ['full management', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
+    ['full management of a till', { ...store, role: 'tech', mode: 'FULL', modules: till }, 'back opzioni'],
+  ] as [string, SidebarContext, string][])('%s', (_, standing, expected) => {
     const names = [...sidebarFor(standing)].map((id) =>
       id.replace('tab-', '').replace('btn-back-sa-app', 'back'),
     );
     expect(names.sort().join(' ')).toBe(expected);
   });
 
-  it('counts a store as a till only for those who work in it', () => {
+  it('counts a store as a till only for users who work in it', () => {
     expect(isTillOnly({ ...store, modules: till })).toBe(true);
     expect(isTillOnly({ ...store, modules: till, mode: 'FULL' })).toBe(false);
     expect(isTillOnly({ ...store, modules: till, inStore: false })).toBe(false);

@@ -27,8 +27,8 @@ const MODULE_TABS: Record<string, (modules: ModuleMap, type: StoreType | null) =
   'tab-comande': (modules) => modules.comande,
 };
 
-/** Where somebody stands, as far as the sidebar depends on it. */
-export interface Standing {
+/** What the sidebar depends on. */
+export interface SidebarContext {
   role: Role;
   mode: WorkspaceMode | null;
   inStore: boolean;
@@ -36,7 +36,7 @@ export interface Standing {
   modules: ModuleMap | null;
 }
 
-export const standing = (): Standing => ({
+export const sidebarContext = (): SidebarContext => ({
   role: state.CURRENT_ROLE,
   mode: state.SUPERADMIN_MODE,
   inStore: openStore() !== null,
@@ -78,13 +78,13 @@ export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 export const isTill = (modules: ModuleMap | null | undefined) =>
   modules?.comande === true && modules.pos_only === true;
 
-/** Whether somebody works at one. */
-export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
+/** Whether the user works at a till. */
+export const isTillOnly = ({ mode, inStore, modules }: SidebarContext) =>
   mode !== 'FULL' && mode !== 'VIEW' && inStore && isTill(modules);
 
-/** The entries of the sidebar that somebody sees. */
-export function sidebarFor(standing: Standing): Set<string> {
-  const { role, mode } = standing;
+/** The sidebar entries that a user sees. */
+export function sidebarFor(context: SidebarContext): Set<string> {
+  const { role, mode } = context;
   const manages = may('setUpStore', role);
   const entries = new Set<string>();
   if (may('chooseWorkspace', role)) entries.add('btn-back-sa-app');
@@ -93,8 +93,8 @@ export function sidebarFor(standing: Standing): Set<string> {
     return entries.add('tab-parco').add('tab-registro').add('tab-report');
   if (mode === 'FULL' && manages) return entries.add('tab-opzioni');
 
-  for (const tab of moduleTabs(standing.type, standing.modules)) entries.add(tab);
-  if (!isTillOnly(standing)) {
+  for (const tab of moduleTabs(context.type, context.modules)) entries.add(tab);
+  if (!isTillOnly(context)) {
     entries.add('tab-dashboard').add('tab-registro');
     if (manages) entries.add('tab-report');
   }

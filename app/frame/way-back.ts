@@ -10,7 +10,7 @@ import { wholePage } from './whole-page';
 
 /** The browser's back button leads to the screen before, and from a store's first screen to the choice of stores. */
 
-/** What stands before a store: the workspace menu of the head office, and the choice of stores. */
+/** The screens before a store: the workspace menu of the head office, and the choice of stores. */
 const CARDS = ['superadmin-menu-card', 'location-select-card'] as const;
 type Card = (typeof CARDS)[number];
 
@@ -21,29 +21,29 @@ interface Screen {
   view?: string;
 }
 
-/** The screens on the way to the one that is shown, and those that were left by going back. */
-let way: Screen[] = [];
-let here = 0;
+/** The history: the screens up to the current one, and those that the user has left by going back. */
+let steps: Screen[] = [];
+let position = 0;
 
-/** A store may open with one screen and pass on to another: only where somebody comes to rest is a step. */
-const REST = 250;
+/** In ms. A store may open with one screen and go on to another: only the last one becomes a step. */
+const SETTLE_TIME = 250;
 
-let leaveFor: Record<Card, () => void>;
+let returnTo: Record<Card, () => void>;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Connects the back button. The two functions leave a store for what stands before it. */
-export function connectWayBack(leaving: typeof leaveFor) {
-  leaveFor = leaving;
-  // The steps of the page before a reload lead nowhere: the way begins anew, right here. To go back over them now could
-  // end outside the application, and a device without a network would stay there.
-  if (stepOfBrowser()) history.replaceState({ step: 0 }, '');
-  addEventListener('popstate', browserMoved);
+/** Connects the back button. `leaving` returns from a store to one of the screens before it. */
+export function connectWayBack(leaving: typeof returnTo) {
+  returnTo = leaving;
+  // After a reload, the earlier steps lead nowhere, so the history starts again here. Going back over them could leave
+  // the application, and a device without a network could not return.
+  if (browserStep()) history.replaceState({ step: 0 }, '');
+  addEventListener('popstate', followBrowser);
   element('btn-back')?.addEventListener('click', () => history.back());
   whenScreenChanges(() => {
     clearTimeout(timer);
-    timer = setTimeout(noteScreen, shownScreen()?.card ? 0 : REST);
+    timer = setTimeout(noteScreen, shownScreen()?.card ? 0 : SETTLE_TIME);
   });
-  const opened = new MutationObserver(holdFirstScreen);
+  const opened = new MutationObserver(addExtraStep);
   wholePage.then(() => {
     opened.observe(document.body, { childList: true });
     for (const place of document.querySelectorAll('.overlay, .sidebar-cassa'))
@@ -51,7 +51,7 @@ export function connectWayBack(leaving: typeof leaveFor) {
   });
 }
 
-const stepOfBrowser = () => (history.state as { step?: number } | null)?.step ?? 0;
+const browserStep = () => (history.state as { step?: number } | null)?.step ?? 0;
 
 function shownScreen(): Screen | null {
   const card = CARDS.find(isDisplayed);
@@ -66,79 +66,79 @@ function shownScreen(): Screen | null {
 }
 
 /**
- * Whether the browser stands one step past the first screen. Behind that lies the way out of the application, where nobody
- * wants to go who closes a sheet.
+ * Whether a step was added after the first screen. Without it, closing a dialog with the back button would leave the
+ * application.
  */
-let isHeld = false;
+let hasExtraStep = false;
 
-function holdFirstScreen() {
-  if (here > 0 || isHeld || !isAnythingToClose()) return;
-  isHeld = true;
-  way = way.slice(0, 1);
+function addExtraStep() {
+  if (position > 0 || hasExtraStep || !isAnythingToClose()) return;
+  hasExtraStep = true;
+  steps = steps.slice(0, 1);
   history.pushState({ step: 1 }, '');
 }
 
-function leaveHold() {
-  // The page itself has moved the browser.
-  if (stepOfBrowser() > 0) return;
+function leaveExtraStep() {
+  // The page itself has caused this event.
+  if (browserStep() > 0) return;
   if (closeWhatLiesOpen()) return history.forward();
-  isHeld = false;
+  hasExtraStep = false;
   history.back();
 }
 
 const isSame = (one: Screen | undefined, other: Screen | null) =>
   JSON.stringify(one) === JSON.stringify(other);
 
-/** Adds the shown screen to the way. One that lies on it already is gone back to, so that the way stays short. */
+/** Adds the current screen to the history, or goes back to it if it is there already. */
 function noteScreen() {
   const screen = shownScreen();
-  if (screen && !isSame(way[here], screen)) goTo(screen);
-  show('btn-back', here > 0);
+  if (screen && !isSame(steps[position], screen)) goTo(screen);
+  show('btn-back', position > 0);
 }
 
 function goTo(screen: Screen) {
-  const known = way.findIndex((step) => isSame(step, screen));
+  const known = steps.findIndex((step) => isSame(step, screen));
   if (known >= 0) {
-    history.go(known - here);
-    here = known;
-  } else if (way.length === 0) way = [screen];
+    history.go(known - position);
+    position = known;
+  } else if (steps.length === 0) steps = [screen];
   else {
-    way = [...way.slice(0, ++here), screen];
-    if (isHeld) history.replaceState({ step: here }, '');
-    else history.pushState({ step: here }, '');
-    isHeld = false;
+    steps = [...steps.slice(0, ++position), screen];
+    if (hasExtraStep) history.replaceState({ step: position }, '');
+    else history.pushState({ step: position }, '');
+    hasExtraStep = false;
   }
 }
 
 let isAsking = false;
 
-/** Follows the browser to another step, or takes it back to where the page stays. */
-async function browserMoved() {
-  if (isHeld) return leaveHold();
-  const step = stepOfBrowser();
-  // The page itself has moved the browser.
-  if (step === here) return;
-  // A second press takes the question back that the first one has raised.
+/** Follows the browser to another step, or moves it back if the user stays. */
+async function followBrowser() {
+  if (hasExtraStep) return leaveExtraStep();
+  const step = browserStep();
+  // The page itself has caused this event.
+  if (step === position) return;
+  // A second press closes the question that the first one has opened.
   if (isAsking) return _resetSysModal();
   isAsking = true;
-  // From a screen that is not noted yet, the one before is the last that is.
-  let wanted = isSame(way[here], shownScreen()) ? step : here;
-  // Nobody is held up by screens that have closed behind them.
-  while (way[wanted] && !isWithinReach(way[wanted]!)) wanted += Math.sign(step - here);
-  const goes = !closeWhatLiesOpen() && way[wanted] !== undefined && (await mayLeaveFor(way[wanted]!));
+  // From a screen that is not in the history yet, go back to the last one there.
+  let wanted = isSame(steps[position], shownScreen()) ? step : position;
+  // Skip screens that are no longer available.
+  while (steps[wanted] && !isWithinReach(steps[wanted]!)) wanted += Math.sign(step - position);
+  const goes = !closeWhatLiesOpen() && steps[wanted] !== undefined && (await mayLeaveFor(steps[wanted]!));
   isAsking = false;
   if (goes) {
-    here = wanted;
-    open(way[here]!);
+    position = wanted;
+    open(steps[position]!);
   }
-  if (stepOfBrowser() !== here) history.go(here - stepOfBrowser());
+  if (browserStep() !== position) history.go(position - browserStep());
 }
 
-/** Closes the sheet, the question, the keys or the menu that lies over the screen: that is what somebody wants to leave. */
+/** Closes the dialog, the on-screen keys or the menu above the screen: that is what the user wants to leave. */
 function closeWhatLiesOpen() {
   const layer = topLayer();
   if (layer?.id !== 'sys-modal') pressCross(layer);
-  // Without a button it says that work goes on.
+  // A notice of running work has no button.
   else if (isDisplayed('sys-btn-confirm')) _resetSysModal();
   if (layer) return true;
   if (!isMenuOpen()) return false;
@@ -146,7 +146,7 @@ function closeWhatLiesOpen() {
   return true;
 }
 
-/** Of what waits for an answer, as the privacy text does, nobody gets rid by going back. */
+/** What needs an answer, such as the privacy text, cannot be closed by going back. */
 function isAnythingToClose() {
   const layer = topLayer();
   if (!layer) return isMenuOpen();
@@ -157,8 +157,8 @@ function isAnythingToClose() {
 const isMenuOpen = () => element('btn-menu')?.ariaExpanded === 'true';
 
 /**
- * A store that was left is entered through its door again, where its PIN is asked for. Inside it, a screen whose tab is
- * gone is no longer offered.
+ * Whether the user can return to a screen. A store that was left has to be opened again, with its PIN, and a screen
+ * without its tab is not available any more.
  */
 const isWithinReach = ({ card, workspace, mode }: Screen) =>
   card !== undefined ||
@@ -181,7 +181,7 @@ async function mayLeaveFor({ card }: Screen) {
 }
 
 function open({ card, mode, view }: Screen) {
-  if (card) return leaveFor[card]();
+  if (card) return returnTo[card]();
   if (mode !== shownScreen()?.mode) setMode(mode!);
   if (view && !isDisplayed(view)) showManagementView(view);
 }
