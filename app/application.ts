@@ -78,7 +78,7 @@ import { tickets } from './tickets/subsystem';
 import { signing } from './workflow/signing/subsystem';
 import { workflow } from './workflow/subsystem';
 
-/** All that the page consists of, in the order in which it is put together. */
+/** All subsystems, in the order in which the page is put together. */
 const parts = [
   stores,
   staff,
@@ -119,28 +119,28 @@ const subsystems: readonly Subsystem[] = parts;
 
 type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offered : never;
 
-/** Operations that are called, but that nobody offers: an error here names them. */
+/** The compiler reports here any operation that no subsystem offers. */
 const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number]>>, never> = {};
 
 type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : never;
 
-/** Cards of a store's configuration into which nobody puts anything. */
+/** The same for cards of a store's configuration that stay empty. */
 const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
 
-/** Puts the subsystems together, and then lets the signed-in account find its place. */
+/** Combines the subsystems, and then shows the first screen of the account. */
 export function startApplication() {
   connectCloud();
-  // A locked service says so before anything else is drawn.
+  // A lock screen has to appear before anything else.
   initSystemControl();
   watchServer(tellOfSilence);
   watchConnection();
-  // Whoever signs in with settings that hold no more has nothing to lose.
+  // Before the sign-in, the page can reload at once: nothing is lost.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilNothingCanBeSaved)
     .then(reloadWhenReachable);
-  // A database that finds no room at its first start would be of no use until the browser starts again.
+  // Only after the database has started: if it lacked space, it would fail until the browser restarts.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);
 
@@ -163,7 +163,7 @@ export function startApplication() {
   }
   expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
 
-  // Before the first screen, which is the first step.
+  // The first screen becomes the first step.
   connectWayBack({
     'superadmin-menu-card': backToSuperadminMenu,
     'location-select-card': backToStoreChoice,
@@ -172,7 +172,7 @@ export function startApplication() {
   onAuthStateChanged(auth, accountChanged);
 }
 
-/** What draws the page behind its first screen, part by part. */
+/** Functions that draw all that follows the first screen. */
 function everything(): (() => void)[] {
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   return [
@@ -195,7 +195,7 @@ function everything(): (() => void)[] {
     goOnByFinger,
     keepFilesApart,
     ...subsystems.flatMap(({ ready }) => ready ?? []),
-    // Printed documents may speak another language than the screen.
+    // Printed documents may be in another language than the page.
     loadAllTables,
   ];
 }

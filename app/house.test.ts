@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 
-// What keeps the house easy to change, and what no compiler looks at.
+// Rules that keep the code easy to change, and that no compiler checks.
 
 const sources = new Map(
   readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' })
@@ -13,7 +13,7 @@ const sources = new Map(
 const importsOf = (file: string, pattern = / from '(\.[^']+)';/g) =>
   [...sources.get(file)!.matchAll(pattern)].map(([, imported]) => join(dirname(file), imported!));
 
-/** From the bottom up. Every other folder lies on the floor of the subsystems. */
+/** From the bottom up. All other folders are subsystems. */
 const FLOORS = ['ground translation', 'ordering shell frame', 'register', '(subsystems)', 'signin', '.'];
 
 function floorOf(file: string) {
@@ -22,7 +22,7 @@ function floorOf(file: string) {
   return floor < 0 ? FLOORS.indexOf('(subsystems)') : floor;
 }
 
-test('folders import what lies beside or below them', () => {
+test('folders only import from their own floor or a lower one', () => {
   const upwards = [...sources.keys()]
     .filter((file) => !file.endsWith('.test.ts'))
     .flatMap((file) =>
@@ -33,7 +33,7 @@ test('folders import what lies beside or below them', () => {
   expect(upwards).toEqual([]);
 });
 
-/** They measure how long something takes on this device, which needs no right hour. */
+/** They only measure durations, which needs no correct clock. */
 const STOPWATCHES = [
   'ground/clock.ts',
   'ground/ping.ts',
@@ -43,8 +43,8 @@ const STOPWATCHES = [
   'shell/new-start.ts',
 ];
 
-test('what time it is, only one module says: a device may be wrong, or in another part of the world', () => {
-  // A moment in the name of a file, or of a version, only makes it another one.
+test('only ground/clock.ts tells the time, since a device may be wrong or in another time zone', () => {
+  // In the name of a file or a version, the time only has to be unique.
   const inName = /\$\{Date\.now\(\)\}/g;
   const ownHour = /\bnew Date(\(\)|(?!\w|\())|\bDate\(\)|\bDate\.now\b/;
   const ownCalendar = /\.[gs]et(FullYear|Month|Date|Day|Hours|Minutes)\(/;
@@ -57,30 +57,30 @@ test('what time it is, only one module says: a device may be wrong, or in anothe
   expect(clocks.map(([file]) => file)).toEqual([]);
 });
 
-test('who may do something, only one table says', () => {
+test('only ground/rights.ts decides what a role may do', () => {
   const asked = /\brole\)? *[!=]==? *['"]|\bCURRENT_ROLE *[!=]==?|\.includes\([\w.]*role\)/i;
   const elsewhere = [...sources].filter(
     ([file, text]) =>
-      // The sign-in leads each role to its first screen; the technician is none of the company's people.
+      // The sign-in shows each role its first screen, and the technician is none of the company's users.
       !/^signin\/|^ground\/rights|^staff\/user-list|\.test\.ts$/.test(file) && asked.test(text),
   );
   expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);
 });
 
-test('a stored record is not said to be whole: older ones lack each field that is added, and the compiler asks for it', () => {
+test('stored records are not cast to a complete type, since older ones lack newer fields', () => {
   const trusting = /\.\.\.\(\w+ as (?!Partial<)/;
   const readers = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && trusting.test(text));
   expect(readers.map(([file]) => `${file}: spread it as it is, and name what it needs`)).toEqual([]);
 });
 
-test('a form is emptied as a whole: a list of its fields forgets the one that it gets next year', () => {
+test('forms are cleared as a whole, so that a field that is added later is not forgotten', () => {
   const emptied = String.raw`\.(value = ''|checked = (true|false));\n`;
   const byHand = new RegExp(`${emptied}.*${emptied}`);
   const lists = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && byHand.test(text));
   expect(lists.map(([file]) => `${file}: see emptyFields`)).toEqual([]);
 });
 
-test('no style is for whatever comes after something: each new entry of any list would style all others anew', () => {
+test('no style ends in "~ *" or "+ *", since each new entry of a list would restyle all others', () => {
   const styles = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).filter((file) =>
     file.endsWith('.css'),
   );
@@ -90,12 +90,12 @@ test('no style is for whatever comes after something: each new entry of any list
   expect(slow).toEqual([]);
 });
 
-test('no pattern looks behind: up to iOS 16.3 a phone does not even read a file with such a one, and shows no menu', () => {
+test('no regular expression has a lookbehind, which iOS cannot parse up to version 16.3', () => {
   const readers = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && /\(\?<[=!]/.test(text));
   expect(readers.map(([file]) => file)).toEqual([]);
 });
 
-test('what a file exports is used by another one', () => {
+test('every export is used by another file', () => {
   const users = new Map<string, Set<string>>();
   for (const [file, text] of sources)
     for (const [word] of text.matchAll(/\w+/g)) users.set(word, (users.get(word) ?? new Set()).add(file));

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import italian from './translation/it.json';
 
-// The browser is silent about a name that leads nowhere. So the sources are read here as one text.
+// Browsers ignore names that do not exist. So these tests search all sources as one text.
 
 const files = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' });
 const read = (file: string) => readFileSync(`${import.meta.dirname}/${file}`, 'utf8');
@@ -14,29 +14,29 @@ const sheets = files.filter((file) => file.endsWith('.css'));
 
 const all = (pattern: RegExp, text = source) => [...text.matchAll(pattern)].map((found) => found[1]!);
 
-test('every marker names a text of the dictionary', () => {
+test('every data-i18n key is in the dictionary', () => {
   const keys = all(/data-i18n(?:-placeholder|-label)?="([\w]+)"/g);
   expect(keys.length).toBeGreaterThan(100);
   expect(keys.filter((key) => !(key in italian))).toEqual([]);
 });
 
-test('every screen that the code opens is there', () => {
+test('every screen that the code opens exists', () => {
   const screens = all(/\bmode: '(\w+)'/g);
   expect(all(/\bsetMode\('(\w+)'\)/g).filter((mode) => !screens.includes(mode))).toEqual([]);
 });
 
-test('every class has its styles, or is looked for', () => {
+test('every class has a style, or the code looks for it', () => {
   const known = new Set(all(/\.([a-z][\w-]*)/g, source + sheets.map(read).join('\n')));
   const used = all(/\bclass="([\w -]+)["$]/g).flatMap((names) => names.trim().split(/ +/));
   expect(used.filter((name) => !known.has(name))).toEqual([]);
 });
 
-test('the styles of every folder lie in a layer, or they would beat all others', () => {
+test('the styles of every folder are in a layer, or they would override all others', () => {
   const inLayer = /^(\/\*.*?\*\/\s*)*@(layer \w+ \{|import .* layer\()/s;
   expect(sheets.filter((file) => !/^styles\b/.test(file) && !inLayer.test(read(file)))).toEqual([]);
 });
 
-test('what depends on a part of the page names the way there: else every change anywhere styles the whole page anew', () => {
+test('a :has on the whole page begins with ">", or every change would restyle the whole page', () => {
   const anywhere = /^.*(?:body|:root|#app)(?::not\()?:has\((?!>).*$/gm;
   expect(sheets.flatMap((file) => read(file).match(anywhere) ?? [])).toEqual([]);
 });
@@ -46,7 +46,7 @@ test('no two elements have the same identifier', () => {
   expect(identifiers.filter((id, place) => identifiers.indexOf(id) !== place)).toEqual([]);
 });
 
-test('every element that the code looks for is drawn somewhere', () => {
+test('every element that the code looks for exists', () => {
   const lookups =
     /\b(?:(?:element|field)(?:<\w+>)?|show|hide|write|isDisplayed|refill|whileButtonWorks|keepFresh)\(((?:'[\w-]+'(?:, )?)+)/g;
   const wanted = new Set(all(lookups).flatMap((names) => all(/'([\w-]+)'/g, names)));

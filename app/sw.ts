@@ -1,7 +1,7 @@
 import { initializeApp } from 'firebase/app';
 import { getMessaging, onBackgroundMessage } from 'firebase/messaging/sw';
 
-/** The service worker: opens the application where the network does not reach, and shows push messages. */
+/** The service worker: opens the application without a network, and shows push messages. */
 
 declare const self: ServiceWorkerGlobalScope;
 
@@ -11,16 +11,16 @@ const { name: CACHE, files: FILES } = RELEASE;
 
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 
-/** Where the application stands; an installed one starts at its file. */
+/** Addresses of the application: an installed one starts at its file. */
 const PAGE = ['/', '/index.html'];
 
-/** Built files carry a mark of their content in their name. */
+/** The names of built files contain a hash of their content. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
 
-/** A network that stays silent this long counts as failed: a cold room swallows packets without a word. */
-const PATIENCE = 1500;
+/** After this time the cache is used, in ms: in a cold room, packets get lost without an error. */
+const NETWORK_TIMEOUT = 1500;
 
-/** What newer browsers can be told: who answers for an address, so that most requests need not wake the worker. */
+/** Newer browsers accept routes that say who answers a request: most requests then need not start the worker. */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
 }
@@ -31,7 +31,7 @@ const ANYWHERE = { hostname: '*', port: '*', pathname: '*' };
 
 self.addEventListener('install', (event: InstallEvent) => {
   self.skipWaiting();
-  event.waitUntil(keepRelease());
+  event.waitUntil(cacheRelease());
   event.addRoutes?.([
     route('/', 'race-network-and-fetch-handler'),
     route('/assets/*', { cacheName: CACHE }),
@@ -40,29 +40,29 @@ self.addEventListener('install', (event: InstallEvent) => {
   ]);
 });
 
-async function keepRelease() {
+async function cacheRelease() {
   const cache = await caches.open(CACHE);
   await cache.addAll(
     FILES.map((file) => (mayChange(file) ? new Request(file, { cache: 'no-cache' }) : file)),
   );
-  await Promise.all(SETTINGS.map(keepSettings));
+  await Promise.all(SETTINGS.map(cacheSettings));
 }
 
-/** A cloud project need not have both files, and may have one among those of its release. */
-async function keepSettings(file: string) {
+/** A cloud project may lack one of the files, or have it among those of its release. */
+async function cacheSettings(file: string) {
   const answer = await fetch(file, { cache: 'no-cache' });
-  if (answer.ok) await keep(file, answer);
+  if (answer.ok) await storeInCache(file, answer);
 }
 
-self.addEventListener('activate', (event) => event.waitUntil(takeOver()));
+self.addEventListener('activate', (event) => event.waitUntil(deleteOldCaches()));
 
-async function takeOver() {
+async function deleteOldCaches() {
   const names = await caches.keys();
   await Promise.all(names.filter((name) => name !== CACHE).map((name) => caches.delete(name)));
   await self.clients.claim();
 }
 
-// Whatever is not named here goes past the worker untouched: database, accounts, uploads, functions, health checks.
+// All other requests bypass the worker: database, accounts, uploads, functions, health checks.
 self.addEventListener('fetch', (event) => {
   const { origin, pathname: file } = new URL(event.request.url);
   if (event.request.method !== 'GET' || origin !== location.origin) return;
@@ -70,48 +70,48 @@ self.addEventListener('fetch', (event) => {
   event.respondWith(mayChange(file) ? networkFirst(event, file) : cacheFirst(event, file));
 });
 
-/** As a whole: what still runs through the worker breaks off when the browser ends it, and the page stays blank. */
-async function kept(file: string) {
+/** Reads the whole file first: a stream breaks off when the browser stops the worker, and the page stays blank. */
+async function fromCache(file: string) {
   const answer = await caches.match(file, { cacheName: CACHE });
   return answer && new Response(await answer.blob(), answer);
 }
 
-const cacheFirst = async ({ request }: FetchEvent, file: string) => (await kept(file)) ?? fetch(request);
+const cacheFirst = async ({ request }: FetchEvent, file: string) => (await fromCache(file)) ?? fetch(request);
 
 async function networkFirst(event: FetchEvent, file: string) {
   const answer = fromNetwork(event, file);
-  const silence = new Promise<undefined>((done) => setTimeout(done, PATIENCE));
-  const first = await Promise.race([answer, silence]).catch(() => undefined);
-  return first ?? (await kept(file)) ?? answer;
+  const timeout = new Promise<undefined>((done) => setTimeout(done, NETWORK_TIMEOUT));
+  const first = await Promise.race([answer, timeout]).catch(() => undefined);
+  return first ?? (await fromCache(file)) ?? answer;
 }
 
 /**
- * Only the settings are stored on their way through. A page may belong to a newer release already, whose other
- * files are not here: the worker of that release stores them all together.
+ * Stores only the settings. A page may already belong to a newer release, whose other files are not here: that
+ * release's own worker stores them all together.
  */
 async function fromNetwork(event: FetchEvent, file: string) {
   const answer = await fetch(event.request);
-  if (answer.status === 200 && SETTINGS.includes(file)) event.waitUntil(keep(file, answer.clone()));
+  if (answer.status === 200 && SETTINGS.includes(file)) event.waitUntil(storeInCache(file, answer.clone()));
   return answer;
 }
 
-const keep = async (file: string, answer: Response) => (await caches.open(CACHE)).put(file, answer);
+const storeInCache = async (file: string, answer: Response) => (await caches.open(CACHE)).put(file, answer);
 
-// Ours comes before the messaging component's own handler, so that one click does one thing.
+// Runs before the handler of the messaging package, so that one click does only one thing.
 self.addEventListener('notificationclick', (event) => {
   event.stopImmediatePropagation();
   event.notification.close();
-  event.waitUntil(bringForward());
+  event.waitUntil(focusWindow());
 });
 
-async function bringForward() {
+async function focusWindow() {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  // Whoever has looked at the guests' menu has it open in a window of its own.
+  // The guests' menu may be open in a window of its own.
   const open = windows.find(({ url }) => PAGE.includes(new URL(url).pathname));
   await (open ? open.focus() : self.clients.openWindow('/'));
 }
 
-// The page names its cloud project in the worker's address: listeners for push messages must be there at once.
+// The worker's address contains the cloud project, since push listeners have to be registered at once.
 const project = Object.fromEntries(new URLSearchParams(location.search));
 if (project.messagingSenderId && 'PushManager' in self) {
   try {
@@ -119,7 +119,7 @@ if (project.messagingSenderId && 'PushManager' in self) {
       console.info('Notifica push ricevuta in background:', message.messageId),
     );
   } catch (error) {
-    // A project that is not set up for messages opens without a network all the same.
+    // Without push messages, the application still works offline.
     console.warn('Notifiche push non disponibili:', error);
   }
 }

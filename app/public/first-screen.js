@@ -1,8 +1,8 @@
-// Runs before anything is drawn: whoever is signed in on this device sees the first screen at once, as it was left, and no
-// sign-in card. It is a picture: what is pressed there waits until the application has taken its place.
+// Runs before anything is drawn: a signed-in user sees the first screen at once, in its last state, and not the sign-in
+// card. It is only a picture: clicks wait until the application has replaced it.
 const account = localStorage.getItem('zelu_signed_in');
 
-// Whoever has to sign in needs the application next: it comes while the sign-in card is put together, but is not read yet.
+// Without a signed-in user, the application is needed next: download it, but do not run it before the sign-in card.
 const next = document.createElement('link');
 if (account) next.rel = 'modulepreload';
 else Object.assign(next, { rel: 'preload', as: 'script', crossOrigin: '', fetchPriority: 'low' });

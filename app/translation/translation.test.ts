@@ -7,7 +7,7 @@ const italian: Table = it;
 const english: Table = en;
 const keys = Object.keys(italian);
 
-/** The first word of a key says which screen or purpose it belongs to. So many there are at least. */
+/** The first word of a key says which screen or purpose it belongs to. The numbers are minimums. */
 const FAMILIES: Record<string, number> = {
   js: 1473,
   opt: 280,
@@ -54,17 +54,17 @@ const FAMILIES: Record<string, number> = {
   titolo: 3,
 };
 
-test('both languages hold the same keys, but for the name that is not translated', () => {
+test('both languages have the same keys, except for a name that is not translated', () => {
   expect(Object.keys(english)).toEqual(keys.filter((key) => key !== 'info_sottonome'));
 });
 
-test('no family has lost a key unnoticed', () => {
+test('no group has lost any of its keys', () => {
   const sizeOf = (family: string) => keys.filter((key) => key.startsWith(`${family}_`)).length;
   expect(Object.keys(FAMILIES).filter((family) => sizeOf(family) < FAMILIES[family]!)).toEqual([]);
   expect(keys.length).toBeGreaterThanOrEqual(2659);
 });
 
-test('every text says something, and the same values go into it in both languages', () => {
+test('no text is empty, and both languages have the same placeholders', () => {
   const faults = Object.keys(english).filter((key) => {
     const texts = [italian[key]!, english[key]!].map(String);
     const [first, second] = texts.map((text) => text.match(/\{\w+\}/g)?.sort() ?? []);
@@ -77,7 +77,7 @@ test('every text says something, and the same values go into it in both language
 test.each([
   ['it', italian],
   ['en', english],
-])('a label without its icon reads like the one with it (%s)', (_, table) => {
+])('a label has the same words with and without its icon (%s)', (_, table) => {
   const twins = keys.filter((key) => `${key}_testo` in table);
   const unlike = twins.filter((key) => !String(table[key]).endsWith(` ${table[`${key}_testo`]}`));
   expect(twins.length).toBeGreaterThan(100);
