@@ -2,10 +2,10 @@
 export const ACCOUNTS = { technician: 'tech@example.com', manager: 'manager@example.com' };
 export const PASSWORD = 'correct horse battery';
 
-/** By this the server knows whoever prepares a test: no access rule stands in the way. */
+/** With this key, tests read and write the database past the access rules. */
 export const SERVICE_KEY = 'what-goes-on-behind-the-stage';
 
-/** Who works in which role. */
+/** An account for each role. */
 export const STAFF = {
   superadmin: ACCOUNTS.manager,
   admin: 'boss@example.com',
@@ -15,5 +15,5 @@ export const STAFF = {
   manutentore: 'fixer@example.com',
 };
 
-/** All who have an account from the start. `backstage.hire` gives them their rights, and others an account too. */
+/** The accounts that exist from the start. `backstage.hire` gives them their rights, and creates any others. */
 export const PEOPLE = [...new Set([...Object.values(ACCOUNTS), ...Object.values(STAFF)]), 'luca@example.com'];

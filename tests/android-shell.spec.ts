@@ -1,8 +1,8 @@
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 
-/** Stands in for the Android shell, which notes what the page asks of it. */
-function putShellAround() {
+/** A fake Android shell, which records the page's calls. */
+function installFakeShell() {
   const opened: string[] = [];
   let registered = (_token: string) => {};
   Object.assign(globalThis, {
@@ -27,7 +27,7 @@ test('a tablet registers for notifications, and an outdated package must be repl
 }) => {
   await backstage.write('system_control/config', { apk_version: '18_01_01' });
   const tablet = await visit('manager');
-  await tablet.addInitScript(putShellAround);
+  await tablet.addInitScript(installFakeShell);
   await tablet.reload();
   const record = () => backstage.read(`ruoli_utenti/${ACCOUNTS.manager}`);
   const registered = { fcmTokens: ['token of this tablet'], nativeNotificationsEnabled: true };

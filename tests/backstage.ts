@@ -15,10 +15,10 @@ import { hasAccount, signUp, tokenOf } from './installation';
 
 export type Fields = Record<string, unknown>;
 
-const LARGEST_BATCH = 100;
-const AT_ONCE = 50;
+const BATCH_SIZE = 100;
+const PARALLEL_BATCHES = 50;
 
-/** What a test prepares and looks up behind the pages' backs. */
+/** Reads and writes the database directly, past the pages. */
 export interface Backstage {
   write(path: string, fields: Fields): Promise<void>;
   /** Writes thousands of documents, by their paths. */
@@ -27,12 +27,12 @@ export interface Backstage {
   remove(path: string): Promise<void>;
   /** All documents of a collection. */
   list(path: string): Promise<Fields[]>;
-  /** Gives somebody an account and a role record; the privacy text counts as accepted. */
+  /** Creates an account, if necessary, and its role record. The privacy text is accepted. */
   hire(email: string, record: Fields): Promise<void>;
   fire(email: string): Promise<void>;
 }
 
-/** Opens it past the access rules, or with the rights of somebody. */
+/** Past the access rules, or with the rights of the user `email`. */
 export async function openBackstage(
   address: string,
   email?: string,
@@ -50,18 +50,14 @@ export async function openBackstage(
     write,
     async writeMany(documents) {
       const writeNext = async () => {
-        for (
-          let next = rest.splice(0, LARGEST_BATCH);
-          next.length > 0;
-          next = rest.splice(0, LARGEST_BATCH)
-        ) {
+        for (let next = rest.splice(0, BATCH_SIZE); next.length > 0; next = rest.splice(0, BATCH_SIZE)) {
           const batch = writeBatch(db);
           for (const [path, fields] of next) batch.set(doc(db, path), fields);
           await batch.commit();
         }
       };
       const rest = [...documents];
-      await Promise.all(Array.from({ length: AT_ONCE }, writeNext));
+      await Promise.all(Array.from({ length: PARALLEL_BATCHES }, writeNext));
     },
     read: async (path) => (await getDoc(doc(db, path))).data(),
     list: async (path) => (await getDocs(collection(db, path))).docs.map((found) => found.data()),

@@ -1,11 +1,11 @@
 import { DEPLOYMENT, INIT } from './cloud-project';
 import { expect, test } from './fixture';
 
-// What only a real cloud project can be like.
+// What only happens on a cloud project.
 
 test.use({ inCloud: true });
 
-test('a project that hosting does not describe, and that sends no messages, opens without a network too', async ({
+test('a project without init.json and push messages also opens without a network', async ({
   cloudProject,
   server,
   visit,

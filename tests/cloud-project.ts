@@ -7,14 +7,14 @@ import { text } from 'node:stream/consumers';
 import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
-// The pages as a real cloud project has them: its hosting sends them with the headers of `firebase.json`, and the
-// cloud's own host names answer. Behind both stands our server, so that a journey finds its records as ever, and one
-// that takes the server away has taken the network.
+// Simulates a cloud project: its hosting sends the pages with the headers of `firebase.json`, and the cloud's own host
+// names answer. Behind both is our server, where a journey finds its records as usual. Without that server, the pages
+// have no network.
 
 export interface CloudProject {
-  /** Where the hosting has the pages, and the proxy that leads a browser to the cloud and to nobody else. */
+  /** The address of the hosting, and of the browser's proxy, which only leads to the cloud. */
   address: string;
-  /** The files by which the pages know the project. One that is taken away is not there. */
+  /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
   settings: Record<string, object | undefined>;
   close(): void;
 }
@@ -69,14 +69,14 @@ async function answerAsHosting(
   answer: ServerResponse,
 ) {
   const { pathname } = new URL(asked.url!, server.address);
-  const given = await ask(server, pathname, asked, answer);
+  const given = await forward(server, pathname, asked, answer);
   const headers = { ...given.headers, ...hostingHeaders(pathname) };
   if (pathname in settings) {
     given.resume();
     const file = settings[pathname];
     answer.writeHead(file ? 200 : 404, { 'content-type': 'application/json' }).end(JSON.stringify(file));
   } else if (pathname === '/sw.js') {
-    // Built for a project, the pages have their settings as a file among all others.
+    // In a build for a cloud project, the settings are among the files of the release.
     const worker = (await text(given)).replace('files:[', 'files:["/deployment.json",');
     answer.writeHead(200, { ...headers, 'content-length': Buffer.byteLength(worker) }).end(worker);
   } else {
@@ -89,7 +89,7 @@ const { hosting } = JSON.parse(read('../firebase.json')) as {
   hosting: { headers: { source: string; headers: { key: string; value: string }[] }[] };
 };
 
-/** Where two rules set the same header, the later one holds. */
+/** If two rules set the same header, the later one applies. */
 const hostingHeaders = (path: string) =>
   Object.fromEntries(
     hosting.headers
@@ -110,7 +110,7 @@ async function answerAsCloud(server: Server, asked: IncomingMessage, answer: Ser
   };
   if (asked.method === 'OPTIONS') return answer.writeHead(200, allowed).end();
   const host = asked.headers.host!;
-  const given = await ask(server, placeAtOurServer(host, asked.url!), asked, answer);
+  const given = await forward(server, pathOnOurServer(host, asked.url!), asked, answer);
   const upload = given.headers['x-goog-upload-url'];
   answer.writeHead(given.statusCode!, {
     ...given.headers,
@@ -120,20 +120,20 @@ async function answerAsCloud(server: Server, asked: IncomingMessage, answer: Ser
   given.pipe(answer);
 }
 
-function placeAtOurServer(host: string, path: string) {
+function pathOnOurServer(host: string, path: string) {
   if (/^(identitytoolkit|securetoken)\./.test(host)) return `/${host}${path}`;
   if (/^(firestore|firebasestorage)\./.test(host)) return path;
   return host.endsWith('.cloudfunctions.net') ? `/functions${path}` : '/not-here';
 }
 
-/** Asks for a whole file as it is. */
-const PLAIN = { 'accept-encoding': 'identity', 'if-none-match': '' };
+/** Requests the whole file, plain. */
+const WHOLE_FILE = { 'accept-encoding': 'identity', 'if-none-match': '' };
 
-/** Passes a request on. Where there is no server there is no answer, and whoever has left gets none either. */
-const ask = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
+/** Forwards a request. Without a server there is no answer, nor if the page has closed the connection. */
+const forward = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
   new Promise<IncomingMessage>((given) => {
     const { port } = new URL(server.address);
-    const headers = { ...asked.headers, ...(path === '/sw.js' && PLAIN) };
+    const headers = { ...asked.headers, ...(path === '/sw.js' && WHOLE_FILE) };
     const passed = request({ port, path, method: asked.method, headers, agent: false }, (response) => {
       response.on('error', () => answer.destroy());
       given(response);

@@ -11,7 +11,9 @@ interface Dialogs {
 const modal = (page: Page) => page.locator('#sys-modal');
 const answers = (page: Page) => page.evaluate(() => (globalThis as unknown as Dialogs).answers);
 
-test('questions that come together are asked one after the other, by keyboard too', async ({ visit }) => {
+test('simultaneous questions are asked one after the other, and the keyboard can answer them', async ({
+  visit,
+}) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.locator('#email').focus();
@@ -61,13 +63,13 @@ test('questions that come together are asked one after the other, by keyboard to
   expect(await answers(page)).toEqual([true, false]);
 });
 
-test('whatever the dialog was used for, the next question finds it in order', async ({ visit }) => {
+test('the next question works even if a script has changed or removed the dialog', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.evaluate(() => {
     const dialogs = globalThis as unknown as Dialogs;
     dialogs.showCustomAlert('In corso');
-    // As somebody at the console may leave it behind.
+    // As a script in the console may leave it.
     document.getElementById('sys-btn-confirm')!.style.display = 'none';
     document.getElementById('sys-modal-input')!.setAttribute('type', 'password');
     document.getElementById('sys-modal')!.classList.add('hidden');
@@ -86,7 +88,7 @@ test('whatever the dialog was used for, the next question finds it in order', as
   expect(typed).toBe(' dal browser ');
 });
 
-test('good news stops nobody, and a question goes before it', async ({ visit }) => {
+test('good news does not interrupt typing, and a question is shown before it', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.locator('#email').pressSequentially('an');

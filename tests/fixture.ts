@@ -15,29 +15,29 @@ import type { Server } from './server';
 
 export { expect };
 
-/** Marks a journey that `npm test` takes on a cloud project as well: there is something of its own there. */
+/** Marks a journey that `npm test` also runs on a cloud project, where something is different. */
 export const IN_CLOUD = { tag: '@cloud' };
 
 export interface Fixtures {
-  /** Whether the pages belong to a real cloud project; else our own server has them. */
+  /** Whether the pages run on a cloud project instead of our own server. */
   inCloud: boolean;
-  /** A server of the test's own, freshly installed. */
+  /** A freshly installed server for this test. */
   server: Server;
   cloudProject: CloudProject | undefined;
   /** Where the pages are. */
   address: string;
-  /** What the test prepares and looks up behind the pages' backs. */
+  /** Reads and writes the database directly, past the pages. */
   backstage: Backstage;
   /**
-   * Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. Who has
-   * an account from the start has signed in there before; others type their password.
+   * Opens the application in a new browser: as one of the `ACCOUNTS`, with an e-mail address, or not signed in. The
+   * accounts of `PEOPLE` are signed in already; others type their password.
    */
   visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: Device): Promise<Page>;
-  /** Opens a workspace of the head office as the manager, who has accepted the privacy text long ago. */
+  /** Opens a workspace of the head office as the manager, who has accepted the privacy text. */
   openOffice(workspace: 'VISTA GENERALE' | 'GESTIONE TOTALE' | 'UNITÀ OPERATIVE'): Promise<Page>;
   /**
-   * A page inside a store, which is where most journeys begin: the store, its records and whoever works there are
-   * written behind the scenes, and the page opens signed in.
+   * Opens a page inside a store, where most journeys begin. The store, its records and the user are written directly to
+   * the database, and the user is signed in.
    *
    *     const page = await workIn(['macchinari'], {
    *       'macchinari/frigo': { name: 'Frigo', type: 'freddo', min: 0, max: 4 },
@@ -45,29 +45,30 @@ export interface Fixtures {
    *     });
    *     expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
    *
-   * Modules are those that the store has switched on. Records stand under their place in the store, or with a slash
-   * before it in the whole company. Everything else is said where it matters:
+   * `modules` are switched on in the store. The keys of `records` are paths in the store or, with a slash at the
+   * beginning, in the whole database. Everything else is optional:
    *
    *     workIn([], {}, { role: 'admin', device: devices['Pixel 7'], type: 'rooms', at: '2026-03-02T11:30' })
    *
-   * Called again it opens a second device: `workIn([], {}, { role: 'admin' })` lets the boss into the same store.
+   * A second call opens a second device: `workIn([], {}, { role: 'admin' })` opens the same store for its
+   * administrator.
    */
   workIn(modules: string[], records?: Record<string, Fields>, circumstances?: Circumstances): Promise<Page>;
 }
 
 interface Device extends BrowserContextOptions {
-  /** The time at which its clock stands still. */
+  /** The time at which its clock is stopped. */
   at?: string | number | Date;
-  /** Whether the test lets its hours pass, with `pass`. */
+  /** Whether the test moves its clock, with `pass`. */
   isDriven?: boolean;
-  /** By how many milliseconds it is ahead of the server, or behind it. Else both show the same hour. */
+  /** How far its clock is ahead of the server's, in ms. By default, both show the same time. */
   wrongBy?: number;
-  /** Whether the head office is reminded there of months to archive: over any other journey that would open at some moment. */
+  /** Whether it reminds the head office of months to archive. In other journeys, that dialog would be in the way. */
   isReminded?: boolean;
 }
 
 interface Circumstances extends Pick<Device, 'at' | 'wrongBy'> {
-  /** Staff (`utente`) unless told otherwise; `STAFF` has everybody's e-mail. */
+  /** Staff (`utente`) by default. `STAFF` has the e-mail address of each role. */
   role?: 'utente' | 'admin' | 'superadmin';
   /** Another store than the trattoria. */
   store?: string;
@@ -118,7 +119,7 @@ export const test = base.extend<Fixtures>({
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
       if (isDriven) await context.addInitScript(keepHours);
-      await context.addInitScript(showServerTheHour, wrongBy);
+      await context.addInitScript(shiftServerTime, wrongBy);
       if (!isReminded)
         await context.addInitScript(() => sessionStorage.setItem('zelu_skip_report_alert', 'true'));
       const page = await context.newPage();
@@ -135,10 +136,10 @@ export const test = base.extend<Fixtures>({
       else if (email) await signIn(page, email);
       return page;
     });
-    // Left open, the pages would go on looking for their server while the next tests run.
-    // A page that is just starting again can keep the browser from closing it: no test has to wait for that.
+    // Open pages would look for their server during the next tests. A page that is just reloading may keep the browser
+    // from closing it, so do not wait for ever.
     const closed = Promise.all(opened.map((context) => context.close()));
-    await Promise.race([closed, new Promise((done) => setTimeout(done, LONGEST_CLOSING))]);
+    await Promise.race([closed, new Promise((done) => setTimeout(done, CLOSE_TIMEOUT))]);
     expect(faults).toEqual([]);
   },
 
@@ -158,7 +159,7 @@ export const test = base.extend<Fixtures>({
         backstage.write(place, {
           type,
           features: Object.fromEntries(modules.map((name) => [name, true])),
-          // A store that has opened today has missed nothing yesterday.
+          // A store that was created today has missed nothing yesterday.
           ...(!at && { creato_il: new Date() }),
         }),
         backstage.hire(STAFF[role], { role }),
@@ -178,8 +179,8 @@ export const test = base.extend<Fixtures>({
     }),
 });
 
-/** Where a journey has set the page's clock, the server answers the page's question for the hour as if it were that late. */
-function showServerTheHour(wrongBy: number) {
+/** If a journey has set the page's clock, the server's answers show the same time, less `wrongBy`. */
+function shiftServerTime(wrongBy: number) {
   const ask = globalThis.fetch;
   globalThis.fetch = async (address, ...rest) => {
     const answer = await ask(address, ...rest);
@@ -192,47 +193,47 @@ function showServerTheHour(wrongBy: number) {
   };
 }
 
-/** By what the page itself leads into a store, and past its PIN. */
+/** The page's own functions that open a store, without its PIN. */
 interface Entrance {
   CURRENT_ROLE: string;
   enterSuperadminMode(mode: string): void;
   selectLocale(store: string, skipPin: boolean): Promise<void>;
 }
 
-const LONGEST_CLOSING = 10_000;
+const CLOSE_TIMEOUT = 10_000;
 
-/** What browser and cloud package say of a cut network, and of the picture elsewhere by which they look for one. */
+/** Errors of the browser and the cloud package without a network, also for the picture that tests the connection. */
 const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no status|www\.google\.com/;
 
-/** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
-const NO_FROM_SERVER = /accounts:|securetoken|documents:commit/;
+/** The browser also logs refused sign-ins and colliding transactions as errors. */
+const REFUSED_BY_SERVER = /accounts:|securetoken|documents:commit/;
 
-/** What is too much for one answer is asked for in parts. */
-const TOO_MUCH_AT_ONCE = /status of 429/;
+/** An answer that would be too large is requested in parts. */
+const ANSWER_TOO_LARGE = /status of 429/;
 
-/** A server that has started again says so of the uploads and streams from before. */
-const FORGOTTEN = /status of 40[04]/;
-const BEGUN_BEFORE = /upload_id=|(Listen|Write)\/channel.*SID=/;
+/** A server that has restarted does not know earlier uploads and streams. */
+const NOT_FOUND = /status of 40[04]/;
+const EARLIER_REQUEST = /upload_id=|(Listen|Write)\/channel.*SID=/;
 
-/** Of a page whose clock a journey has set, with `page.clock.setFixedTime`. */
+/** On a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
-/** A screen can live with a refused query, and would show nothing for ever. */
+/** Always an error: the screen may ignore the refused query, and stay empty. */
 const MISSING_INDEX = /requires an index/;
 
-/** Of an iPad that a journey has filled: the page says so itself. */
+/** On an iPad that a journey has filled: the page itself reports it. */
 const NO_ROOM = /Failed to persist write.*the device may be full/;
 
-/** Whether a page has written an error of its own. */
+/** Whether a page has logged an error of its own. */
 const isFault = (message: ConsoleMessage) =>
   MISSING_INDEX.test(message.text()) ||
   (message.type() === 'error' &&
     !CUT_NETWORK.test(message.text()) &&
     !CLOCK_SET.test(message.text()) &&
     !NO_ROOM.test(message.text()) &&
-    !TOO_MUCH_AT_ONCE.test(message.text()) &&
-    !NO_FROM_SERVER.test(message.location().url) &&
-    !(FORGOTTEN.test(message.text()) && BEGUN_BEFORE.test(message.location().url)));
+    !ANSWER_TOO_LARGE.test(message.text()) &&
+    !REFUSED_BY_SERVER.test(message.location().url) &&
+    !(NOT_FOUND.test(message.text()) && EARLIER_REQUEST.test(message.location().url)));
 
 export async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);

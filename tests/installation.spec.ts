@@ -103,7 +103,7 @@ const upload = (content: string, token: string, name = 'fridge') =>
     body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
   });
 
-test('the first start makes up passwords and shows them once', async () => {
+test('the first start generates passwords and shows them once', async () => {
   const printed = await start();
   const [, password = ''] = /boss@example\.com, password (\S+)/.exec(printed) ?? [];
   expect(await signIn(password)).toHaveProperty('idToken');
@@ -111,7 +111,7 @@ test('the first start makes up passwords and shows them once', async () => {
   expect(await start()).not.toContain('password');
 });
 
-test('the manager’s address brings no rights to a stranger who signed up with it before', async () => {
+test('a stranger who has signed up with the manager’s address before gets no rights', async () => {
   await start({ ADMIN_EMAIL: 'other@example.com' });
   const stranger = { email: EMAIL, password: 'stranger' };
   const { idToken } = await post('/identitytoolkit.googleapis.com/v1/accounts:signUp', stranger);
@@ -122,7 +122,7 @@ test('the manager’s address brings no rights to a stranger who signed up with 
   expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
 });
 
-test('one address cannot be both first accounts, whichever of them gets another one then', async () => {
+test('the first two accounts need different addresses, and each of them can get another one', async () => {
   const both = { TECH_EMAIL: EMAIL };
   await expect(start(both)).rejects.toThrow('The server ended');
   await start({ ...both, ADMIN_EMAIL: 'other@example.com' });
@@ -131,7 +131,7 @@ test('one address cannot be both first accounts, whichever of them gets another 
   expect(await write('any', 'text', (await signIn('password')).idToken)).toHaveProperty('commitTime');
 });
 
-test('another technician takes the place of the one before, who has no rights left', async () => {
+test('a new technician replaces the previous one, who loses all rights', async () => {
   await start({ TECH_EMAIL: EMAIL, TECH_PASSWORD: 'password', ADMIN_EMAIL: 'other@example.com' });
   const { idToken } = await signIn('password');
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
@@ -140,14 +140,14 @@ test('another technician takes the place of the one before, who has no rights le
   expect((await write('any', 'text', idToken)).error.status).toBe('PERMISSION_DENIED');
 });
 
-test('a second server is refused the same data, until the first one has ended in whatever way', async () => {
+test('a second server cannot use the same data until the first one has ended', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   expect(await run('main')).toContain('Another server is running');
   await stop('SIGKILL');
   await start();
 });
 
-test('a server to whose complaints nobody listens any more still ends when it is told to', async () => {
+test('a server still stops on request when its stderr has been closed', async () => {
   await start({ NODE_OPTIONS: '--import=data:text/javascript,setInterval(console.error,200,1)' });
   running!.stderr!.destroy();
   await new Promise((done) => setTimeout(done, 1000));
@@ -166,7 +166,7 @@ test('a new password set on the server ends the sessions of a running server', a
   expect(await run('password', 'nobody@example.com')).toContain('no account');
 });
 
-test('a role set on the server is the one that the application knows', async () => {
+test('a role set on the server applies in the application', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
   expect(await run('role', EMAIL, 'lettore')).toContain('Another server is running');
@@ -184,7 +184,7 @@ test('a role set on the server is the one that the application knows', async () 
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 
-test('another system comes in past the access rules with its key, as the README shows', async () => {
+test('another system can read and write everything with its key, as the README shows', async () => {
   const SERVICE_KEY = 'a-key-that-nobody-guesses';
   await start({ ADMIN_PASSWORD: 'password', SERVICE_KEY });
   const { idToken } = await signIn('password');
@@ -219,7 +219,7 @@ test('another system comes in past the access rules with its key, as the README 
   ]);
 });
 
-test('a backup taken from a running server brings everything back, newer than all that pages have seen', async () => {
+test('a backup of a running server restores everything, newer than what pages have seen', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
@@ -247,14 +247,14 @@ test('a backup taken from a running server brings everything back, newer than al
   };
   expect(await photo('fridge')).toBe('right');
 
-  // That was the wrong backup, and so is the next: what they replaced is still there.
+  // That was the wrong backup, and so is the next: the replaced data still exists.
   await stop();
   await run('restore', backup);
   await start();
   await stop();
   const data = join(folder, 'data');
   const [before = ''] = readdirSync(data).filter((name) => name.startsWith('replaced-'));
-  // Large folders often lie elsewhere, behind a link.
+  // Large folders are often links to another place.
   const linked = join(folder, 'linked');
   symlinkSync(data, linked);
   expect(await run('restore', join(linked, before))).toContain('in place');
@@ -263,7 +263,7 @@ test('a backup taken from a running server brings everything back, newer than al
   expect(await photo('freezer')).toBe('later');
 });
 
-test('what root restores belongs to the user of the server', async () => {
+test('files that root restores belong to the user of the server', async () => {
   test.skip(process.getuid?.() !== 0, 'Only root can give files away.');
   const data = join(folder, 'data');
   await start({ ADMIN_PASSWORD: 'password' });
@@ -279,7 +279,7 @@ test('what root restores belongs to the user of the server', async () => {
     expect(statSync(join(data, name))).toMatchObject({ uid: 1234, gid: 1234 });
 });
 
-test('a damaged backup is refused before anything is touched, and the next one mends it', async () => {
+test('a damaged backup is refused before anything changes, and the next one repairs it', async () => {
   const backup = join(folder, 'backup');
   const data = join(folder, 'data');
   await start({ ADMIN_PASSWORD: 'password' });
@@ -297,7 +297,7 @@ test('a damaged backup is refused before anything is touched, and the next one m
   const noted = readFileSync(sums);
   const pageOverwritten = (content: Buffer) => Buffer.from(content).fill('x', 8192, 12_288);
   const damages: [file: string, damage: (content: Buffer) => Buffer, isOlder?: boolean][] = [
-    // One letter of a text, which no look at the database alone would find.
+    // One letter of a text: only the checksum can detect that.
     [
       'database.sqlite',
       (content) => Buffer.from(content).fill('y', content.lastIndexOf('xxx'), content.lastIndexOf('xxx') + 1),
@@ -326,7 +326,7 @@ test('a damaged backup is refused before anything is touched, and the next one m
   expect(await run('backup', backup)).toContain('1 files');
 });
 
-test('without its database, or with a partly damaged one, the server touches nothing and says what helps', async () => {
+test('with a missing or damaged database, the server changes nothing and says what to do', async () => {
   const data = join(folder, 'data');
   const file = join(data, 'database.sqlite');
   await start({ ADMIN_PASSWORD: 'password' });
@@ -342,7 +342,7 @@ test('without its database, or with a partly damaged one, the server touches not
   await stop();
 
   renameSync(file, `${file}.lost`);
-  // Also when somebody tries again.
+  // Also at a second attempt.
   for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
   expect(readdirSync(join(data, 'files'))).toHaveLength(1);
 
@@ -351,7 +351,7 @@ test('without its database, or with a partly damaged one, the server touches not
   expect(await run('main')).toMatch(/damaged.*npm run restore/s);
 });
 
-test('a backup removes nothing but its own old copies, and no other installation', async () => {
+test('a backup only deletes its own old copies, and never another installation', async () => {
   const files = join(folder, 'stick', 'files');
   mkdirSync(join(files, 'holidays'), { recursive: true });
   writeFileSync(join(files, 'thesis.txt'), 'mine');
@@ -366,7 +366,7 @@ test('a backup removes nothing but its own old copies, and no other installation
   expect(await run('backup', join(folder, 'data of last year'))).toContain('Choose another folder');
 });
 
-test('no backup is taken of an empty database, nor over the data itself, nor two at once into one folder', async () => {
+test('an empty database, the data folder itself and simultaneous backups are refused', async () => {
   const backup = join(folder, 'backup');
   await start();
   expect(await run('backup', join(folder, 'data'))).toContain('Choose another folder');
@@ -383,7 +383,7 @@ test('no backup is taken of an empty database, nor over the data itself, nor two
   expect(await run('restore', backup)).toContain('in place');
 });
 
-test('a backup also takes the place of a damaged database, but never of one that is in use', async () => {
+test('a backup can replace a damaged database, but never one that is in use', async () => {
   const backup = join(folder, 'backup');
   const file = join(folder, 'data', 'database.sqlite');
   await start({ ADMIN_PASSWORD: 'password' });

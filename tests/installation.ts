@@ -4,20 +4,20 @@ import { changeOf } from '../setup/prepare.mjs';
 import { ACCOUNTS, PASSWORD, PEOPLE, SERVICE_KEY } from './accounts';
 import { newServer } from './server';
 
-// To install a server and sign everybody in takes longer than most journeys: it is done once, before all of them,
-// and each begins with a copy.
+// Installing a server and signing everyone in takes longer than most journeys. So it is done once, before all of them,
+// and each starts with a copy.
 
 const FOLDER = join(import.meta.dirname, '../dist/journeys');
 const DATA = join(FOLDER, 'data');
 const SESSIONS = join(FOLDER, 'sessions.json');
 
-/** What a device keeps of a sign-in. */
+/** What a device stores of a sign-in. */
 interface Session {
   localId: string;
   refreshToken: string;
 }
 
-/** The built server with the first two accounts; with all the others too where it begins with the copy. */
+/** The built server with the first two accounts. If it starts with the copy, it has all others, too. */
 const install = (data?: string) =>
   newServer(
     join(import.meta.dirname, '../dist/server/main.js'),
@@ -33,7 +33,7 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Runs before all journeys, and does something when the server has changed. */
+/** Runs before all journeys, but only works if the server has changed. */
 export default async function prepareInstallation() {
   const done = changeOf('dist/journeys/.made', ['dist/server', 'tests/accounts.ts', 'tests/installation.ts']);
   if (!done) return;
@@ -54,7 +54,7 @@ export default async function prepareInstallation() {
 
 let sessions: Record<string, Session> | undefined;
 
-/** The sign-in of somebody who has an account from the start. */
+/** The sign-in of one of the `PEOPLE`. */
 const sessionOf = (email: string) => {
   sessions ??= JSON.parse(readFileSync(SESSIONS, 'utf8')) as Record<string, Session>;
   return sessions[email];
@@ -73,7 +73,7 @@ async function callAccounts(address: string, call: string, email: string): Promi
   return answer.json();
 }
 
-/** A fresh token of somebody who has an account from the start. */
+/** A new access token for one of the `PEOPLE`. */
 export async function tokenOf(address: string, email: string): Promise<string> {
   const answer = await fetch(`${address}/securetoken.googleapis.com/v1/token`, {
     method: 'POST',
@@ -85,7 +85,7 @@ export async function tokenOf(address: string, email: string): Promise<string> {
   return (await answer.json()).id_token;
 }
 
-/** What the storage of a device holds, by its key, on which somebody from the start has signed in before. */
+/** The entry in `localStorage` with which a device remembers the sign-in of one of the `PEOPLE`. */
 export async function signedInBefore(
   address: string,
   email: string,

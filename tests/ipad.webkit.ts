@@ -4,11 +4,11 @@ import { ServiceBuilder } from 'selenium-webdriver/safari.js';
 import { PASSWORD, STAFF } from './accounts';
 import { test as base, expect, STORE } from './fixture';
 
-// What staff do all day, in the engine of their iPads, iPhones and Macs. All other journeys run in Chromium.
+// Everyday work in WebKit, the engine of iPads, iPhones and Macs. All other journeys run in Chromium.
 
 const isMac = process.platform === 'darwin';
 
-/** The name that an iPad gives itself: that of a Mac. */
+/** An iPad's user agent: it identifies as a Mac. */
 const IPAD =
   'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/26.5 Safari/605.1.15';
 
@@ -19,7 +19,7 @@ const BROWSER = isMac
       'webkitgtk:browserOptions': { args: ['--automation', `--user-agent=${IPAD}`] },
     };
 
-/** The driver of the engine, on a screen that nobody sees. Whatever becomes of the journey, both are gone after 90 seconds. */
+/** The driver of WebKit, on a virtual screen. Both end after 90 seconds, even if the journey hangs. */
 const hiddenDriver = (fileOfScreen: string) =>
   new ServiceBuilder('timeout').addArguments(
     ...['90', 'xvfb-run', '--auto-servernum', `--auth-file=${fileOfScreen}`, 'WebKitWebDriver'],
@@ -43,7 +43,7 @@ const test = base.extend<{ ipad: WebDriver }>({
 const type = (ipad: WebDriver, css: string, text: string) =>
   expect(() => ipad.findElement(By.css(css)).sendKeys(text), `type into ${css}`).toPass();
 
-/** By a script: the driver's own click goes to where something was a moment before, and misses it while the page scrolls. */
+/** Clicks by a script: the driver's own click would miss the element while the page scrolls. */
 const press = (ipad: WebDriver, css: string) =>
   expect(async () => {
     const pressed = await ipad.findElement(By.css(`${css}:not(:disabled)`));
@@ -79,18 +79,18 @@ test.beforeEach(async ({ server, backstage, ipad }) => {
   await enterStore(ipad);
 });
 
-test('a reading arrives', async ({ backstage, ipad }) => {
+test('a reading arrives on the server', async ({ backstage, ipad }) => {
   await saveReading(ipad, '3');
   const reading = { macchinario: 'Frigo', valore: 3 };
   await expect.poll(() => backstage.list('registri_haccp')).toMatchObject([reading]);
 });
 
-test('whoever comes back from another address in the same tab goes on', async ({
+test('the page still works after a visit to another address in the same tab', async ({
   server,
   backstage,
   ipad,
 }) => {
-  // After a moment: the engine does not keep a page that is still loading something.
+  // Wait first: the engine does not keep a page that is still loading something.
   await pause(1000);
   await ipad.get('about:blank');
   await ipad.get(server.address);
@@ -99,11 +99,11 @@ test('whoever comes back from another address in the same tab goes on', async ({
   await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
 });
 
-test('what a colleague enters is seen at once', async ({ backstage, ipad }) => {
+test('an order that a colleague enters appears at once', async ({ backstage, ipad }) => {
   await press(ipad, '#tab-comande');
   await see(ipad, '.table-tile', 'LIBERO');
   for (const guests of [2, 3, 4]) {
-    // In a quiet moment: whatever else arrives would bring along what the engine holds back.
+    // Wait until nothing else arrives: any other data would release what the engine holds back.
     await pause(2000);
     await backstage.write(`${STORE}/comande_attive/1`, {
       ...{ sala: 'Sala', tavolo: 'Uno', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: guests },

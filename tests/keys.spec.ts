@@ -15,7 +15,7 @@ const press = async (page: Page, panel: string, keys: string[]) => {
   for (const key of keys) await page.locator(panel).getByRole('button', { name: key, exact: true }).click();
 };
 
-/** Puts a measured value's field into the page, of the kind that is hardest to type half a number into. */
+/** Adds a field for a temperature, of the type that rejects half-typed numbers. */
 const addTemperature = (page: Page) =>
   page.evaluate(() => {
     document.getElementById('vehicle-temp-fresh')?.remove();
@@ -28,12 +28,9 @@ const { userAgent } = devices['Desktop Chrome'];
 
 for (const [name, device] of [
   ['phone', devices['Pixel 7']],
-  ['tablet that calls itself a computer', { ...devices['Galaxy Tab S9'], userAgent }],
+  ['tablet with the user agent of a computer', { ...devices['Galaxy Tab S9'], userAgent }],
 ] as const)
-  test(`a ${name} gets the keypad for temperatures and keeps its own keyboard for texts`, async ({
-    browser,
-    address,
-  }) => {
+  test(`a ${name} uses the keypad for numbers only`, async ({ browser, address }) => {
     const page = await (await browser.newContext(device)).newPage();
     await page.goto(address);
     await page.locator(keypad).waitFor({ state: 'attached' });
@@ -42,7 +39,7 @@ for (const [name, device] of [
     await page.locator('#vehicle-temp-fresh').tap();
     await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
     await expect(page.locator('#numpad-display')).toHaveText('-12.5');
-    // The message of what was saved before is tapped away in the middle of the next number.
+    // The user taps a toast away in the middle of a number.
     await page.evaluate(() => showCustomAlert('✅ Salvato!'));
     await page.locator('#sys-btn-confirm').tap();
     await expect(page.locator('#sys-modal')).toBeHidden();
@@ -51,7 +48,7 @@ for (const [name, device] of [
     await expect(page.locator(keypad)).toBeHidden();
     await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
 
-    // The return key sends no form from its middle.
+    // Enter in the first field submits no form.
     const [name, next] = ['name', 'next'].map((id) => page.locator(`#${id}`));
     await page.evaluate(() => {
       document.body.insertAdjacentHTML(
@@ -67,7 +64,9 @@ for (const [name, device] of [
     await expect(page.locator('#email')).toBeFocused();
   });
 
-test('a kiosk gets both, above an open question; other desktops get neither', async ({ visit }) => {
+test('a kiosk has the keypad and the keyboard, even above a question; other computers do not', async ({
+  visit,
+}) => {
   const page = await visit();
   await page.locator(keypad).waitFor({ state: 'attached' });
   await addTemperature(page);
@@ -77,7 +76,7 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
   await page.locator('#login-kiosk-toggle').check();
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['-', '1', '9', '.', '5']);
-  // Its minus is in sight.
+  // The minus is visible.
   expect(await page.locator('#numpad-display').evaluate((line) => line.scrollLeft)).toBe(0);
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['4', 'CONFERMA OK']);
@@ -94,7 +93,7 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
   expect(await lot).toBe('Q7ÈW');
 });
 
-test('the return key of a phone signs in, though there is a switch below the button', async ({
+test('Enter on a phone signs in, although there is a switch below the button', async ({
   backstage,
   visit,
 }) => {
@@ -107,7 +106,7 @@ test('the return key of a phone signs in, though there is a switch below the but
   await expect(page.locator('#login-card')).toBeHidden();
 });
 
-test('the keys of a kiosk phone leave in sight what is typed, and a number gets the keypad', async ({
+test('on a small kiosk, on-screen keys never cover their field, and a PIN uses the keypad', async ({
   backstage,
   visit,
 }) => {
@@ -138,7 +137,7 @@ test('the keys of a kiosk phone leave in sight what is typed, and a number gets 
   await expect(page.locator(keypad)).toBeHidden();
 });
 
-test('a form beside its list leaves in sight what is typed on a kiosk that lies on its side', async ({
+test('on a wide kiosk, the keyboard does not cover the field of a form beside its list', async ({
   workIn,
 }) => {
   const page = await workIn(['scarti'], {}, { device: { viewport: { width: 1280, height: 720 } } });
@@ -152,7 +151,10 @@ test('a form beside its list leaves in sight what is typed on a kiosk that lies 
   await expect.poll(bottom).toBeLessThan((await page.locator(`${keyboard} > section`).boundingBox())!.y);
 });
 
-test('a cook at a kiosk sets how much is left once the number is complete', async ({ backstage, workIn }) => {
+test('on a kiosk, the stock of a dish is only saved once the number is complete', async ({
+  backstage,
+  workIn,
+}) => {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10, scorta_limite: 12 }];
   const menu = [{ nome: 'Primi', partita: 'cucina', prodotti }];
   const page = await workIn(['comande'], { 'config/comande_menu': { menu } });
@@ -177,21 +179,19 @@ test('a cook at a kiosk sets how much is left once the number is complete', asyn
   await expect(page.locator('.kds-stocked input')).toHaveValue('20');
 });
 
-test('the keypad that comes up with the kind of a product stays, on a kiosk that is a computer', async ({
-  workIn,
-}) => {
+test('on a kiosk, the keypad that opens for the chosen kind of product stays open', async ({ workIn }) => {
   const page = await workIn(['merci']);
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
   await page.locator('#tab-merci').click();
   const kinds = page.locator('#cart-type');
   await kinds.selectOption({ index: 1 });
-  // A computer sends this after each choice.
+  // Computers send this after each choice.
   await kinds.evaluate((list: HTMLElement) => list.click());
   await press(page, keypad, ['4']);
   await expect(page.locator('#cart-add-temp')).toHaveValue('4');
 });
 
-test('a waiter at a kiosk confirms what he notes of a dish while the keys are open', async ({ workIn }) => {
+test('on a kiosk, a waiter can confirm the note on a dish while the keyboard is open', async ({ workIn }) => {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10 }];
   const page = await workIn(['comande'], {
     'config/comande_menu': { menu: [{ nome: 'Primi', partita: 'cucina', prodotti }] },
@@ -210,7 +210,9 @@ test('a waiter at a kiosk confirms what he notes of a dish while the keys are op
   await expect(page.locator(keyboard)).toBeHidden();
 });
 
-test('a price is corrected on a phone: the first key takes the place of the old one', async ({ workIn }) => {
+test('on a phone, the first digit replaces the old price, and the next ones are appended', async ({
+  workIn,
+}) => {
   const prodotti = [{ id_catalogo: 'carbonara', nome: 'Carbonara', prezzo: 12 }];
   const menu = [{ nome: 'Primi', partita: 'cucina', prodotti }];
   const page = await workIn(
@@ -226,7 +228,7 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await expect(page.locator('#price-new')).toHaveValue('12.5');
   for (const _ of '.5') await page.locator(keypad).locator('[data-key=DEL]').tap();
   await page.locator('#price-new').tap();
-  // The second 1 is no first key any more.
+  // The second 1 is appended to the first.
   await press(page, keypad, ['1', '1', '.', '5']);
   await expect(page.locator('#price-new')).toHaveValue('11.5');
   await press(page, keypad, ['CONFERMA OK']);
@@ -238,20 +240,20 @@ test('a price is corrected on a phone: the first key takes the place of the old 
   await expect(page.locator('#price-new')).toHaveValue('9');
   await page.locator('#modal-modifica-prezzo [data-cross]').tap();
 
-  // Whole numbers are typed on the phone's own keys, and what is included is free.
+  // Whole numbers are typed on the phone's own keys.
   await page.getByRole('button', { name: 'Componibile' }).tap();
   await expect(page.locator('#comp-included')).toHaveValue('4');
   await page.locator('#comp-included').tap();
   await page.keyboard.type('12');
   await expect(page.locator('#comp-included')).toHaveValue('12');
-  // The phone's own keys for the field after and the one before tap nothing.
+  // The phone's own keys for the next and the previous field fire no click.
   await page.locator('#comp-least').tap();
   await page.locator('#comp-included').focus();
   await page.keyboard.type('4');
   await expect(page.locator('#comp-included')).toHaveValue('4');
 });
 
-test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {
+test('on a kiosk, every field of a reservation has on-screen keys or a calendar', async ({ workIn }) => {
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
   await page.locator('#tab-comande').click();
@@ -283,7 +285,7 @@ test('a kiosk takes a reservation, with keys for people and phone numbers too', 
   await expect(page.locator('#keypad-title')).toHaveText('Costo Coperto');
   await page.locator('#modal-comande-opzioni [data-cross]').click();
 
-  // The keypad would show the PIN to whoever stands beside it.
+  // The keypad would show the PIN to people nearby.
   await page.locator('#tab-opzioni').click();
   await page.locator('#loc-config-pin').click();
   await expect(page.locator('#loc-config-pin')).toBeFocused();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { enterStore, press, pressAtTill, sendOrder, told } from './steps';
 
-// What a page follows while the network comes and goes.
+// A page's listeners while the network comes and goes.
 
 interface Checklists {
   CURRENT_LOCALE: string;
@@ -11,7 +11,7 @@ interface Checklists {
   loadChecklistSafe(): void;
 }
 
-const follow = (page: Page, store: string) =>
+const followChecklist = (page: Page, store: string) =>
   page.evaluate((name) => {
     const shared = globalThis as unknown as Checklists;
     shared.CURRENT_LOCALE = name;
@@ -25,7 +25,7 @@ const items = (page: Page) =>
     return checklistLoaded ? CONFIG_CHECKLISTS.APERTURA?.length : null;
   });
 
-test('what this device has never read is not taken for missing', async ({ backstage, visit }) => {
+test('a document that the device has never read does not count as missing', async ({ backstage, visit }) => {
   for (const store of ['Bar', 'Mensa'])
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
   await backstage.write('anagrafica_locali/Bar/config/checklist', { APERTURA: [{ text: 'Luci' }] });
@@ -38,23 +38,23 @@ test('what this device has never read is not taken for missing', async ({ backst
     ['Mensa', 0],
   ] as const) {
     await page.context().setOffline(true);
-    await follow(page, store);
+    await followChecklist(page, store);
     await page.waitForTimeout(1000);
     expect(await items(page)).toBeNull();
     await page.context().setOffline(false);
     await expect.poll(() => items(page)).toBe(count);
   }
 
-  // What the server has said to be missing stays so without a network.
+  // What the server has reported as missing stays so without a network.
   await page.context().setOffline(true);
-  await follow(page, 'Mensa');
+  await followChecklist(page, 'Mensa');
   await expect.poll(() => items(page)).toBe(0);
 });
 
-test('a record is not missing for whoever asks for it while a slow device stores the list that it is in', async ({
+test('a record can be read while a slow device is still storing the list that contains it', async ({
   workIn,
 }) => {
-  // So many are stored once nobody touches the page.
+  // A list of this length is stored in idle time.
   const sheets = Array.from({ length: 301 }, (_, n) => [
     `/allergeni_catalogo/Piatto-${n}`,
     { nome: `Piatto ${n}`, categoria: 'Singolo Piatto', ingredienti: 'farina, acqua' },
@@ -89,7 +89,7 @@ test('a record is not missing for whoever asks for it while a slow device stores
   await expect(page.locator('#recipe-ingredients')).toContainText('Farina');
 });
 
-test('whoever signs in on a new device while the network goes is shown the way when it is back', async ({
+test('on a new device, a sign-in that loses the network continues when it is back', async ({
   backstage,
   visit,
 }) => {
@@ -112,7 +112,10 @@ test('whoever signs in on a new device while the network goes is shown the way w
   await expect(told(page)).toBeHidden();
 });
 
-test('a device that knows no store yet does not say that there is none', async ({ backstage, visit }) => {
+test('without a network, a device that knows no stores does not say that there are none', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.hire('fixer@example.com', { role: 'manutentore' });
   const page = await visit('fixer@example.com');
   await expect(page.locator('#maintenance-dashboard')).toBeVisible();
@@ -129,7 +132,7 @@ test('a device that knows no store yet does not say that there is none', async (
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // By now the list that was asked for first has been waited for at least as long.
+  // The other list was requested first, so it has been waited for at least as long.
   await expect(stores).toContainText('Caricamento');
   await expect(told(page)).toBeHidden();
 
@@ -138,7 +141,7 @@ test('a device that knows no store yet does not say that there is none', async (
   await expect(stores).toContainText('Bar');
 });
 
-test('an iPad that could not read what it keeps as it woke up begins anew as soon as it can, and shows no longer what was there before', async ({
+test('an iPad that could not read its cache when it woke up reloads the page once it can', async ({
   backstage,
   workIn,
 }) => {
@@ -155,7 +158,7 @@ test('an iPad that could not read what it keeps as it woke up begins anew as soo
     console.error = (...said: unknown[]) => {
       if (said.join().includes('INTERNAL UNHANDLED ERROR')) document.title = 'given up';
     };
-    // Until the page has begun anew, whatever asks the package is told so.
+    // Until the page has reloaded, every request to the package fails.
     for (const refusal of ['unhandledrejection', 'error'])
       addEventListener(refusal, (event) => event.preventDefault());
     IDBObjectStore.prototype.get = () => {
@@ -175,10 +178,10 @@ test('an iPad that could not read what it keeps as it woke up begins anew as soo
   await expect(page.getByRole('button', { name: 'Cella' })).toBeVisible();
 });
 
-/** What an iPad does to pages in the background: nothing can be read or stored any more, for as long as the page is open. */
+/** What an iPad does to pages in the background: until they are reloaded, nothing can be read or stored any more. */
 const loseStorage = (page: Page) =>
   page.evaluate(() => {
-    // The package complains of each question that it cannot note.
+    // The package logs each query that it cannot store.
     console.error = () => {};
     const error = new DOMException('Connection to Indexed Database server lost', 'UnknownError');
     IDBDatabase.prototype.transaction = () => {
@@ -193,7 +196,7 @@ const loseStorage = (page: Page) =>
     signOfStorage.dispatchEvent(new Event('close'));
   });
 
-test('an iPad that has lost what it keeps begins anew at once, and where an order is being entered once that is sent', async ({
+test('an iPad that has lost its storage reloads at once, or after an open order is sent', async ({
   backstage,
   workIn,
 }) => {
@@ -209,15 +212,15 @@ test('an iPad that has lost what it keeps begins anew at once, and where an orde
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' }),
   );
-  const beginsAnew = async (lose: () => Promise<unknown>) => {
+  const expectReload = async (lose: () => Promise<unknown>) => {
     const begun = page.waitForEvent('load');
     await lose();
     await begun;
     await enterStore(page, STORE_NAME);
   };
-  await beginsAnew(() => page.reload());
+  await expectReload(() => page.reload());
 
-  // What is typed there could not be saved any more.
+  // The typed reading could not be saved any more.
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
   await page.locator('#res-temp-input').fill('5');
@@ -225,13 +228,13 @@ test('an iPad that has lost what it keeps begins anew at once, and where an orde
   await page.locator('#tab-comande-kds').click();
   await press(page, 'AVVIA KDS');
   await expect(page.locator('#kds')).toBeVisible();
-  await beginsAnew(() => loseStorage(page));
+  await expectReload(() => loseStorage(page));
 
   await page.locator('#tab-comande').click();
   await page.locator('.table-open').click();
   await pressAtTill(page, 'Risotto');
   await loseStorage(page);
   await page.waitForTimeout(1500);
-  await beginsAnew(() => sendOrder(page));
+  await expectReload(() => sendOrder(page));
   expect(await backstage.list(`${STORE}/comande_attive`)).toHaveLength(1);
 });

@@ -4,7 +4,7 @@ import { expect, STORE } from './fixture';
 import { type Network, test } from './network';
 import { answer, COMMITS, press, told } from './steps';
 
-// The server has saved something, and its answer is lost: nobody enters it twice, and nothing that is meant is swallowed.
+// The server saves something, but its answer gets lost: retries count once, and intended repetitions count again.
 
 const OIL = {
   'macchinari/1': { name: 'Friggitrice', type: 'olio' },
@@ -20,7 +20,7 @@ async function pour(page: Page, litres: string) {
 
 const heading = (page: Page) => page.locator('#sys-modal-title');
 
-/** Presses something whose answer is lost once the server has saved it. Until the network is mended, nobody knows of it. */
+/** Makes a change that the server saves, but whose answer gets lost. Until `network.mend()`, its outcome is unknown. */
 const losingAnswers = (page: Page, network: Network) => async (press: () => Promise<void>) => {
   network.loseAnswers('documents:commit');
   await press();
@@ -30,7 +30,7 @@ const losingAnswers = (page: Page, network: Network) => async (press: () => Prom
 
 const ARRIVED = 'La registrazione è arrivata';
 
-test('a transfer without an answer counts once when it is pressed again, and is another one after it was told as arrived', async ({
+test('a repeated transfer counts once while its outcome is unknown, and again afterwards', async ({
   backstage,
   network,
   workIn,
@@ -56,7 +56,7 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   await expect(told(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 15 });
 
-  // What never arrived is told as failed, and can be pressed again.
+  // What never arrived is reported as failed, and can be repeated.
   await page.route(COMMITS, (request) => request.abort());
   await pour(page, '7');
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
@@ -70,7 +70,7 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
 });
 
-test('a cylinder, a tank and a drum change once where an answer is lost', async ({
+test('a cylinder, a tank and a drum change only once if an answer gets lost', async ({
   backstage,
   network,
   workIn,
@@ -139,7 +139,7 @@ test('a cylinder, a tank and a drum change once where an answer is lost', async 
   expect(await backstage.list(`${STORE}/olio_log`)).toMatchObject([{ fir: 'XR 1/26', litri: 80 }]);
 });
 
-test('a room of tables whose answer was lost is told as arrived, and leaves its form', async ({
+test('a dining room whose answer was lost is reported as saved, and its form is cleared', async ({
   backstage,
   network,
   workIn,
@@ -161,7 +161,7 @@ test('a room of tables whose answer was lost is told as arrived, and leaves its 
   });
 });
 
-test('a ticket that was closed without an answer is asked about again only where the server does not know of it', async ({
+test('after a lost answer, the user has to close a ticket again only if it is still open', async ({
   backstage,
   network,
   workIn,
@@ -191,7 +191,7 @@ test('a ticket that was closed without an answer is asked about again only where
   await expect(ticket('Forno')).toBeHidden();
   expect(await state('oven')).toBe('CHIUSO 🟢');
 
-  // Nothing has left the device yet, and the question comes back at once.
+  // Nothing has been sent yet, so the question appears again at once.
   network.cut();
   await close('Frigo', 'Gas ricaricato');
   const isAskedAgain = async () => {
@@ -212,7 +212,7 @@ test('a ticket that was closed without an answer is asked about again only where
   expect(await state('fridge')).toBe('CHIUSO 🟢');
 });
 
-/** Ends when the server has answered to all that was saved here, and what there is to say of it has been told. */
+/** Waits until the server has answered all writes of this page, and its messages have appeared. */
 async function allAnswered(page: Page) {
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('zelu_kept'))), {
@@ -222,7 +222,7 @@ async function allAnswered(page: Page) {
   await page.waitForTimeout(500);
 }
 
-test('what has arrived and is refused when it is sent again is not told as failed', async ({
+test('a record that has arrived is not reported as failed if its retry is refused', async ({
   backstage,
   network,
   workIn,
@@ -233,14 +233,14 @@ test('what has arrived and is refused when it is sent again is not told as faile
     'config/pulizie': { tasks: [{ id: 'p', nome: 'Piani', zona: 'Cucina', frequenza: 'giornaliera' }] },
   });
   const sendAgain = async () => {
-    // By then the page has given up the connection on which the answer would still have come.
+    // By then the page has closed the connection on which the answer could still arrive.
     await expect(page.locator('#offline-badge')).toBeVisible();
     network.mend();
     await allAnswered(page);
   };
   const records = async () => (await backstage.list('registri_haccp')).map(({ type }) => type).sort();
 
-  // A task is a record that can only be created.
+  // This record can be created, but not changed.
   await page.locator('#tab-pulizie').click();
   network.loseAnswers('%22writes%22');
   await page.getByRole('button', { name: /^(ESEGUI|ANTICIPA).*: Piani/ }).click();
@@ -250,7 +250,7 @@ test('what has arrived and is refused when it is sent again is not told as faile
   await sendAgain();
   await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
 
-  // A reading out of range opens a ticket, which a colleague has taken over by the time that it is sent again.
+  // A reading out of range opens a ticket. A colleague has taken that over before the retry.
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigo' }).first().click();
   await page.locator('#res-temp-input').fill('9');
@@ -269,7 +269,7 @@ test('what has arrived and is refused when it is sent again is not told as faile
   expect(await records()).toEqual(['pulizia', 'temperature']);
 });
 
-test('who asks for news over a connection that has died meanwhile gets them, and not what came long ago', async ({
+test('refreshing over a dead connection shows new alarms, and not the earlier state', async ({
   backstage,
   network,
   openOffice,

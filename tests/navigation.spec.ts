@@ -3,7 +3,7 @@ import { ACCOUNTS } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
 import { answer, pickStore, remembered, speak, told, unfoldGroup } from './steps';
 
-// Everybody's way from the sign-in card to the place where they work.
+// Each role's way from the sign-in card to its workplace.
 
 const shownTabs = (page: Page) =>
   page
@@ -12,10 +12,7 @@ const shownTabs = (page: Page) =>
 
 const MODULES = { macchinari: true, merci: true, etichette: false };
 
-test('staff and administrators find their stores, and the tabs that are theirs', async ({
-  backstage,
-  visit,
-}) => {
+test('staff and administrators find their own stores and their own tabs', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Bar "Da Gino"', { type: 'fisso', features: MODULES });
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
   await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Bar "Da Gino"'] });
@@ -36,7 +33,7 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   await expect
     .poll(() => shownTabs(boss))
     .toEqual(['dashboard', 'rilevazione', 'merci', 'scarti', 'registro', 'report', 'opzioni']);
-  // However long a screen is, it scrolls by itself: the page with its bars has nowhere to go.
+  // However long a screen is, only the screen itself scrolls, and not the page around it.
   await boss.locator('#tab-opzioni').click();
   await boss.locator('#card-config-turni > summary').click();
   const beyond = await boss.locator('#config-locale-cards details').evaluateAll((cards) => {
@@ -51,7 +48,7 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   );
 });
 
-test('head office chooses between the group, the management and one store', async ({
+test('the head office can choose between the group view, full management and a store', async ({
   backstage,
   openOffice,
 }) => {
@@ -73,7 +70,7 @@ test('head office chooses between the group, the management and one store', asyn
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // The store that stands open meanwhile leaves nothing in the register of the group.
+  // The store that is open here leaves nothing in the register of the group.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -95,7 +92,7 @@ test('head office chooses between the group, the management and one store', asyn
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
   const isAt = (step: number) => expect.poll(() => manager.evaluate('history.state?.step')).toBe(step);
   await isAt(2);
-  // The options lie above the stores: whoever opens them from inside one has left it.
+  // The options are outside the stores, so opening them leaves the store.
   await manager.getByRole('button', { name: 'Vuoi aprire? Vai in Opzioni' }).click();
   await expect(manager.locator('#admin-locales-list')).toContainText('Alfa');
   expect(await shownTabs(manager)).toEqual(['menu', 'opzioni']);
@@ -104,13 +101,13 @@ test('head office chooses between the group, the management and one store', asyn
   await expect(manager.locator('#location-select-card')).toBeVisible();
 });
 
-test('whoever cannot open a closed store is not sent to options that are not there', async ({ workIn }) => {
+test('staff of a closed store are not sent to options that they do not have', async ({ workIn }) => {
   const page = await workIn([], { 'config/turni': { APERTURA: { active: false } } });
   await expect(page.locator('#mode-dashboard')).toContainText('LOCALE CHIUSO');
   await expect(page.locator('#phase-card-container').getByRole('button')).toHaveCount(0);
 });
 
-test('the front desk finds its rooms, and a reader the group', async ({ backstage, visit }) => {
+test('the front desk finds its rooms, and a reader the group view', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
   await backstage.hire('desk@example.com', { role: 'receptionist' });
@@ -127,7 +124,7 @@ test('the front desk finds its rooms, and a reader the group', async ({ backstag
   await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
 });
 
-test('the master PIN opens every store to managers only, and no tablet remembers it', async ({
+test('the master PIN only works for managers, and no device stores it', async ({
   backstage,
   server,
   visit,
@@ -150,7 +147,7 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   expect(kept).toContain('1111');
   expect(kept).not.toContain('24681357');
 
-  // What nobody can check is not called wrong.
+  // An unchecked PIN is not called wrong.
   await boss.context().setOffline(true);
   await boss.evaluate("void selectLocale('Alfa')");
   await boss.locator('#sys-modal-input').fill('24681357');
@@ -162,7 +159,7 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   await expect(cook.locator('#location-select-card')).toBeVisible();
 });
 
-test('a maintenance worker has a page of their own, and the technician who looks in finds the way back', async ({
+test('a maintenance worker has their own page, and the technician can visit and leave it', async ({
   address,
   backstage,
   visit,
@@ -175,7 +172,7 @@ test('a maintenance worker has a page of their own, and the technician who looks
   };
   const fixer = await visit('fixer@example.com');
   await expect(fixer.locator('#tech-email-display')).toHaveText('fixer@example.com');
-  // Who signs out in one tab has left the others, too.
+  // Signing out in one tab signs out the others.
   const otherTab = await fixer.context().newPage();
   await otherTab.goto(address);
   await signOut(otherTab, '#maintenance-dashboard');
@@ -193,7 +190,7 @@ test('a maintenance worker has a page of their own, and the technician who looks
   await signOut(technician, '#tech-curtain');
 });
 
-test('the privacy text stands before the work, and an account without a role is turned away', async ({
+test('the privacy text comes before the work, and an account without a role is refused', async ({
   backstage,
   server,
   visit,
@@ -204,10 +201,10 @@ test('the privacy text stands before the work, and an account without a role is 
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
   await page.keyboard.press('Escape');
-  // Who does not accept leaves the tablet to the next.
+  // A user who does not accept signs out.
   await page.locator('#btn-privacy-leave').click();
   await signIn(page, 'new@example.com');
-  // What is accepted is kept on the device until the server answers again.
+  // The acceptance stays pending on the device until the server answers.
   await page.evaluate(() => navigator.serviceWorker.ready);
   server.freeze();
   await page.locator('#btn-privacy-accept').click();
@@ -224,7 +221,7 @@ test('the privacy text stands before the work, and an account without a role is 
   await expect(page.locator('#login-card')).toBeVisible();
 });
 
-test('of two stores tapped one after the other the second one wins', async ({ backstage, visit }) => {
+test('if two stores are tapped one after the other, the second one opens', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
   await backstage.write('anagrafica_locali/Beta', { type: 'mobile' });
   await backstage.hire('anna@example.com', { role: 'utente' });
@@ -244,10 +241,10 @@ test('of two stores tapped one after the other the second one wins', async ({ ba
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🚚 Beta');
 });
 
-test('while the server is silent the cache opens the store', async ({ backstage, server, visit }) => {
+test('while the server is silent, the store opens from the cache', async ({ backstage, server, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
-  // One odd record does not keep the state of the rooms from anybody.
+  // An invalid record must not hide the state of the rooms.
   await backstage.write('registri_haccp/2', { fase: 5, locale: 'Camera 7', timestamp: Date.now() });
   await backstage.hire('anna@example.com', { role: 'utente' });
   const cook = await visit('anna@example.com');
@@ -255,7 +252,7 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   const room = cook.locator('.store .chip');
   await expect(room).toContainText('Da Pulire');
 
-  // This device does not know who has cleaned the room: the server's answer counts, however late it is.
+  // The cache does not know that the room was cleaned: the server's answer counts, however late.
   await cook.context().setOffline(true);
   await backstage.write('registri_haccp/1', {
     fase: 'HK_FERMATA',
@@ -288,13 +285,13 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   for (const [step, time] of silent.entries()) expect(time - usual[step]!).toBeLessThan(8000);
 });
 
-test('the back button leads to the screen before, and past nothing unsaved without asking', async ({
+test('the back button opens the previous screen, and asks before unsaved input is lost', async ({
   backstage,
   workIn,
   openOffice,
 }) => {
   const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', max: 4 } });
-  // People are slower than this journey.
+  // Wait for each step, as users do.
   const isAt = (step: number, on = page) => expect.poll(() => on.evaluate('history.state?.step')).toBe(step);
   await isAt(1);
   await page.locator('#tab-rilevazione').click();
@@ -315,11 +312,11 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await answer(page, 'Esci');
   await expect(page.locator('#location-select-card')).toBeVisible();
   await expect(page.locator('#topbar-locale-title')).toBeHidden();
-  // The store is left: only its door leads in again.
+  // Going forward does not reopen the store.
   await page.goForward();
   await expect(page.locator('#location-select-card')).toBeVisible();
 
-  // Before the first screen lies the way out, which is not what closes a dialog there.
+  // On the first screen, going back closes a dialog instead of leaving the application.
   await page.reload();
   const own = page.locator('#modal-user-docs');
   await page.getByRole('button', { name: 'I Miei Documenti' }).click();
@@ -331,7 +328,7 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(page.locator('#location-select-card')).toBeVisible();
   await pickStore(page, 'Trattoria');
   await isAt(1);
-  // A page that starts again goes nowhere by itself: without a network it would not come back.
+  // A reloaded page must not go back by itself: without a network, it could not return.
   await page.reload();
   await isAt(0);
   await pickStore(page, 'Trattoria');
@@ -361,9 +358,9 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(manager.locator('#superadmin-menu-card')).toBeVisible();
 });
 
-test('whoever comes back from another site finds a page that works', async ({ visit }) => {
+test('the page reloads when the user returns to it from another site', async ({ visit }) => {
   const page = await visit();
-  // Browsers show it as it was left: without its database, which ends with the page.
+  // Browsers restore the page as it was, but its database is closed.
   const begun = page.waitForEvent('load');
   await page.evaluate(() => {
     dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
@@ -371,7 +368,7 @@ test('whoever comes back from another site finds a page that works', async ({ vi
   await begun;
 });
 
-test('the words of the bottom bar stand apart on a phone, the long English ones too, and letters twice as large cut nothing', async ({
+test('on a phone, the bottom bar and the keypad also fit in English and with a large font', async ({
   workIn,
 }) => {
   const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 664 } };
@@ -407,7 +404,7 @@ test('the words of the bottom bar stand apart on a phone, the long English ones 
   await expect(page.getByRole('button', { name: 'CONFIRM OK' })).toBeInViewport({ ratio: 1 });
 });
 
-test('the sidebar of a low page shows all that a store can have', async ({ workIn }) => {
+test('the sidebar shows all tabs that a store can have, even on a low screen', async ({ workIn }) => {
   const modules = [
     'merci',
     'macchinari',

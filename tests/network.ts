@@ -1,25 +1,25 @@
 import { connect, createServer, type Socket } from 'node:net';
 import { test as base } from './fixture';
 
-/** What lies between the pages and their server, and does what weak networks do. */
+/** A relay between the pages and their server, which behaves like a weak network. */
 export interface Network {
   address: string;
-  /** What is sent arrives, and no answer comes back: from now on, or from the first request on that says this. */
+  /** Requests arrive, but their answers get lost: from now on, or from the first request that contains `to`. */
   loseAnswers(to?: string): void;
-  /** Connections stand open, and nothing comes through. */
+  /** Connections stay open, but no data comes through. */
   fallSilent(): void;
-  /** What stands open is dead, and nobody is told; new connections come through. So a device finds it that wakes up. */
+  /** Open connections are dead without an error, and new ones work: as for a device that wakes up. */
   abandonOpen(): void;
-  /** No connection comes about, and those that stood are gone. */
+  /** Closes all connections, and refuses new ones. */
   cut(): void;
-  /** All comes through again, on new connections. */
+  /** Everything works again, on new connections. */
   mend(): void;
 }
 
 export async function networkTo(server: string): Promise<Network & { close(): void }> {
   const { hostname, port } = new URL(server);
   let state: 'well' | 'one way' | 'silent' | 'cut' = 'well';
-  let fatal: string | undefined;
+  let trigger: string | undefined;
   const open = new Set<Socket>();
   const abandoned = new WeakSet<Socket>();
   const endAll = () => {
@@ -27,8 +27,8 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
   };
   const relay = createServer((page) => {
     if (state === 'cut') return page.destroy();
-    const behind = connect(Number(port), hostname);
-    const join = (from: Socket, to: Socket, passes: (sent: Buffer) => boolean) => {
+    const upstream = connect(Number(port), hostname);
+    const pipe = (from: Socket, to: Socket, passes: (sent: Buffer) => boolean) => {
       open.add(from);
       from.on('data', (sent) => passes(sent) && !abandoned.has(from) && to.write(sent));
       from.on('error', () => {});
@@ -37,17 +37,17 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
         to.destroy();
       });
     };
-    join(page, behind, (sent) => {
-      if (fatal !== undefined && sent.includes(fatal)) state = 'one way';
+    pipe(page, upstream, (sent) => {
+      if (trigger !== undefined && sent.includes(trigger)) state = 'one way';
       return state === 'well' || state === 'one way';
     });
-    join(behind, page, () => state === 'well');
+    pipe(upstream, page, () => state === 'well');
   });
   await new Promise<void>((ready) => relay.listen(0, 'localhost', ready));
   return {
     address: `http://localhost:${(relay.address() as { port: number }).port}`,
     loseAnswers(to = '') {
-      fatal = to;
+      trigger = to;
     },
     fallSilent() {
       state = 'silent';
@@ -61,7 +61,7 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
     },
     mend() {
       state = 'well';
-      fatal = undefined;
+      trigger = undefined;
       endAll();
     },
     close() {

@@ -5,7 +5,7 @@ import { answer, enterStore, installed, told } from './steps';
 
 const READINGS = 'anagrafica_locali/Bar/registrazioni';
 
-/** Queues a photo for each of these readings, the way a reading is saved without a network. */
+/** Queues a photo for each of these readings, as if they were saved without a network. */
 function queuePhotos(readings: string[]) {
   const opening = indexedDB.open('Zelu_HACCP');
   opening.onupgradeneeded = () => opening.result.createObjectStore('offline_photos_queue');
@@ -25,7 +25,7 @@ function queuePhotos(readings: string[]) {
   });
 }
 
-test('photos wait for the network, and one whose record is gone holds up no other', async ({
+test('photos wait for the network, and one without its record does not block the others', async ({
   backstage,
   visit,
 }) => {
@@ -49,7 +49,7 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await answer(cook);
 
-  // Its file has arrived, and is no more announced.
+  // Its file is uploaded, and not announced again.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);
@@ -58,14 +58,14 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   await expect(told(cook)).toContainText('Sincronizzazione di 1 foto');
   await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
-  // The one that failed has stayed: it goes out at the next start, now that its record is there again.
+  // The failed photo is still queued: the next start sends it, now that its record exists again.
   await backstage.write(`${READINGS}/second`, waiting);
   await cook.reload();
   await expect.poll(() => photoOf('second')).toMatch(/^http/);
   await expect(cook.locator('#sys-modal')).toBeHidden();
 });
 
-test('a photo that is left here while others are on their way follows them', async ({ backstage, visit }) => {
+test('a photo that is queued while others are being sent is sent, too', async ({ backstage, visit }) => {
   await backstage.hire('anna@example.com', { role: 'utente' });
   const readings = ['first', 'second'];
   for (const reading of readings) await backstage.write(`${READINGS}/${reading}`, { valore: 4 });
@@ -85,7 +85,7 @@ test('a photo that is left here while others are on their way follows them', asy
       .toMatch(/^http/);
 });
 
-test('a photo that hangs on a weak network is told at the sign-out, and may arrive twice', async ({
+test('a photo on a weak network is mentioned at the sign-out, and may safely arrive twice', async ({
   backstage,
   visit,
 }) => {
@@ -96,7 +96,7 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
   await enterStore(cook, 'Bar');
   const attempts: Route[] = [];
   await cook.context().route('**/v0/b/*/o?name=*', (route) => void attempts.push(route));
-  // The database of an iPad often refuses to keep a file, and breaks off what it stores when it falls asleep.
+  // An iPad often refuses to store a file, and aborts the current transaction when it falls asleep.
   await cook.evaluate(() => {
     const { add } = IDBObjectStore.prototype;
     let hasSlept = false;
@@ -131,7 +131,7 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
   expect((await cook.request.get(await photo())).status()).toBe(200);
 });
 
-test('a photo that did not leave is tried again by itself', async ({ backstage, visit }) => {
+test('a photo that could not be sent is retried automatically', async ({ backstage, visit }) => {
   await backstage.hire('anna@example.com', { role: 'utente' });
   await backstage.write(`${READINGS}/first`, { valore: 4 });
   const cook = await visit('anna@example.com');

@@ -4,9 +4,9 @@ import type { Backstage } from './backstage';
 import { expect, type Fixtures, STORE, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, installed, MINIBAR, readOffline, till, told } from './steps';
 
-// The service worker: what a device keeps of the application, and when that is used.
+// The service worker: which files a device caches, and when it uses them.
 
-const kept = (page: Page) =>
+const cachedFiles = (page: Page) =>
   page.evaluate(async () => {
     const names = await caches.keys();
     const requests = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()));
@@ -16,7 +16,7 @@ const kept = (page: Page) =>
       .sort();
   });
 
-test('one visit is enough to start without a network, with what is only loaded later', async ({
+test('after one visit the application starts without a network, lazy-loaded parts included', async ({
   address,
   visit,
   server,
@@ -30,7 +30,7 @@ test('one visit is enough to start without a network, with what is only loaded l
   await expect(page.locator('#btn-login')).toHaveText('SYSTEM LOGIN');
 });
 
-test('a silent network holds the start up for a moment only', async ({ visit, server }) => {
+test('a silent network delays the start only for a moment', async ({ visit, server }) => {
   const page = await visit();
   await installed(page);
   const start = async () => {
@@ -45,14 +45,14 @@ test('a silent network holds the start up for a moment only', async ({ visit, se
   server.thaw();
 });
 
-test('what is loaded later and lost on its way comes when it is needed next', async ({
+test('a lazy-loaded part that was lost is loaded when it is needed next', async ({
   address,
   backstage,
   browser,
 }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // Without https there is no worker that would have it already.
+  // Without the service worker, which would have it cached.
   const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
   let isLost = false;
   await page.route('**/assets/index.esm*', async (route) => {
@@ -86,16 +86,13 @@ test('after deleting the browsing data on an open page, the user logs in again a
   await expect(page.getByRole('button', { name: 'Frigobar' })).toBeVisible();
 });
 
-test('records, accounts and failed answers are never kept with the application', async ({
-  visit,
-  address,
-}) => {
+test('the service worker never caches records, accounts or failed answers', async ({ visit, address }) => {
   const page = await visit('manager');
   await installed(page);
-  // In a tab beside it: a request of the page itself that fails counts as a fault of the application.
+  // In another tab: a failed request of the page itself would count as an error of the application.
   const tab = await page.context().newPage();
   await tab.goto(address);
-  const before = await kept(page);
+  const before = await cachedFiles(page);
   await page.context().route('**/deployment.json', (route) => route.fulfill({ status: 404, json: {} }));
   const statuses = await tab.evaluate(() =>
     Promise.all(
@@ -103,13 +100,13 @@ test('records, accounts and failed answers are never kept with the application',
     ),
   );
   expect(statuses).toEqual([404, 200, 404]);
-  expect(await kept(page)).toEqual(before);
+  expect(await cachedFiles(page)).toEqual(before);
   expect(before.filter((path) => /firestore|googleapis|functions|health/.test(path))).toEqual([]);
   const settings = await page.evaluate(async () => (await caches.match('/deployment.json'))?.status);
   expect(settings).toBe(200);
 });
 
-test('a new worker clears away what earlier releases have left on the device', async ({ visit }) => {
+test('a new service worker deletes the caches of earlier releases', async ({ visit }) => {
   const page = await visit();
   await installed(page);
   await page.evaluate(async () => {
@@ -122,7 +119,7 @@ test('a new worker clears away what earlier releases have left on the device', a
     .toEqual([expect.stringMatching(/^haccp-v\w{12}$/)]);
 });
 
-test('a change that the server never answers holds up no other record', async ({ backstage, workIn }) => {
+test('a change that the server never answers does not delay other records', async ({ backstage, workIn }) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -152,7 +149,7 @@ test('a change that the server never answers holds up no other record', async ({
     .toHaveLength(1);
 });
 
-test('a device that has not received a list yet does not say that nothing is in it', async ({ workIn }) => {
+test('a list that has not arrived yet is not shown as empty', async ({ workIn }) => {
   const page = await workIn(
     ['comande', 'merci'],
     {
@@ -164,7 +161,7 @@ test('a device that has not received a list yet does not say that nothing is in 
     },
     { at: '2026-03-24T12:30' },
   );
-  // Not offline for the browser: the network is there and brings nothing.
+  // The browser counts as online, but no data arrives.
   await page.route(/\/channel/, (request) => request.abort());
   await page.context().setOffline(true);
   await page.context().setOffline(false);
@@ -179,7 +176,7 @@ test('a device that has not received a list yet does not say that nothing is in 
   await expect(book).toContainText('1 Tavoli (4 Persone)');
 });
 
-test('what the server refuses is told also to whoever has started the page anew since', async ({
+test('a refused record is reported even if the page has been reloaded since', async ({
   backstage,
   workIn,
 }) => {
@@ -193,7 +190,7 @@ test('what the server refuses is told also to whoever has started the page anew 
   await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
-test('what waits on a device is remembered when something else needs the network', async ({
+test('a pending record is not forgotten when another change fails without a network', async ({
   backstage,
   workIn,
 }) => {
@@ -227,7 +224,7 @@ test('what waits on a device is remembered when something else needs the network
   await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
-test('who has lost their access meanwhile is told that what they entered without a network is lost too', async ({
+test('a user who has lost access is told that their offline records were refused, too', async ({
   backstage,
   workIn,
 }) => {
@@ -242,7 +239,7 @@ test('who has lost their access meanwhile is told that what they entered without
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('the loss of the network is told as it is, above an order that fills the screen, and covers none of its buttons', async ({
+test('above an open order, the offline badge does not promise to send it, and covers no button', async ({
   workIn,
 }) => {
   const page = await workIn(
@@ -262,7 +259,7 @@ test('the loss of the network is told as it is, above an order that fills the sc
   await page.locator('#tab-comande').tap();
   await page.locator('.table-open').tap();
   await page.context().setOffline(true);
-  // Where nothing waits on the device, nobody is told that it does.
+  // Orders are not queued, so the badge must not say that.
   await expect(badge).toContainText('potrà essere salvato solo quando torna la rete');
   // Playwright presses only what nothing else covers.
   await badge.tap({ trial: true });
@@ -272,7 +269,7 @@ test('the loss of the network is told as it is, above an order that fills the sc
   await expect(badge).toBeHidden();
 });
 
-test('a finger that is on its way when the network goes orders no other dish, and still sends the order', async ({
+test('a tap while the offline badge appears orders no wrong dish, and still sends the order', async ({
   workIn,
 }) => {
   const prodotti = ['Acqua', 'Birra', 'Cola', 'Vino'].map((nome) => ({ id_catalogo: nome, nome, prezzo: 3 }));
@@ -310,7 +307,7 @@ test('a finger that is on its way when the network goes orders no other dish, an
 
 const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
 
-test('nobody is promised that the report of a laboratory leaves by itself', async ({ workIn }) => {
+test('the badge does not promise to send a laboratory report by itself', async ({ workIn }) => {
   const kitchen = await workIn(['tamponi']);
   await kitchen.locator('#tab-tamponi').click();
   await kitchen.context().setOffline(true);
@@ -322,7 +319,7 @@ test('nobody is promised that the report of a laboratory leaves by itself', asyn
   await expect(kitchen.locator('#offline-badge')).toContainText(waits);
 });
 
-test('nobody is promised that a room is signed without the network', async ({ workIn }) => {
+test('the badge does not promise that a room can be signed without a network', async ({ workIn }) => {
   const records = {
     'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
     'config/checklist': { HK_FERMATA: [{ text: 'Letto rifatto', type: 'standard' }] },
@@ -338,12 +335,12 @@ test('nobody is promised that a room is signed without the network', async ({ wo
   await expect(room.locator('#workflow-list')).toContainText('Letto rifatto');
   await room.context().setOffline(true);
   await expect(room.locator('#offline-badge')).toContainText(needsNetwork);
-  // Messages do wait by themselves.
+  // Chat messages are queued.
   await room.locator('#chat-fab').click();
   await expect(room.locator('#offline-badge')).toContainText(waits);
 });
 
-test('a notification leads to the application, past the guests’ menu that somebody has looked at', async ({
+test('a notification opens the application, and not an open window of the guests’ menu', async ({
   address,
   visit,
 }) => {
@@ -356,7 +353,7 @@ test('a notification leads to the application, past the guests’ menu that some
   const inFront = await worker!.evaluate(async () => {
     let inFront = '';
     const { WindowClient } = globalThis as unknown as { WindowClient: { prototype: { focus(): void } } };
-    // The browser brings a window forward for a real press alone.
+    // The browser focuses a window only after a real click.
     WindowClient.prototype.focus = function (this: { url: string }) {
       inFront = this.url;
     };
@@ -376,10 +373,10 @@ test('a notification leads to the application, past the guests’ menu that some
 });
 
 /**
- * A full iPad breaks off what finds no room, without an error, and one that falls asleep what it is just storing. It can still delete
- * a record, but forget an account only once its reserve has gone.
+ * A full iPad aborts, without an error, each transaction that stores something, and one that falls asleep aborts the
+ * current one. Records can still be deleted, but an account only once the reserve is gone.
  */
-function fillUp() {
+function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
   const { abort, commit } = IDBTransaction.prototype;
   const { add, delete: remove, put } = IDBObjectStore.prototype;
@@ -417,18 +414,18 @@ async function openIpad(workIn: Fixtures['workIn']) {
     ...MINIBAR,
     'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
   });
-  await page.addInitScript(fillUp);
+  await page.addInitScript(simulateFullStorage);
   await installed(page);
-  await beginAnew(page);
+  await reloadStore(page);
   return page;
 }
 
-async function beginAnew(page: Page) {
+async function reloadStore(page: Page) {
   await page.reload();
   await enterStore(page, STORE_NAME);
 }
 
-const fill = async (page: Page) => {
+const fillStorage = async (page: Page) => {
   await page.evaluate(() => localStorage.setItem('isFull', 'true'));
   await expect(page.locator('#offline-badge')).toContainText('MEMORIA PIENA');
 };
@@ -439,7 +436,7 @@ const takeOrder = (backstage: Backstage) =>
     ...{ carrello: [], timestamp_invio: Date.now() },
   });
 
-test('an iPad that has slept keeps what is entered without a network', async ({ backstage, workIn }) => {
+test('an iPad that has slept still stores records without a network', async ({ backstage, workIn }) => {
   const page = await openIpad(workIn);
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
@@ -456,16 +453,16 @@ test('an iPad that has slept keeps what is entered without a network', async ({ 
   await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 4 }]);
 });
 
-test('whoever works on a full iPad can sign out there', async ({ workIn }) => {
+test('a user can sign out on a full iPad', async ({ workIn }) => {
   const page = await openIpad(workIn);
-  await fill(page);
+  await fillStorage(page);
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
   await page.reload();
   await expect(page.locator('#btn-login')).toBeEnabled();
 });
 
-test('an iPad that becomes full while somebody types saves what was typed, and still shows what colleagues do', async ({
+test('an iPad that becomes full saves the typed reading, and still shows colleagues’ changes', async ({
   backstage,
   workIn,
 }) => {
@@ -477,17 +474,17 @@ test('an iPad that becomes full while somebody types saves what was typed, and s
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
   await page.locator('#res-temp-input').fill('5');
 
-  await fill(page);
+  await fillStorage(page);
   await page.locator('#btn-save-haccp').click();
   await expect(told(page)).toContainText('Salvato!');
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
-  // The table was followed before the device was full.
+  // This listener started before the device was full.
   await takeOrder(backstage);
   await page.locator('#tab-comande').click();
   await expect(table).toContainText('3 Cop');
 });
 
-test('a full device works as long as there is a network, sends what waited on it, and knows what has changed once there is room', async ({
+test('a full device works online, sends its pending records, and recovers once it has space', async ({
   backstage,
   server,
   workIn,
@@ -510,7 +507,7 @@ test('a full device works as long as there is a network, sends what waited on it
   await page.context().setOffline(true);
   await read('4', 'Salvato!');
   await page.evaluate(() => localStorage.setItem('isFull', 'true'));
-  await beginAnew(page);
+  await reloadStore(page);
   await expect(badge).toContainText('MEMORIA PIENA');
   await read('5', 'Non è stato salvato niente');
   expect(await arrived()).toEqual([3]);
@@ -533,7 +530,7 @@ test('a full device works as long as there is a network, sends what waited on it
   await page.context().setOffline(false);
 
   await page.evaluate(() => localStorage.removeItem('isFull'));
-  await beginAnew(page);
+  await reloadStore(page);
   await page.locator('#tab-rilevazione').click();
   await expect(page.getByRole('button', { name: 'Frigobar' })).toContainText('6°');
   await expect(badge).toBeHidden();

@@ -13,20 +13,20 @@ export interface Server {
   kill(): Promise<void>;
   /** Ends the server as Ctrl+C does. */
   stop(): Promise<void>;
-  /** Lets connections stand open and answers none, as a dead access point does. */
+  /** Keeps connections open, but answers none, like a dead access point. */
   freeze(): void;
   thaw(): void;
-  /** All that it has complained about. */
+  /** Its whole output on stderr. */
   complaints: string;
   /** The memory that the server takes, in MB, as Linux counts it. */
   memory(): number;
   /** The time that it has kept a processor busy, in seconds, as Linux counts it. */
   work(): number;
-  /** Ends the server and forgets its data. */
+  /** Ends the server and deletes its data. */
   remove(): Promise<void>;
 }
 
-/** A server that is yet to be started, with no data or with a copy of these. */
+/** A server that is not started yet, without data or with a copy of `data`. */
 export function newServer(program: string, basics: Record<string, string>, data?: string): Server {
   const folder = mkdtempSync(join(tmpdir(), 'journey-'));
   if (data) cpSync(data, folder, { recursive: true });
@@ -47,7 +47,7 @@ export function newServer(program: string, basics: Record<string, string>, data?
       // The port stays the same over restarts, or open pages would not find their server again.
       const PORT = new URL(server.address || 'http://localhost:0').port || '0';
       const started = spawn(process.execPath, [program], {
-        // The test runner asks for colours; where somebody wants none, Node.js complains of the two wishes.
+        // The test runner sets FORCE_COLOR. If NO_COLOR is set as well, Node.js logs a warning.
         env: { ...process.env, FORCE_COLOR: undefined, DATA_DIR: folder, PORT, ...basics, ...settings },
         stdio: ['ignore', 'pipe', 'pipe'],
       });

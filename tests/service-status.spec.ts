@@ -5,7 +5,7 @@ import { ACCOUNTS, STAFF } from './accounts';
 import { expect, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, press, told } from './steps';
 
-// What the technician sets in the console, as it reaches everybody else.
+// What the technician sets in the console, and how it affects everyone else.
 
 const curtain = (page: Page) => page.locator('#tech-curtain');
 const lockScreen = (page: Page) => page.locator('#client-lock-screen');
@@ -24,7 +24,7 @@ async function openConsole(technician: Page) {
   await expect(technician.getByRole('heading', { name: 'System Control' }).last()).toBeVisible();
 }
 
-test('each service mode shows itself to visitor, user and technician in its own way', async ({ visit }) => {
+test('each service mode is shown differently to a visitor, a user and the technician', async ({ visit }) => {
   const [technician, user, visitor] = await Promise.all([visit('technician'), visit('manager'), visit()]);
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
   await openConsole(technician);
@@ -55,7 +55,7 @@ test('each service mode shows itself to visitor, user and technician in its own 
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
 
-test('the technician works as somebody else, meets the lock like them, and comes back', async ({
+test('the technician can work as another user, with the same lock screen, and return', async ({
   address,
   backstage,
   visit,
@@ -81,7 +81,7 @@ test('the technician works as somebody else, meets the lock like them, and comes
   await expect(curtain(technician)).toBeHidden();
   await expect(technician.locator('#user-chip')).toContainText('👻 manager');
 
-  // The tab beside it goes on as the technician.
+  // The other tab still works as the technician.
   await backstage.write('system_control/config', { adminMessage: 'Torniamo lunedì' });
   await expect(lockScreen(technician)).toContainText('Torniamo lunedì');
   await expect(curtain(otherTab)).toContainText('Torniamo lunedì');
@@ -90,7 +90,7 @@ test('the technician works as somebody else, meets the lock like them, and comes
   await lockScreen(technician).getByRole('button', { name: 'ESCI GHOST' }).click();
   await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
 
-  // Whoever leaves for good, too, comes back as the technician.
+  // Signing out ends the impersonation, too.
   await backstage.write('system_control/config', { status: 'active' });
   await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
   await openConsole(technician);
@@ -103,14 +103,14 @@ test('the technician works as somebody else, meets the lock like them, and comes
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
 
-/** Counts how often a page starts, from now on. */
-function startsOf(page: Page) {
+/** Counts how often a page loads, from now on. */
+function countLoads(page: Page) {
   const counted = { starts: 0 };
   page.on('load', () => counted.starts++);
   return counted;
 }
 
-test('a page starts again once for each announced version, and never on the word of its cache', async ({
+test('a page reloads once for each announced version, but not because of a cached one', async ({
   address,
   visit,
 }) => {
@@ -125,7 +125,7 @@ test('a page starts again once for each announced version, and never on the word
   };
   await technician.getByRole('button', { name: 'Chiudi Console' }).click();
 
-  const online = startsOf(visitor);
+  const online = countLoads(visitor);
   await announce('99_01_01');
   await expect.poll(() => online.starts).toBe(1);
   await Promise.all([
@@ -139,7 +139,7 @@ test('a page starts again once for each announced version, and never on the word
   await visitor.evaluate(() => navigator.serviceWorker.ready);
   await visitor.context().setOffline(true);
   const tab = await visitor.context().newPage();
-  const offline = startsOf(tab);
+  const offline = countLoads(tab);
   await tab.goto(address);
   await expect(banner(tab)).toContainText('Nuova versione');
   expect(offline.starts).toBe(1);
@@ -147,21 +147,18 @@ test('a page starts again once for each announced version, and never on the word
   await expect.poll(() => offline.starts).toBe(2);
 });
 
-test('a new version waits until nothing that somebody has entered is lost by it', async ({
-  backstage,
-  workIn,
-}) => {
+test('a new version waits until no unsaved input would be lost', async ({ backstage, workIn }) => {
   const cook = await workIn(['merci', 'comande'], {
     'config/merci': { suppliers: ['Ittica'], types: [], checks: ['Imballi integri'] },
   });
   const attempt = () => cook.evaluate(() => sessionStorage.getItem('last_update_attempt'));
   const notice = cook.locator('#release-notice');
-  const pages = startsOf(cook);
+  const pages = countLoads(cook);
   const receive = () => cook.locator('#tab-merci').click();
   await backstage.write('sys_config/global', { appVersion: 'Build-1' });
   await expect.poll(() => cook.evaluate(() => localStorage.getItem('app_version'))).toBe('Build-1');
 
-  // What is only ticked counts like what is typed.
+  // A checkbox counts like typed text.
   await receive();
   const check = cook.getByRole('checkbox', { name: 'Imballi integri' });
   await check.uncheck();
@@ -186,7 +183,7 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   await cook.getByRole('button', { name: 'Pulisci' }).click();
   await expect.poll(() => pages.starts).toBe(2);
 
-  // What was begun and forgotten holds a release up for four hours.
+  // Abandoned input delays a release for four hours.
   await enterStore(cook, STORE_NAME);
   await receive();
   await cook.locator('#merci-ddt').fill('4712');
@@ -199,7 +196,7 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   await cook.clock.setFixedTime(begun + 4.1 * 3_600_000);
   await expect.poll(() => pages.starts).toBe(3);
 
-  // A kitchen display waits for dinner's first order, however long that takes.
+  // A kitchen display must be able to wait for the evening's first order.
   await enterStore(cook, STORE_NAME);
   await cook.locator('#tab-comande').click();
   await cook.locator('#tab-comande-kds').click();
@@ -214,10 +211,7 @@ test('a new version waits until nothing that somebody has entered is lost by it'
   await expect.poll(() => pages.starts).toBe(4);
 });
 
-test('the pages say which version they are, and keep their source maps to themselves', async ({
-  address,
-  visit,
-}) => {
+test('the pages show their version, and their source maps are not public', async ({ address, visit }) => {
   const page = await visit();
   const numbers = JSON.parse(readFileSync('package.json', 'utf8'))
     .version.split('.')
@@ -229,7 +223,7 @@ test('the pages say which version they are, and keep their source maps to themse
   expect(existsSync(`dist/source-maps/${basename(script)}.map`)).toBe(true);
 });
 
-test('a broadcast is shown once to each user, and a forced refresh starts the page again', async ({
+test('a broadcast is shown once to each user, and a forced refresh reloads the page', async ({
   backstage,
   visit,
 }) => {
@@ -238,7 +232,7 @@ test('a broadcast is shown once to each user, and a forced refresh starts the pa
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');
     await technician.locator('#sys-modal-input').fill(message);
-    // The prompt; then, in either order, the word that it is sent and the message itself.
+    // First the prompt; then, in either order, the confirmation and the message itself.
     for (let dialog = 0; dialog < 3; dialog++) await answer(technician);
   };
 
@@ -260,7 +254,7 @@ test('a broadcast is shown once to each user, and a forced refresh starts the pa
   await refresh();
   await refresh();
   await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
-  // Without a network nothing leaves the device, and the call comes again with the network.
+  // Without a network the page stays as it is, and the request appears again afterwards.
   await user.context().setOffline(true);
   await answer(user);
   await expect(told(user)).toContainText('Sei offline');

@@ -4,7 +4,7 @@ import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
 import { answer, enterStore, hold, MINIBAR, press, readOffline, told } from './steps';
 
-test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
+test('the sign-in card uses the chosen language and explains why a sign-in has failed', async ({
   server,
   visit,
 }) => {
@@ -41,7 +41,7 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   await expect(page.locator('#login-error')).toHaveText(/^Error: no connection/);
 });
 
-test('when the network loses a part of the application, the card says so and starts again', async ({
+test('if the application cannot be loaded, the sign-in card offers to reload the page', async ({
   browser,
   address,
 }) => {
@@ -67,7 +67,7 @@ test('when the network loses a part of the application, the card says so and sta
   await signIn(page, ACCOUNTS.manager);
   await expect(page.locator('#privacy-modal')).toBeVisible();
 
-  // Whoever is signed in sees the frame from the first moment, and the card only when something has gone wrong.
+  // A signed-in user sees the empty frame at once, and the card only after an error.
   await holdBack();
   await page.reload();
   await expect(page.locator('#starting')).toBeVisible();
@@ -76,14 +76,14 @@ test('when the network loses a part of the application, the card says so and sta
   await expect(page.locator('#login-error')).toContainText('non si è caricata del tutto');
 });
 
-test('who signs out with unsent records is told that they stay behind', async ({ visit }) => {
+test('a user who signs out with unsent records is told that they stay on the device', async ({ visit }) => {
   const page = await visit('technician');
   await expect(page.locator('#tech-curtain')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.reload();
   await expect(page.locator('#tech-curtain')).toBeVisible();
 
-  // The technician's own record notes each visit: without a network it has to wait.
+  // Each visit changes the technician's own record. Without a network, that is pending.
   await page.context().setOffline(true);
   await page.reload();
   const modal = page.locator('#sys-modal');
@@ -99,7 +99,7 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await modal.getByRole('button', { name: 'Esci comunque' }).click();
   await expect(page.locator('#login-card')).toBeVisible();
 
-  // Whoever comes next knows whose records lie here, until these have left.
+  // The sign-in card shows whose records are pending, until they are sent.
   const waiting = page.locator('#login-unsent');
   await expect(waiting).toContainText('dati non ancora inviati');
   await expect(waiting).toContainText('tech');
@@ -112,9 +112,7 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await expect(waiting).toBeHidden();
 });
 
-test('who signs out and closes the cover of the tablet at once has left when it wakes up, and nothing behind', async ({
-  workIn,
-}) => {
+test('a sign-out succeeds even if the tablet falls asleep in the middle of it', async ({ workIn }) => {
   const page = await workIn(['macchinari']);
   await page.evaluate(() => {
     const sleep = () => {
@@ -136,7 +134,7 @@ test('who signs out and closes the cover of the tablet at once has left when it 
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('whose sign-in has ended by itself is told what still waits here, and sends it by signing in again', async ({
+test('after a sign-in has expired, the card names pending records, and a new sign-in sends them', async ({
   backstage,
   server,
   workIn,
@@ -158,7 +156,7 @@ test('whose sign-in has ended by itself is told what still waits here, and sends
   await expect(waiting).toBeHidden();
 });
 
-/** Starts a page anew while the application is held back: the worker would have it at hand. */
+/** Reloads a page, but holds back the application, which the service worker has cached. */
 async function startSlowly(page: Page) {
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   const letGo = await hold(page, /assets\/application/);
@@ -166,7 +164,7 @@ async function startSlowly(page: Page) {
   return letGo;
 }
 
-test('whoever comes back sees the first screen before the application has arrived, and nobody else does', async ({
+test('a returning user sees their first screen before the application has loaded', async ({
   backstage,
   visit,
 }) => {
@@ -181,7 +179,7 @@ test('whoever comes back sees the first screen before the application has arrive
   const isKept = () => expect.poll(picture).toContain('Camera 7');
   await expect(list.locator('.store .chip')).toContainText('IN FERMATA');
   await isKept();
-  // How a room stands may be over by the next start.
+  // A room's state may change before the next start.
   expect(await picture()).not.toContain('FERMATA');
 
   const bar = list.getByRole('button', { name: 'Bar <b>' }).first();
@@ -191,7 +189,7 @@ test('whoever comes back sees the first screen before the application has arrive
     await expect(bar).toHaveAttribute('aria-busy', 'true');
   };
 
-  // What is pressed in the picture is done once it has become the screen.
+  // A press in the picture takes effect once the real screen is there.
   let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
@@ -200,7 +198,7 @@ test('whoever comes back sees the first screen before the application has arrive
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');
 
-  // Who has been shut out meanwhile gets no further than the picture, and leaves none behind.
+  // A user who has lost access meanwhile sees nothing but the picture, which is then deleted.
   await page.reload();
   await isKept();
   letGo = await startSlowly(page);
@@ -215,7 +213,7 @@ test('whoever comes back sees the first screen before the application has arrive
   expect(await picture()).toBeNull();
 });
 
-test('what was pressed in the picture is not done for whoever signs in next, nor later, after another role', async ({
+test('a press in the picture of the first screen has no effect for another user or role', async ({
   backstage,
   server,
   visit,
@@ -264,10 +262,7 @@ test('what was pressed in the picture is not done for whoever signs in next, nor
   await expect(list).toBeHidden();
 });
 
-test('a tablet and a phone that get no newer browser open a store, and count what a guest orders', async ({
-  address,
-  workIn,
-}) => {
+test('an old browser can open a store, and order from the guests’ menu', async ({ address, workIn }) => {
   const dish = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10 };
   const page = await workIn([], {
     'config/comande_prefs': { self_order_attivo: true },

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { expect } from './fixture';
 
-// Steps that many journeys take, in the words of whoever takes them.
+// Steps that many journeys share.
 
-/** Waits until a first visit has left the whole application on the device: a network that is cut before that cuts it off. */
+/** Waits until the service worker has cached the application: without a network, it could not start before that. */
 export const installed = (page: Page) =>
   page.evaluate(async () => void (await navigator.serviceWorker.ready));
 
@@ -26,7 +26,7 @@ export async function pickStore(page: Page, store: string) {
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 
-/** All that the databases of a page's browser remember, in one text: what whoever comes next could read. */
+/** The content of all databases in the page's browser, as one text: the next user could read it. */
 export const remembered = (page: Page) =>
   page.evaluate(async () => {
     const settle = <T>(request: IDBRequest<T>) =>
@@ -44,14 +44,14 @@ export const remembered = (page: Page) =>
     return JSON.stringify(contents);
   });
 
-/** What the shared dialog says. */
+/** The text of the shared dialog. */
 export const told = (page: Page) => page.locator('#sys-modal-msg');
 
 /** Presses a button of the shared dialog. */
 export const answer = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
-/** Whether a tap that is on its way when the next question comes up would answer it. */
+/** Whether a tap would answer the next question at the moment when that appears. */
 export const meetsNextQuestion = (page: Page) =>
   page.evaluate(
     () =>
@@ -65,25 +65,25 @@ export const meetsNextQuestion = (page: Page) =>
       }),
   );
 
-/** Presses the button of this name that is in sight. */
+/** Presses the visible button with this name. */
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name }).filter({ visible: true }).click();
 
-/** Where an order is taken, and what is pressed there. */
+/** The dialog in which orders are taken, and its buttons. */
 export const till = (page: Page) => page.locator('#modal-presa-comanda');
 export const pressAtTill = (page: Page, name: string | RegExp) =>
   till(page).getByRole('button', { name }).click();
 
-/** Sends what has been entered, and leaves the order. */
+/** Sends the order, and leaves it. */
 export async function sendOrder(page: Page) {
   await pressAtTill(page, /INVIA|AGGIORNA/);
   await expect(till(page)).toBeHidden();
 }
 
-/** By these the server is asked for a change. */
+/** Requests that change something. */
 export const COMMITS = /documents:commit/;
 
-/** Keeps what a page asks the server for on its way, until the function is called that it gives back. */
+/** Holds back a page's requests until the returned function is called. */
 export async function hold(page: Page, requests = COMMITS) {
   let letGo = () => {};
   const isLetGo = new Promise<void>((done) => {
@@ -96,7 +96,7 @@ export async function hold(page: Page, requests = COMMITS) {
   return letGo;
 }
 
-/** Sends what has been entered, or changes something else: it arrives, its answer does not. */
+/** Sends the order, or makes another change: the server saves it, but its answer gets lost. */
 export async function loseAnswer(page: Page, change = () => pressAtTill(page, /INVIA|AGGIORNA/)) {
   await page.route(COMMITS, async (request) => {
     await request.fetch();
@@ -111,7 +111,7 @@ export async function loseAnswer(page: Page, change = () => pressAtTill(page, /I
   await answer(page);
 }
 
-/** Has a page speak a language. */
+/** Sets the language of a page. */
 export const speak = (page: Page, language: 'it' | 'en') =>
   page.evaluate(
     (code) =>
@@ -124,7 +124,7 @@ export const MINIBAR = {
   'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
 };
 
-/** Loses the network and saves a reading, which waits on the device from then on. */
+/** Saves a reading without a network, so that it stays pending on the device. */
 export async function readOffline(page: Page) {
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigobar' }).first().click();

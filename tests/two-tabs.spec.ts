@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test';
 import { expect, STORE_NAME, test } from './fixture';
 import { enterStore } from './steps';
 
-// One browser, two tabs: they share one copy of the records, and one of them alone talks to the server.
+// Two tabs of one browser share one cache, and only one of them talks to the server.
 
-/** What a store has set up for itself, with no word that the other one has. */
+/** Settings of a store, in which no text is the same as in another store's. */
 const settingsOf = (store: string, limit: number) => ({
   merci: {
     suppliers: [`Pescheria di ${store}`],
@@ -14,7 +14,7 @@ const settingsOf = (store: string, limit: number) => ({
   pulizie: { tasks: [{ id: 1, nome: `Cappa ${store}`, frequenza: 'giornaliera' }] },
 });
 
-test('a second tab works with the settings of its own store, which this device has never opened', async ({
+test('a second tab uses the settings of its own store, which is new on this device', async ({
   address,
   backstage,
   workIn,
@@ -42,14 +42,14 @@ test('a second tab works with the settings of its own store, which this device h
   await expect(second.locator('.cleaning-column')).toContainText([`Cappa ${other}`]);
 });
 
-/** In front of a tab stands another one. The test's own browser shows all of them. */
-const look = (tab: Page, isHidden: boolean) =>
+/** Hides or shows a tab. The test's own browser treats all of them as visible. */
+const setHidden = (tab: Page, isHidden: boolean) =>
   tab.evaluate((hidden) => {
     Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
     document.dispatchEvent(new Event('visibilitychange'));
   }, isHidden);
 
-test('the head office can have a tab for each store, and one for all of them', async ({
+test('the head office can have a tab for each store, and one for the group view', async ({
   address,
   backstage,
   workIn,
@@ -65,7 +65,7 @@ test('the head office can have a tab for each store, and one for all of them', a
   const first = await workIn(['smaltimento'], { 'macchinari/1': fryer }, { role: 'superadmin' });
   const tabs = [first];
   const open = async (workspace: string) => {
-    await look(tabs.at(-1)!, true);
+    await setHidden(tabs.at(-1)!, true);
     const tab = await first.context().newPage();
     tabs.push(tab);
     await tab.goto(address);
@@ -80,8 +80,8 @@ test('the head office can have a tab for each store, and one for all of them', a
   }
   const group = await open('VISTA GENERALE');
   await group.waitForTimeout(3000);
-  await look(group, true);
-  await look(first, false);
+  await setHidden(group, true);
+  await setHidden(first, false);
   await backstage.write(`anagrafica_locali/${STORE_NAME}/olio_config/fusti`, {
     Fusto: { max_litri: 100, litri_attuali: 7 },
   });
@@ -89,11 +89,11 @@ test('the head office can have a tab for each store, and one for all of them', a
   await expect(first.locator('#olio-tanks')).toContainText('7 / 100');
 });
 
-/** A question of the browser stops all that a page does, as a print preview does. Answers who closes it. */
-async function standStill(tab: Page) {
+/** Freezes a tab by a browser dialog, as a print preview does. The returned function closes that. */
+async function freeze(tab: Page) {
   const asked = tab.waitForEvent('dialog');
   const standstill = tab.evaluate(async () => {
-    // What it had begun with the records that both tabs share would stop the other one too.
+    // Let it finish its writes to the shared cache, or the other tab would freeze, too.
     const begun = () =>
       Object.entries(localStorage).find(([key]) => key.startsWith('firestore_sequence'))?.[1];
     for (let before: unknown = 0; before !== begun(); await new Promise((go) => setTimeout(go, 1000)))
@@ -104,7 +104,7 @@ async function standStill(tab: Page) {
   return () => Promise.all([question.accept(), standstill]);
 }
 
-test('a tab that stood still shows what another one has heard meanwhile, which is closed by then', async ({
+test('a tab that was frozen shows changes that only another tab, now closed, has received', async ({
   address,
   backstage,
   workIn,
@@ -115,7 +115,7 @@ test('a tab that stood still shows what another one has heard meanwhile, which i
   await first.locator('#tab-smaltimento').click();
   await expect(tanks(first)).toContainText('3 / 100');
 
-  const goOn = await standStill(first);
+  const goOn = await freeze(first);
   const second = await first.context().newPage();
   await second.goto(address);
   await enterStore(second, STORE_NAME);
