@@ -24,7 +24,7 @@ export interface Fixtures {
   /** A freshly installed server for this test. */
   server: Server;
   cloudProject: CloudProject | undefined;
-  /** Where the pages are. */
+  /** The pages' address. */
   address: string;
   /** Reads and writes the database directly, past the pages. */
   backstage: Backstage;

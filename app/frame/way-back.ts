@@ -8,7 +8,7 @@ import { forgetTyped, isAnythingUnsaved } from '../shell/unsaved';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 import { wholePage } from './whole-page';
 
-/** The browser's back button leads to the screen before, and from a store's first screen to the choice of stores. */
+/** The browser's back button opens the previous screen, and from a store's first screen the choice of stores. */
 
 /** The screens before a store: the workspace menu of the head office, and the choice of stores. */
 const CARDS = ['superadmin-menu-card', 'location-select-card'] as const;

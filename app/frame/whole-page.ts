@@ -43,7 +43,7 @@ export function drawInTurns() {
   });
 }
 
-/** After a sign-in, waits for the first screen, which then calls `drawInTurns`. */
+/** After a sign-in, waits for the first screen, which then continues the drawing. */
 export function pauseDrawing() {
   isPaused = true;
 }

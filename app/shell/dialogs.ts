@@ -201,7 +201,7 @@ export function _resetSysModal() {
   else hide();
 }
 
-/** The elements of the dialog, looked up anew at each use. */
+/** The elements of the dialog, looked up at each use. */
 export function _getSysEls() {
   return {
     overlay: element('sys-modal'),

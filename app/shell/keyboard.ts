@@ -19,7 +19,7 @@ import {
 } from './typing';
 import './keys.css';
 
-/** The on-screen keyboard for texts, on kiosk devices only: others bring their own. */
+/** The on-screen keyboard for texts, on kiosk devices only: others have their own. */
 
 /** The field that the keyboard types into. */
 let activeKeyboardInput: Field | null = null;

@@ -115,7 +115,7 @@ function openKeypad(field = element<HTMLInputElement>(READING_FIELD) as Field | 
 function captionOf(field: Field) {
   const label = field.labels?.[0];
   const captions = (field.closest('.sys-card') ?? label)?.querySelectorAll<HTMLElement>('h2, span') ?? [];
-  // biome-ignore lint/performance/useDomNodeTextContent: a caption also holds its hidden twin in the other language
+  // biome-ignore lint/performance/useDomNodeTextContent: a caption also contains its hidden translation
   const caption = [...captions].find((caption) => caption.checkVisibility())?.innerText ?? field.ariaLabel;
   return caption ?? (label?.contains(field) ? null : label?.textContent);
 }

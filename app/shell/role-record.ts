@@ -16,7 +16,7 @@ import type { Role } from '../ground/state';
 import { asText, asTexts, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
-/** What one account may do, kept under its e-mail address in lower case. Every writer merges its own fields. */
+/** The rights of one account. Its ID is the e-mail address in lower case. Every writer merges its own fields. */
 export interface RoleRecord {
   role?: Role;
   /** The stores that the user may enter, or the one entry `ALL`. Absent means all. */

@@ -133,7 +133,7 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
 
 const COVERING_LAYERS = ['client-lock-screen', 'android-update-notice'];
 
-/** Keyboard and screen reader must not reach what a layer covers; the shared dialog lies above it. */
+/** Keyboard and screen reader must not reach what a layer covers. The shared dialog is above it. */
 export function disableCoveredElements() {
   const covered = COVERING_LAYERS.some((id) => element(id));
   for (const part of document.body.children) {

@@ -12,7 +12,7 @@ const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 /** Large tablets identify as computers, and the numeric keyboard of some lacks the minus sign for a freezer. */
 const isTouchDevice = () => matchMedia('(pointer: coarse)').matches;
 
-/** Whether numbers are typed on the screen here. */
+/** Whether this device has the on-screen keypad. */
 export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isTouchDevice() || isKiosk();
 
 /**

@@ -1,4 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: both documents are needed from the same side, which showSoon chooses
+// biome-ignore lint/style/noRestrictedImports: both documents must come from the same source, which showSoon chooses
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
