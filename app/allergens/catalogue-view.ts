@@ -22,10 +22,10 @@ import { editedSheet, editGlobalAllergene, resetAlgForm, sheetForm } from './she
 import { printSingleAllergene } from './sheet-pdf';
 import { type AllergenSheet, withdrawSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
-import { hasNone, undeclaredNote } from './undeclared-note';
+import { hasNoAllergens, undeclaredNote } from './undeclared-note';
 import { visualizzaAllergene } from './viewer';
 
-/** The allergen sheets of the whole group, and the form in which they are written. */
+/** The allergen sheets of the whole group, with the form that adds and edits them. */
 export const catalogueView: ManagementView = {
   id: 'admin-view-allergeni',
   heading: label('opt_cat_glob_allergeni_testo'),
@@ -72,7 +72,7 @@ export function loadGlobalAllergeniList() {
 
 let byId = sheetsById();
 
-/** Shows the catalogue as it stands now, and what a recipe may be made of. */
+/** Redraws the catalogue, and the ingredients that recipes may have. */
 export function showCatalogue() {
   if (!isDisplayed('alg-list')) return;
   byId = sheetsById();
@@ -83,19 +83,19 @@ export function showCatalogue() {
     failed: text('js_err_offline'),
   });
   if (note) render(note, element('alg-list')!);
-  else list.show(found());
+  else list.show(matchingSheets());
 }
 
 function searchCatalogue() {
-  list.show(found(), true);
+  list.show(matchingSheets(), true);
 }
 
-function found() {
+function matchingSheets() {
   const wanted = field('alg-search').value.trim();
   return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
-/** A new sheet has both times too: that of the device, and the server's. */
+/** A new sheet has both times, too: one from the device, one from the server. */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
 
@@ -108,7 +108,7 @@ const row = (sheet: Listed<AllergenSheet>) => {
         ${isEdited(sheet) ? html`<span class="muted small">(${text('js_alg_modificata')})</span>` : nothing}
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
-          ${hasNone(sheet, byId) ? html`<span>${text('js_nessun_allergene')}</span>` : nothing}
+          ${hasNoAllergens(sheet, byId) ? html`<span>${text('js_nessun_allergene')}</span>` : nothing}
         </p>
         ${undeclaredNote(sheet, byId)}
       </div>
@@ -126,7 +126,7 @@ const list = longList('alg-list', row, () =>
   field('alg-search').value ? text('js_nessuna_scheda_trovata') : text('js_alg_nessuna_scheda'),
 );
 
-/** Withdraws a sheet from the catalogue. It stays for the stores and menus that use it, which are told. */
+/** Withdraws a sheet from the catalogue. Stores and menus keep it, and the stores see a notice. */
 export async function deleteGlobalAllergene(id: string) {
   if (!(await showCustomConfirm(text('js_alg_del_soft'), text('js_alg_elim_intelligente'), '🗑️'))) return;
   const deleted = await save({

@@ -3,7 +3,7 @@ import type { TextKey } from '../shell/dictionary';
 import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
 
-/** The allergens by which a store looks for dangerous products, with the pictograms that its staff know. */
+/** The allergen filters of a store's screen, with the icons that its staff know. */
 export const DANGERS: readonly [value: string, icon: string, label: TextKey][] = [
   ['glutine', '🌾', 'alg_glutine_testo'],
   ['crostacei', '🦞', 'alg_crostacei_testo'],
@@ -21,29 +21,31 @@ export const DANGERS: readonly [value: string, icon: string, label: TextKey][] =
   ['molluschi', '🦑', 'alg_molluschi_testo'],
 ];
 
-export interface Wanted {
+export interface SheetFilters {
   /** Part of a name or of a category. */
   words: string;
-  /** Any of these allergens is enough. */
+  /** At least one of them has to match. */
   dangers: string[];
   category: string;
 }
 
 export const ALL = 'ALL';
 
-export const isWanted = (
+export const matchesFilters = (
   { nome, categoria, allergeni_list = [], alsoHolds = [] }: AllergenSheet & { alsoHolds?: string[] },
-  { words, dangers, category }: Wanted,
+  { words, dangers, category }: SheetFilters,
 ) =>
   [nome, categoria].some((text) => holds(text, words.trim())) &&
   (!dangers.length ||
-    [...allergeni_list, ...alsoHolds].some((entry) => dangers.some((danger) => means(entry, danger)))) &&
+    [...allergeni_list, ...alsoHolds].some((entry) =>
+      dangers.some((danger) => includesAllergen(entry, danger)),
+    )) &&
   (category === ALL || categoria === category);
 
-/** Whether a sheet tells of traces of one of these allergens. */
+/** Whether a sheet's traces include one of these allergens. */
 export const hasTraces = (traces: string, dangers: string[]) =>
   [...allergensIn([traces])].some((id) => dangers.some((danger) => id.includes(danger)));
 
-/** An entry names its allergen in the language of whoever saved the sheet, or a nut, so its words alone would miss some. */
-const means = (entry: string, danger: string) =>
+/** An entry may be in Italian or English, or name a single nut, so comparing its text alone would miss some. */
+const includesAllergen = (entry: string, danger: string) =>
   entry.toLowerCase().includes(danger) || [...allergensIn([entry])].some((id) => id.includes(danger));

@@ -4,7 +4,7 @@ import { label, spokenLabel, text } from '../shell/dictionary';
 import { type Allergen, EU_ALLERGENS } from './eu-allergens';
 import { PROCESSING } from './processing';
 
-/** The allergens that a sheet has to declare. */
+/** A checkbox for each of the 14 allergens. */
 export const allergenBoxes = html`
   <fieldset class="alg-group">
     <legend>${label('opt_sel_allergeni')}</legend>
@@ -18,7 +18,7 @@ export const allergenBoxes = html`
   </fieldset>
 `;
 
-/** How the product was processed, which it has to declare as well. */
+/** A checkbox for each processing note, such as "thawed". */
 export const processingBoxes = html`
   <fieldset class="alg-group">
     <legend>${label('opt_stato_prod')}</legend>
@@ -37,15 +37,15 @@ const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte'
 /** What a sheet stores for an allergen. */
 export const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
 
-/** A long name takes two lines on a phone. */
-const onTwoLines = (name: string) =>
+/** Long names need two lines on a phone. */
+const breakAfterSlash = (name: string) =>
   name.split('/').map((part, place) => (place ? html`/<wbr />${part}` : part));
 
 export const renderEuAllergens = () =>
   render(
     EU_ALLERGENS.map(
       (allergen) => html`
-        <label><input type="checkbox" value=${allergen.id} /> ${onTwoLines(entryOf(allergen))}</label>
+        <label><input type="checkbox" value=${allergen.id} /> ${breakAfterSlash(entryOf(allergen))}</label>
       `,
     ),
     element('alg-eu-allergens')!,

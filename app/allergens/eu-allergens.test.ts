@@ -15,7 +15,7 @@ import {
 } from './eu-allergens';
 import { processingAfter } from './processing';
 
-test('an allergen is recognised in whatever language its sheet was saved', () => {
+test('an allergen is recognised in Italian and in English', () => {
   for (const { id, icon, name } of EU_ALLERGENS)
     for (const table of [italian, english]) {
       const shown = table[`js_alg_${id}`];
@@ -28,7 +28,7 @@ test('an allergen is recognised in whatever language its sheet was saved', () =>
 test.each([
   ['🥛 Lait', 'latte'],
   [' 🫘Lupins', 'lupini'],
-  // Pictograms of other screens, or none: the name decides.
+  // Icons of other screens, or none: the name decides.
   ['🦞 Crostacei', 'crostacei'],
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],
@@ -41,7 +41,7 @@ test.each([
 ])('"%s" means %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
 
 test.each([
-  // As stored, to an Italian reader, to an English one
+  // As stored, in Italian, in English
   ['🌰 Tree Nuts', '🌰 Frutta a guscio', '🌰 Tree Nuts'],
   ['🥛 Latte, uova', '🥛 Latte/Lattosio, 🥚 Uova', '🥛 Milk/Lactose, 🥚 Eggs'],
   ['Latte e uova', 'Latte e uova', '🥚 Eggs, 🥛 Milk/Lactose (Latte e uova)'],
@@ -54,21 +54,21 @@ test.each([
   ['🌱 Lupini', '🫘 Lupini', '🫘 Lupin'],
   ['Gamberi', '🦐 Crostacei (Gamberi)', '🦐 Crustaceans (Gamberi)'],
   ['🍓 Fragole, soy', '🍓 Fragole, 🌱 Soia', '🍓 Fragole, 🌱 Soy'],
-])('everybody reads "%s" in the own language, and nothing of it is lost', (entry, italian, english) => {
+])('entry "%s" is translated without losing any words', (entry, italian, english) => {
   expect([entryIn('it', entry), entryIn('en', entry)]).toEqual([italian, english]);
 });
 
 test.each([
-  // As typed, to an Italian reader, to an English one
+  // As typed, in Italian, in English
   ['arachidi, noci', 'arachidi, noci', '🥜 Peanuts, 🌰 Tree Nuts (noci)'],
   ['Mustard, sesame', '🌭 Senape, 🧆 Sesamo', 'Mustard, sesame'],
   ['uova,latte <0,1%', 'uova,latte <0,1%', '🥚 Eggs, 🥛 Milk/Lactose (latte <0), 1%'],
   ['Tracce di: uova, polvere', 'Tracce di: uova, polvere', '🥚 Eggs (Tracce di: uova), polvere'],
-])('whoever reads no word of "%s" learns what traces it means', (traces, italian, english) => {
+])('traces "%s" are translated only for the other language', (traces, italian, english) => {
   expect([tracesFor('it', traces), tracesFor('en', traces)]).toEqual([italian, english]);
 });
 
-test('allergens in another shape than a list of texts are not taken for none', () => {
+test('allergens stored in an unexpected format are read, or marked as unreadable', () => {
   expect(entriesFrom({ 0: '🥛', 1: { id: 7, nome: 'Uova' } })).toEqual(['🥛 Latte/Lattosio', '7 Uova']);
   expect(entriesFrom('Latte, uova')).toEqual(['Latte, uova']);
   const label = `${'Contiene farina di grano tenero e suoi derivati, '.repeat(6)}arachidi`;
@@ -82,14 +82,14 @@ test('allergens in another shape than a list of texts are not taken for none', (
   expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
 });
 
-test('a sheet that is saved again keeps what says more than a box', () => {
+test('saving a sheet keeps entries that say more than a checkbox', () => {
   const entries = ['🥛 Milk, eggs', '🍓 Fragole', 'Frutta a guscio (noci)', 'Soy'];
   const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
   expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
 });
 
-test('a sheet to which an allergen is added keeps the others, and what nobody can read', () => {
+test('adding an allergen keeps the others, unreadable entries and unknown processing notes', () => {
   const adding = (stored: unknown) => {
     const before = entriesFrom(stored);
     const ticked = [...allergensIn(before), 'uova'];
@@ -106,20 +106,17 @@ test('a sheet to which an allergen is added keeps the others, and what nobody ca
   ]);
 });
 
-test('the same allergen in two languages is one', () => {
+test('an allergen listed in two languages counts once', () => {
   expect([...allergensIn(['🥛 Milk/Lactose', '🥛 Latte/Lattosio', '🥚 Eggs'])]).toEqual(['latte', 'uova']);
 });
 
 test.each([
-  // Opened with, saved with, stored by a colleague meanwhile, stored then
+  // Before the edit, after it, stored by a colleague meanwhile, merged
   ['🥛 Latte', '🥛 Latte,🥚 Uova', '🥛 Milk,🐟 Fish', '🥛 Milk,🐟 Fish,🥚 Uova'],
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],
   ['🥛 Latte,🐟 Pesce', '🐟 Pesce', 'Latte e uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
-])(
-  'two people change the allergens of a sheet: from "%s" to "%s" beside "%s"',
-  (before, now, stored, then) => {
-    const list = (entries: string) => entries.split(',');
-    expect(afterChange(list(stored), list(before), list(now))).toEqual(list(then));
-  },
-);
+])('changing "%s" to "%s" while "%s" is stored gives "%s"', (before, now, stored, then) => {
+  const list = (entries: string) => entries.split(',');
+  expect(afterChange(list(stored), list(before), list(now))).toEqual(list(then));
+});

@@ -2,18 +2,18 @@ import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
 import { namedIn } from './words';
 
-// The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
-// no database, no dictionary here.
+// The 14 allergens to declare, and how stored texts are matched to them. The guests' pages use this file too, so it
+// imports no page, database or dictionary.
 
 export interface Allergen {
   id: string;
   icon: string;
-  /** In Italian, and in English. The dictionary has the same names for the screen. */
+  /** In Italian. The dictionary has the same names. */
   name: string;
   english: string;
 }
 
-/** Their order is that of every list of allergens. */
+/** In the order in which every list shows them. */
 export const EU_ALLERGENS = [
   { id: 'glutine', icon: '🌾', name: 'Glutine/Cereali', english: 'Gluten/Cereals' },
   { id: 'crostacei', icon: '🦐', name: 'Crostacei', english: 'Crustaceans' },
@@ -42,144 +42,143 @@ const isName = (allergen: Allergen, words: string) =>
   [allergen.name, allergen.english].some((name) => name.toLowerCase() === words) ||
   namesOf(allergen).includes(words);
 
-/** An entry without the pictogram before it. */
+/** Removes the icon before an entry. */
 export const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /**
- * The allergen that an entry of a sheet means, such as "🥛 Milk/Lactose". Its name is in the language of whoever saved the
- * sheet: where it is none of ours the pictogram decides, then what is named beside other words, and then what these words
- * tell of: "Noci" are nuts.
+ * Returns the allergen of an entry such as "🥛 Milk/Lactose". An exact name counts first, then the icon, then a name
+ * among other words, and finally words that imply an allergen, such as "Noci" for nuts.
  */
-export const allergenOf = (entry: string) => meantBy(entry)[0];
+export const allergenOf = (entry: string) => allergensInPart(entry)[0];
 
-/** Thousands of sheets say the same few words. */
+/** Cache: thousands of sheets use the same words. */
 const known = new Map<string, Allergens>();
 type Allergens = readonly (typeof EU_ALLERGENS)[number][];
 
-function meantBy(part: string): Allergens {
-  const meant = known.get(part) ?? readPart(part);
+function allergensInPart(part: string): Allergens {
+  const meant = known.get(part) ?? matchPart(part);
   known.set(part, meant);
   return meant;
 }
 
-/** A part of an entry, between two commas, may name several: "Latte e uova". */
-function readPart(part: string): Allergens {
+/** A part between two commas may name several allergens: "Latte e uova". */
+function matchPart(part: string): Allergens {
   const words = withoutSign(part).toLowerCase();
   const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
   if (exact) return [exact];
   const pictured = EU_ALLERGENS.filter(({ icon }) => part.includes(icon));
   const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
-  const told = namedIn(words);
-  const worded = EU_ALLERGENS.filter(({ id }) => told.includes(id));
-  return [...new Set([...pictured, ...named, ...worded])];
+  const impliedIds = namedIn(words);
+  const implied = EU_ALLERGENS.filter(({ id }) => impliedIds.includes(id));
+  return [...new Set([...pictured, ...named, ...implied])];
 }
 
-/** An entry that was written by hand may list several; what stands in brackets belongs to one of them. */
+/** Splits an entry that was typed as a list at its commas, except inside brackets. */
 const partsOf = (entry: string) =>
   entry
     .split(/,(?![^(]*\))/)
     .map((part) => part.trim())
     .filter(Boolean);
 
-/** The allergens that the entries of a sheet mean, or somebody's words on its traces, each once. */
+/** Returns the allergens in a sheet's entries, or in its text about traces. */
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
-  new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
+  new Set(entries.flatMap(partsOf).flatMap((part) => allergensInPart(part).map(({ id }) => id)));
 
-/** What somebody writes who knows of none. */
+/** What users type to say "none". */
 const NONE =
   /^((nessun[oa]?|none|no|senza)( (allergen[ei]s?|tracc(ia|e)|traces?|not[oa]|known|presente|evidenziat[oa]))*|assent[ei]|non (presenti?|contiene)|niente|nulla|n\/a|[-–—/\s]*)\.?$/i;
 
-/** The last of a list stands behind an "and"; "soia e derivati" is one. */
-const BETWEEN = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
+/** Other separators, such as "and", but not in "soia e derivati". */
+const SEPARATOR = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
 
 /**
- * Whether a sheet names an allergen or a trace in words that nobody knows here, such as a misspelt one: it may be any of the
- * 14, and whoever asks for one has to be told.
+ * Whether an entry is not recognised, for instance because it is misspelt. It may mean any of the 14 allergens, so a
+ * search for any of them has to warn of it.
  */
 export const hasUnknownWords = (entries: readonly string[]) =>
   entries
     .flatMap(partsOf)
-    .flatMap((part) => part.split(BETWEEN))
-    .some((part) => !meantBy(part).length && !NONE.test(part.slice(part.lastIndexOf(':') + 1).trim()));
+    .flatMap((part) => part.split(SEPARATOR))
+    .some(
+      (part) => !allergensInPart(part).length && !NONE.test(part.slice(part.lastIndexOf(':') + 1).trim()),
+    );
 
-interface Told {
+interface SheetContents {
   allergeni_list?: readonly string[];
   ingredienti?: string;
   componenti_ricetta?: readonly { nome: string }[];
 }
 
 /**
- * The allergens that a sheet tells of: those that are ticked, and those that its ingredients name. Where somebody has typed
- * butter and ticked nothing, there is milk.
+ * Returns the ticked allergens, and those that the ingredients imply: "butter" means milk even if nothing is ticked.
  */
-export const allergensOf = ({ allergeni_list = [], ingredienti = '', componenti_ricetta = [] }: Told) =>
+export const allergensOf = ({
+  allergeni_list = [],
+  ingredienti = '',
+  componenti_ricetta = [],
+}: SheetContents) =>
   new Set([
     ...allergensIn(allergeni_list),
     ...namedIn([ingredienti, ...componenti_ricetta.map(({ nome }) => nome)].join(', ')),
   ]);
 
 /**
- * An entry for who reads it, in whatever language it was saved. Nothing of it is lost: what is no mere name stands behind
- * the allergen, and what is none of the 14 stays as it was written.
+ * Translates an entry without losing any of it: additional words follow in brackets, and whatever is none of the 14
+ * allergens stays as it was written.
  */
 export const entryIn = (language: Language, entry: string) =>
   partsOf(entry)
     .map((part) => partIn(language, part))
     .join(', ');
 
-/**
- * The same for what somebody says of traces in words of their own, such as "noci". They stay as they are for who reads that
- * language.
- */
+/** The same for the text about traces, such as "noci". Parts that are already in this language stay as they are. */
 export function tracesFor(language: Language, traces: string) {
-  const isSaid = (part: string) => {
+  const isInLanguage = (part: string) => {
     const said = namedIn(part, [language]);
-    return meantBy(part).every(
-      (allergen) => said.includes(allergen.id) || isCalled(allergen, language, part),
+    return allergensInPart(part).every(
+      (allergen) => said.includes(allergen.id) || isNamedIn(allergen, language, part),
     );
   };
   const parts = partsOf(traces);
-  if (parts.every(isSaid)) return traces;
-  return parts.map((part) => (isSaid(part) ? part : partIn(language, part))).join(', ');
+  if (parts.every(isInLanguage)) return traces;
+  return parts.map((part) => (isInLanguage(part) ? part : partIn(language, part))).join(', ');
 }
 
-const isCalled = (allergen: Allergen, language: Language, words: string) =>
+const isNamedIn = (allergen: Allergen, language: Language, words: string) =>
   halves(nameIn(allergen, language)).some((name) => words.toLowerCase().includes(name));
 
 function partIn(language: Language, part: string) {
-  const meant = meantBy(part);
+  const meant = allergensInPart(part);
   const words = withoutSign(part);
-  const isTold = (allergen: Allergen) => isCalled(allergen, language, words);
-  const isMereName = !words || meant.some((allergen) => isName(allergen, words.toLowerCase()));
-  if (!isMereName && meant.every(isTold)) return part;
+  const isNamed = (allergen: Allergen) => isNamedIn(allergen, language, words);
+  const isOnlyName = !words || meant.some((allergen) => isName(allergen, words.toLowerCase()));
+  if (!isOnlyName && meant.every(isNamed)) return part;
   const names = meant.map((allergen) => `${allergen.icon} ${nameIn(allergen, language)}`).join(', ');
-  return isMereName ? names || part : `${names} (${words})`;
+  return isOnlyName ? names || part : `${names} (${words})`;
 }
 
-/** What cannot be read there may be any allergen, and is not taken for none. */
+/** An unreadable entry. It may be any allergen, so it must not get lost. */
 export const UNREADABLE = '⚠️ ?';
 
-/** The entries of a sheet as they are stored, each as a text. */
+/** Returns the stored entries of a sheet as texts. */
 export const entriesFrom = (stored: unknown): string[] =>
   listFrom(stored).map((entry) => entryFrom(entry) ?? UNREADABLE);
 
-/** What a sheet says in words of its ingredients or traces. In some these are lists as well. */
+/** Returns a sheet's ingredients or traces as a text. Some sheets store them as lists. */
 export const wordsFrom = (stored: unknown): string => entriesFrom(stored).join(', ');
 
-/** Some sheets say yes or no to each allergen: those with a yes are their list. */
+/** Some sheets store a boolean for each allergen: their list is those that are true. */
 function listFrom(stored: unknown): unknown[] {
-  const answers = Object.entries(asMap(stored) ?? {});
-  const isAnswer = ([name, answer]: [string, unknown]) => /\p{L}/u.test(name) && typeof answer === 'boolean';
-  if (!answers.some(isAnswer)) return asList(stored);
-  return answers
-    .filter((one) => !isAnswer(one) || one[1])
-    .map((one) => (isAnswer(one) ? named(one[0]) : one[1]));
+  const flags = Object.entries(asMap(stored) ?? {});
+  const isFlag = ([name, answer]: [string, unknown]) => /\p{L}/u.test(name) && typeof answer === 'boolean';
+  if (!flags.some(isFlag)) return asList(stored);
+  return flags.filter((one) => !isFlag(one) || one[1]).map((one) => (isFlag(one) ? named(one[0]) : one[1]));
 }
 
 const named = (id: string) => EU_ALLERGENS.find((allergen) => allergen.id === id)?.name ?? id;
 
 function entryFrom(stored: unknown): string | undefined {
-  // One entry may hold what a whole label says: its last words are allergens too.
+  // Read long texts too: an entry may be a whole label, with allergens at its end.
   const words =
     asStory(stored) ??
     Object.values(asMap(stored) ?? {})
@@ -188,69 +187,71 @@ function entryFrom(stored: unknown): string | undefined {
   return words.trim() ? inWords(words) : undefined;
 }
 
-/** The entries of a sheet whose boxes are ticked anew. What says more than a box does stays as it was written. */
+/** Applies the ticked checkboxes to the entries of a sheet, and keeps what no checkbox can say. */
 export function entriesAfter(
   entries: readonly string[],
   ticked: readonly string[],
   entryOf: (allergen: Allergen) => string,
 ) {
-  const kept = withoutAllergens(entries, (id) => !ticked.includes(id)).filter(saysMore);
-  const told = allergensIn(kept);
-  return [...EU_ALLERGENS.filter(({ id }) => ticked.includes(id) && !told.has(id)).map(entryOf), ...kept];
+  const kept = withoutAllergens(entries, (id) => !ticked.includes(id)).filter(saysMoreThanCheckbox);
+  const listed = allergensIn(kept);
+  return [...EU_ALLERGENS.filter(({ id }) => ticked.includes(id) && !listed.has(id)).map(entryOf), ...kept];
 }
 
-const saysMore = (entry: string) =>
+const saysMoreThanCheckbox = (entry: string) =>
   !partsOf(entry).every((part) => {
     const words = withoutSign(part).toLowerCase();
-    return meantBy(part).some((allergen) => isName(allergen, words));
+    return allergensInPart(part).some((allergen) => isName(allergen, words));
   });
 
-/** How the allergens of a sheet are stored after such a change. What nobody can read may be one of them, and stays. */
+/** Merges such a change into the stored value. Unreadable entries stay, since they may be allergens. */
 export function storedAfter(stored: unknown, before: string[], now: string[]): unknown {
   const { entries, storedAs } = changeable(listFrom(stored), entryFrom);
   const readable = (list: string[]) => list.filter((entry) => entry !== UNREADABLE);
   return storedAs(afterChange(entries, readable(before), readable(now)));
 }
 
-/** Of an entry that names several, the others stay: of "Latte e uova" the eggs. */
-function withoutAllergens(entries: readonly string[], isGone: (id: AllergenId) => boolean) {
-  const holdsGone = (entry: string) => [...allergensIn([entry])].some(isGone);
+/** Keeps the other allergens of an entry: without milk, "Latte e uova" becomes eggs. */
+function withoutAllergens(entries: readonly string[], isRemoved: (id: AllergenId) => boolean) {
+  const hasRemoved = (entry: string) => [...allergensIn([entry])].some(isRemoved);
   const others = (part: string) =>
-    meantBy(part).flatMap(({ id, icon, name }) => (isGone(id) ? [] : [`${icon} ${name}`]));
+    allergensInPart(part).flatMap(({ id, icon, name }) => (isRemoved(id) ? [] : [`${icon} ${name}`]));
   return entries.flatMap((entry) =>
-    holdsGone(entry) ? partsOf(entry).flatMap((part) => (holdsGone(part) ? others(part) : [part])) : [entry],
+    hasRemoved(entry)
+      ? partsOf(entry).flatMap((part) => (hasRemoved(part) ? others(part) : [part]))
+      : [entry],
   );
 }
 
 /**
- * The allergens of a sheet after somebody has changed the list that they had before them. What a colleague has added
+ * Applies a user's change, from `before` to `now`, to the stored entries. An allergen that a colleague has added
  * meanwhile stays: a missing one can kill.
  */
 export function afterChange(stored: string[], before: string[], now: string[]): string[] {
   if (String(stored) === String(before)) return now;
   const has = allergensIn(now);
-  const taken = [...allergensIn(before)].filter((id) => !has.has(id));
-  const left = withoutAllergens(stored, (id) => taken.includes(id));
-  const known = allergensIn(left);
+  const removed = [...allergensIn(before)].filter((id) => !has.has(id));
+  const remaining = withoutAllergens(stored, (id) => removed.includes(id));
+  const known = allergensIn(remaining);
   const isThere = (entry: string) => {
     const meant = [...allergensIn([entry])];
-    return meant.length ? meant.every((id) => known.has(id)) : left.includes(entry);
+    return meant.length ? meant.every((id) => known.has(id)) : remaining.includes(entry);
   };
-  return [...left, ...now.filter((entry) => !isThere(entry))];
+  return [...remaining, ...now.filter((entry) => !isThere(entry))];
 }
 
-/** All that a recipe is made of, and what that is made of, by their identifiers. */
+/** Returns the IDs of a recipe's parts, and of their parts, at any depth. */
 export function allParts(parts: readonly string[], partsOf: (id: string) => readonly string[]) {
   const found = new Set(parts);
-  // What is added on the way is gone through as well.
+  // The loop also visits the IDs that it adds.
   for (const id of found) for (const part of partsOf(id)) found.add(part);
   return [...found];
 }
 
-/** An entry that can be read where no pictogram is printed. */
+/** Adds the name to an entry that is only an icon. */
 export const inWords = (entry: string) =>
   /\p{L}/u.test(entry)
     ? entry
-    : `${entry} ${meantBy(entry)
+    : `${entry} ${allergensInPart(entry)
         .map(({ name }) => name)
         .join(', ')}`.trim();

@@ -6,9 +6,9 @@ import { followList } from '../ground/whole-list';
 import { storeCollection } from '../stores/store-record';
 import { type AllergenSheet, asSheet } from './sheet-record';
 
-/** A store's own copy of a sheet of the group, under the same identifier. */
+/** A store's copy of a sheet of the group, with the same ID. */
 export interface LinkedSheet extends AllergenSheet {
-  /** When the copy was taken, by the clock of that device. */
+  /** When the copy was made, by the clock of that device. */
   aggiunto_il?: number;
 }
 
@@ -17,14 +17,14 @@ const linkedSheetsOf = (store: string): CollectionReference<LinkedSheet> =>
     asSheet<LinkedSheet>({ aggiunto_il: asMoment }),
   );
 
-/** Follows the copies of a store for as long as it stays open. */
+/** Listens to a store's copies until the store is closed. */
 export const followLinkedSheets = (store: string, show: (copies: Listed<LinkedSheet>[]) => void) =>
   followList('unsubscribeLocalAlg', linkedSheetsOf(store), show);
 
 export const readLinkedSheet = async (store: string, id: string) =>
   (await readSoon(doc(linkedSheetsOf(store), id))).data();
 
-/** Gives a store a copy of a sheet as it stands now, in place of an older one. */
+/** Copies a sheet to a store, in place of an older copy. */
 export const linkSheet = (store: string, id: string, sheet: AllergenSheet) =>
   setDoc(doc(linkedSheetsOf(store), id), { ...sheet, aggiunto_il: +storeNow() });
 

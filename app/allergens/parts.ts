@@ -2,12 +2,12 @@ import { sheetOf } from './catalogue';
 import { isRawMaterial } from './recipe';
 import type { AllergenSheet, Component } from './sheet-record';
 
-/** A part of a recipe, with the parts that it has itself. */
+/** A part of a recipe, with its own parts. */
 export interface Part extends Component {
   parts: Component[];
 }
 
-/** What a sheet is made of, and what that is made of; no deeper. */
+/** Returns a sheet's parts with their parts, but no deeper. */
 export const partsOf = ({ componenti_ricetta = [] }: AllergenSheet): Promise<Part[]> =>
   Promise.all(
     componenti_ricetta.map(async (component) => {

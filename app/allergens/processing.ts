@@ -1,6 +1,6 @@
 import type { TextKey } from '../shell/dictionary';
 
-/** How a product was processed: what a sheet stores, always in Italian, with what the editor shows for it. */
+/** Notes on how a product was processed: the Italian sentence that sheets store, its icon and its label. */
 export const PROCESSING: readonly [sentence: string, icon: string, label: TextKey][] = [
   ["Contiene ingredienti surgelati o congelati all'origine", '❄️', 'opt_ing_surg_testo'],
   ['Sottoposto ad abbattimento termico preventivo (Reg. CE 853/04)', '🧊', 'opt_abbattimento_testo'],
@@ -17,12 +17,12 @@ export const PROCESSING: readonly [sentence: string, icon: string, label: TextKe
   ],
 ];
 
-/** What a sheet says of it once its boxes are ticked anew: a sentence that has no box stays. */
+/** Returns the sentences of the ticked checkboxes, and stored ones that have no checkbox. */
 export const processingAfter = (before: string[] = [], ticked: string[]) => [
   ...ticked,
   ...before.filter((sentence) => !PROCESSING.some(([own]) => own === sentence)),
 ];
 
-/** Whether a sentence warns somebody, in the words of either language. */
+/** Whether a sentence is a warning, in Italian or English. */
 export const isWarning = (sentence: string) =>
   /ATTENZIONE|Elevato tenore|WARNING|High content/.test(sentence);

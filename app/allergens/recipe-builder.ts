@@ -12,7 +12,7 @@ import { EU_ALLERGENS } from './eu-allergens';
 import { ingredientsFor, isRawMaterial, mergeSheets, tracesIn } from './recipe';
 import type { AllergenSheet, Component, SheetCategory } from './sheet-record';
 
-/** Where the sheets are ticked that a dish or a menu is made of. */
+/** The checkboxes for the ingredients of a dish or a menu. */
 export const recipeBuilder = html`
   <details id="alg-recipe" class="fold hidden">
     <summary>🧮 ${label('opt_alg_componi')}</summary>
@@ -42,54 +42,55 @@ export const recipeBuilder = html`
   </details>
 `;
 
-/** What is ticked, also where a search or a change of the catalogue has taken its row out of sight. */
+/** IDs of the ticked sheets, even if a search hides them or they have left the catalogue. */
 let ticked = new Set<string>();
 
 /**
- * What the recipe already had. It goes when somebody takes it out, and not by itself: the sheet of an ingredient may be
- * withdrawn, or be a dish with a recipe of its own by now, and without it nobody knows any more what it holds.
+ * The ingredients of the saved recipe. They never disappear by themselves, even if their sheet is withdrawn or no
+ * longer a raw material: their allergens would be lost.
  */
-let had: readonly Component[] = [];
+let savedComponents: readonly Component[] = [];
 
 export function tickRecipe(components: readonly Component[] = []) {
   ticked = new Set(components.map(({ id }) => id));
-  had = components;
+  savedComponents = components;
   showChosen();
   list.draw();
 }
 
-const isHad = (id: string) => had.some((component) => component.id === id);
+const isSavedComponent = (id: string) => savedComponents.some((component) => component.id === id);
 
-function offered() {
+function availableSheets() {
   const category = field('alg-category').value as SheetCategory;
   const fitting = new Set(ingredientsFor(category, offeredSheets()));
-  return sheets.records.filter((sheet) => fitting.has(sheet) || isHad(sheet.id));
+  return sheets.records.filter((sheet) => fitting.has(sheet) || isSavedComponent(sheet.id));
 }
 
-/** Some of it has no sheet here: an older one may be known by its name alone, and a colleague's may be on its way. */
-const withoutSheet = () => had.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
+/** Ingredients without a sheet: old ones may only have a name, and a colleague's new sheet may not have arrived. */
+const withoutSheet = () =>
+  savedComponents.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 
-/** The ticked sheets as they stand in the catalogue, in the order of the list. */
-const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
+/** The ticked sheets, in the order of the list. */
+const tickedSheets = () => availableSheets().filter(({ id }) => ticked.has(id));
 
-/** The names of those that were ticked and can no longer be: withdrawn meanwhile, or not for this category. */
-function leftOut() {
+/** Names of ticked ingredients that cannot be merged: withdrawn, without a sheet, or not for this category. */
+function unmergedNames() {
   const chosen = new Set(tickedSheets().map(({ id }) => id));
   const gone = sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id));
   return [...gone, ...withoutSheet()].map(({ nome }) => nome);
 }
 
-/** What a dish or a menu keeps of them. */
+/** The ticked ingredients as stored. */
 export const tickedComponents = (): Component[] => [
   ...tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' })),
   ...withoutSheet(),
 ];
 
-/** Shows what may be ticked, and of that what the search asks for. */
+/** Shows the available ingredients that match the search. */
 export function filterRecipeBuilder() {
   const wanted = field('alg-recipe-search').value.trim();
   list.show(
-    offered().filter(({ nome }) => holds(nome, wanted)),
+    availableSheets().filter(({ nome }) => holds(nome, wanted)),
     true,
   );
   showChosen();
@@ -103,7 +104,7 @@ function showChosen() {
 const row = (sheet: Listed<AllergenSheet>) => html`
   <li>
     <label class="alg-tick">
-      <input type="checkbox" .checked=${live(ticked.has(sheet.id))} @change=${() => turn(sheet.id)} />
+      <input type="checkbox" .checked=${live(ticked.has(sheet.id))} @change=${() => toggle(sheet.id)} />
       <span class="push">${isRawMaterial(sheet) ? '🧅' : '🍝'} ${sheet.nome}${sheet.deleted ? ` (🚫 ${text('js_ritirata')})` : ''}</span>
       <span class="muted small">${sheet.categoria}</span>
     </label>
@@ -117,12 +118,12 @@ const list = longList('alg-recipe-list', row, () =>
   ),
 );
 
-function turn(id: string) {
+function toggle(id: string) {
   if (!ticked.delete(id)) ticked.add(id);
   showChosen();
 }
 
-/** Gives the form all that its ticked ingredients have. */
+/** Merges the ticked ingredients into the form. */
 export function applyRecipeComposition() {
   const parts = tickedSheets();
   if (!parts.length)
@@ -141,9 +142,9 @@ export function applyRecipeComposition() {
   tick('alg-processing', stati);
   element('alg-recipe')!.removeAttribute('open');
   const now = declared();
-  const taken = before.filter((words) => !now.includes(words));
-  const unchecked = [...unknown, ...leftOut()];
-  if (unchecked.length + taken.length) return warnOf(unchecked, taken);
+  const removed = before.filter((words) => !now.includes(words));
+  const unchecked = [...unknown, ...unmergedNames()];
+  if (unchecked.length + removed.length) return warnOfAllergens(unchecked, removed);
   return showCustomAlert(
     spoken(
       html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
@@ -153,7 +154,7 @@ export function applyRecipeComposition() {
   );
 }
 
-/** All that the form warns of: somebody may have added some of it, which no ingredient has. */
+/** All allergens, traces and processing notes in the form, including those added by hand. */
 const declared = () => [
   ...EU_ALLERGENS.filter(({ id }) => tickedIn('alg-eu-allergens').includes(id)).map(entryOf),
   ...tracesIn(field('alg-traces').value).map(
@@ -162,7 +163,7 @@ const declared = () => [
   ...tickedIn('alg-processing'),
 ];
 
-const warnOf = (names: string[], taken: string[]) =>
+const warnOfAllergens = (names: string[], removed: string[]) =>
   showCustomAlert(
     html`
       ${spoken('Ricetta combinata.', 'Recipe combined.')}
@@ -175,10 +176,10 @@ const warnOf = (names: string[], taken: string[]) =>
           : nothing
       }
       ${
-        taken.length
+        removed.length
           ? spoken(
-              html`<p>C’erano prima, ma nessun ingrediente scelto li dichiara: <b>${taken.join(', ')}</b>. Rimettili se valgono ancora.</p>`,
-              html`<p>These were there before, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Put them back if they still apply.</p>`,
+              html`<p>C’erano prima, ma nessun ingrediente scelto li dichiara: <b>${removed.join(', ')}</b>. Rimettili se valgono ancora.</p>`,
+              html`<p>These were there before, but no chosen ingredient declares them: <b>${removed.join(', ')}</b>. Put them back if they still apply.</p>`,
             )
           : nothing
       }

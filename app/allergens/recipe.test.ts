@@ -9,7 +9,7 @@ const sheet = (nome: string, rest: Partial<AllergenSheet> = {}): AllergenSheet =
   ...rest,
 });
 
-test('a recipe has all that its ingredients have, whatever language they were written in', () => {
+test('a merged recipe has the allergens, traces and processing notes of all ingredients', () => {
   const merged = mergeSheets([
     sheet('Farina', { ingredienti: 'Grano\nMalto', allergeni_list: ['🌾 Gluten/Cereals'] }),
     sheet('Burro', {
@@ -32,11 +32,11 @@ test('a recipe has all that its ingredients have, whatever language they were wr
   });
 });
 
-test('what has only a file is named, since its allergens are known to nobody', () => {
+test('merging reports ingredients that are only a file, since their allergens are unknown', () => {
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
-test('what an ingredient has got meanwhile is missing from the recipe, and from the menu that has the dish', () => {
+test('undeclared allergens of an ingredient are reported for its dish, and for the menu', () => {
   const madeOf = (...ids: string[]) => ids.map((id) => ({ id, nome: '', categoria: '' }));
   const milk = ['🥛 Latte/Lattosio'];
   const gnocchi = sheet('Gnocchi', {
@@ -76,7 +76,7 @@ test.each([
   ['Gamberini, burrata, provola, sgombro, farina', 'crostacei'],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
   ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],
-])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {
+])('the ingredients "%s" imply their allergens', (ingredienti, held) => {
   const [written, sauce] = [sheet('Salsa', { ingredienti }), { id: '1', nome: 'Salsa', categoria: '' }];
   const dish = sheet('Lasagne', { componenti_ricetta: [sauce] });
   const sheets = new Map([['1', written]]);
@@ -86,7 +86,7 @@ test.each([
   );
 });
 
-test('an ingredient whose sheet is gone, or names what nobody knows, may hold any allergen', () => {
+test('ingredients with a missing sheet or unrecognised words are reported as unclear', () => {
   const part = (id: string, nome: string) => ({ id, nome, categoria: '' });
   const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'], tracce: 'latte e sesmo' });
   const componenti_ricetta = [part('gone', 'Curry'), part('salsa', 'Salsa'), part('', 'Basilico')];
@@ -100,7 +100,7 @@ test('an ingredient whose sheet is gone, or names what nobody knows, may hold an
   expect(mergeSheets([salsa]).unknown).toEqual(['Salsa']);
 });
 
-test('a dish is made of raw materials, a menu of anything', () => {
+test('a dish can only contain raw materials, a menu any sheet', () => {
   const all = [
     sheet('Sale'),
     sheet('Pasta', { categoria: 'Singolo Piatto' }),

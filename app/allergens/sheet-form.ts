@@ -26,7 +26,7 @@ import {
   type SheetCategory,
 } from './sheet-record';
 
-/** Where a sheet of the group is written, or given as a file. */
+/** The form for a sheet of the group: typed in, or a file. */
 export const sheetForm = html`
   <form id="alg-form" class="card stack" novalidate @submit=${saveGlobalAllergene}>
     <nav class="tabs">
@@ -93,10 +93,10 @@ export const sheetForm = html`
 
 const form = () => element<HTMLFormElement>('alg-form')!;
 
-/** How the next sheet is given. It stays as it was last chosen. */
+/** A file, or typed in. New sheets keep the last choice. */
 export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 
-/** The sheet that the form changes; without one it adds another. */
+/** The sheet being edited; `undefined` while the form adds a new one. */
 let edited: Listed<AllergenSheet> | undefined;
 export const editedSheet = () => edited?.id ?? null;
 
@@ -105,7 +105,7 @@ export function switchAlgMode(mode: typeof currentAlgMode) {
   handleAlgCategoryChange();
 }
 
-/** Shows what belongs to the mode and the category. The name of a product of the warehouse is not for changing. */
+/** Shows the fields for the mode and the category. The name of a linked warehouse product is read-only. */
 export function handleAlgCategoryChange() {
   const isDigital = currentAlgMode === 'digital';
   const isRaw = isRawMaterial({ categoria: field('alg-category').value });
@@ -121,7 +121,7 @@ export function handleAlgCategoryChange() {
   field('alg-name').readOnly = isDigital && field('alg-link-warehouse').value !== '';
 }
 
-/** Until the products are there, a raw material keeps the one that it has. */
+/** Runs when the products have loaded. Saving before that keeps the old link. */
 export function unlockWarehouseLink() {
   const link = field('alg-link-warehouse');
   if (!link.disabled || !products.isRead) return;
@@ -144,10 +144,10 @@ export function applyWarehouseLink() {
   );
 }
 
-/** The sheet that was pressed last: a slow answer must not take its place. */
-let wanted = '';
+/** ID of the sheet opened last: slow answers for other sheets are ignored. */
+let requestedId = '';
 
-/** Shows a sheet in the form, or nothing for the next one. */
+/** Fills the form with a sheet, or clears it for a new one. */
 function fill(sheet: Listed<AllergenSheet> | undefined) {
   edited = sheet;
   form().classList.toggle('editing', sheet !== undefined);
@@ -161,7 +161,7 @@ function fill(sheet: Listed<AllergenSheet> | undefined) {
 }
 
 export function resetAlgForm() {
-  wanted = '';
+  requestedId = '';
   fill(undefined);
 }
 
@@ -171,10 +171,10 @@ export function cancelAlgEdit() {
 }
 
 export async function editGlobalAllergene(id: string) {
-  wanted = id;
+  requestedId = id;
   try {
     const sheet = await readSheetToChange(id);
-    if (wanted !== id) return;
+    if (requestedId !== id) return;
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     currentAlgMode = sheet.is_digital ? 'digital' : 'pdf';
     fill({ ...sheet, id });
@@ -188,7 +188,7 @@ export async function editGlobalAllergene(id: string) {
 interface Typed {
   nome: string | null;
   categoria: SheetCategory;
-  /** Missing while the products are not there. */
+  /** Missing until the products have loaded. */
   magazzino_ref?: string | null;
   ingredienti: string | null;
   tracce: string | null;
@@ -199,9 +199,9 @@ export async function saveGlobalAllergene() {
   const { nome, categoria } = typed;
   if (!nome) return showCustomAlert(text('js_alg_ins_nome'), text('js_dati_mancanti'));
   const before = edited;
-  const asked = wanted;
+  const requestedAtStart = requestedId;
   const isDigital = currentAlgMode === 'digital';
-  const written = { nome, categoria, is_digital: isDigital, ...(isDigital && digitalPart(typed, before)) };
+  const written = { nome, categoria, is_digital: isDigital, ...(isDigital && typedFields(typed, before)) };
   const file = field('alg-file').files?.[0];
   const saved = await locked(form(), () =>
     save({
@@ -218,8 +218,8 @@ export async function saveGlobalAllergene() {
         const sheet = { ...written, ...stored, timestamp_modifica: +storeNow() };
         return before ? changeSheet(before, sheet) : addSheet(sheet);
       },
-      // Another sheet may have been asked for meanwhile.
-      empty: () => wanted === asked && resetAlgForm(),
+      // The user may have opened another sheet meanwhile.
+      empty: () => requestedId === requestedAtStart && resetAlgForm(),
       failed: (error) => showFailure('', error, text('js_errore_salvataggio')),
     }),
   );
@@ -231,10 +231,10 @@ export async function saveGlobalAllergene() {
 }
 
 /**
- * What only a sheet has that is written here. What belongs to another category goes; what could not be chosen, since its
- * list has not arrived, stays.
+ * The fields of a typed sheet. Those of other categories are removed. A field whose options have not loaded stays as it
+ * is.
  */
-function digitalPart(
+function typedFields(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,
   before: AllergenSheet | undefined,
 ): Partial<AllergenSheet> {
@@ -258,9 +258,8 @@ function digitalPart(
 }
 
 /**
- * A dish that becomes a raw material has no recipe any more, and says itself what it had of its ingredients. Of a file nobody
- * here knows what it says, nor of a sheet that is gone or whose latest changes have not come: then the recipe stays, and warns
- * of it.
+ * For a dish that becomes a raw material: replaces its recipe by the ingredients' allergens and traces. If some of
+ * these are unknown, because of a file or a missing or outdated sheet, the recipe stays, and with it the warning.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());

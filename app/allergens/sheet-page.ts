@@ -9,10 +9,10 @@ import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import { trustNote } from './undeclared-note';
 
-/** A sheet that was written here, as the kitchen reads it. `isNews` says that it has changed since it was read last. */
-export const sheetPage = (sheet: AllergenSheet, parts: Part[], isNews: boolean) => html`
+/** A typed sheet as the kitchen reads it. `isUpdated` means that it is newer than the store's copy. */
+export const sheetPage = (sheet: AllergenSheet, parts: Part[], isUpdated: boolean) => html`
   <article class="alg-sheet stack">
-    ${isNews ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}
+    ${isUpdated ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}
     <header>
       <p class="alg-sheet-kind">${text('js_alg_titolo_doc')}</p>
       <h3>${sheet.nome}</h3>
@@ -60,7 +60,7 @@ function allergensOf(sheet: AllergenSheet) {
     return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entryIn(linguaAttuale, entry)}</li>`)}</ul> ${warning}`;
   if (warning !== nothing) return warning;
   if (is_digital) return html`<p class="notice ok">✅ ${text('js_nessun_allergene')}</p>`;
-  // Its file has said it, and is not there.
+  // Its file had the allergens, and is missing.
   return html`
     <p class="notice bad">
       ⚠️ ${text('js_nessun_allergene')}
@@ -101,7 +101,7 @@ const partLine = ({ id, categoria }: Component, name: unknown, before = '') => h
   <p><span>${before}${categoryIcon(categoria)} ${name} ${fileOf(id)}</span> <small>${categoria.toUpperCase()}</small></p>
 `;
 
-/** What an ingredient holds that is only a file can be read there alone, and a store need not have its sheet. */
+/** Links the file of an ingredient: only the file tells the allergens, and the store may have no copy of it. */
 function fileOf(id: string) {
   const sheet = sheets.records.find((one) => one.id === id);
   const address = sheet?.is_digital ? undefined : fileAddress(sheet?.file_url);

@@ -4,7 +4,7 @@ import { sheets } from './catalogue';
 import { writeSheet } from './sheet-pdf';
 import type { Component } from './sheet-record';
 
-test('a sheet of any length prints its allergens, and a footer on each page', async () => {
+test('a long sheet is printed with its allergens at the end and a footer on each page', async () => {
   const pdf = await newPdf();
   const ingredienti = 'Farina di grano tenero, acqua, sale\n'.repeat(120);
   const allergeni_list = ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'];
@@ -21,7 +21,7 @@ test('a sheet of any length prints its allergens, and a footer on each page', as
   expect(Math.min(...heights)).toBeGreaterThan(20);
 });
 
-test('a sheet on paper has no allergens only where its ingredients have none, and that is known', async () => {
+test('"no allergens" is printed only if that is certain, including all ingredients', async () => {
   const printed = async (ingredienti: string, componenti_ricetta: Component[] = []) => {
     const pdf = await newPdf();
     writeSheet(pdf, { nome: 'Pane', is_digital: true, ingredienti, componenti_ricetta }, []);

@@ -21,15 +21,15 @@ import { entryIn, tracesFor } from './eu-allergens';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
 import type { AllergenSheet } from './sheet-record';
-import { unsaid } from './undeclared-note';
+import { warningsOf } from './undeclared-note';
 
-/** Hands over a sheet that was written here as a PDF document. */
+/** Saves or shares a typed sheet as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
-    // What the ingredients hold stands in their own sheets.
+    // The allergens of the ingredients are in their sheets.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
-    // The latest sheets may come at any moment. From then on nothing warns any more of what an older one lacks.
+    // Read the sheet only now: if an update arrived after that, the old text would be printed without a warning.
     const sheet = await sheetOf(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
@@ -41,7 +41,7 @@ export async function printSingleAllergene(id: string) {
 }
 
 const TOP = 20;
-/** Below it only the footer has a place. */
+/** Only the footer is below it, in mm. */
 const LAST_LINE = 277;
 const FOOTER = 287;
 
@@ -50,23 +50,23 @@ const GREY = [150, 150, 150] as const;
 const BLUE = [37, 99, 235] as const;
 const HEADING = { size: 12, colour: BLACK, bold: true, width: PARAGRAPH };
 
-/** Writes one thing below the other, and goes on at the top of the next page where one is full. */
+/** Writes texts below each other, and continues on a new page when one is full. */
 function writer(pdf: Pdf, start: number) {
   let y = start;
-  const needs = (height: number) => {
+  const reserve = (height: number) => {
     if (y + height <= LAST_LINE) return;
     pdf.addPage();
     y = TOP;
   };
   return {
-    /** `after` is the room below its last line; `beside` stands in small type at the end of the first one. */
+    /** `after` is the space below the text. `beside` is added in small type at the end of the first line. */
     write(words: string, look: Look, after = 0, beside?: { words: string; size: number }) {
-      // A heading does not stand alone at the end of a page.
-      needs(look.bold ? 10 : 0);
+      // Keep headings off the last line of a page.
+      reserve(look.bold ? 10 : 0);
       if (beside)
         writeText(pdf, beside.words, y, { size: beside.size, colour: GREY, x: 190, align: 'right' });
       for (const line of linesOf(pdf, words, look)) {
-        needs(0);
+        reserve(0);
         writeText(pdf, line, y, { ...look, width: undefined });
         y += Math.max(5, look.size * 0.41);
       }
@@ -96,8 +96,8 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
   );
 
   write(getPrintText('js_alg_elenco_ingr'), HEADING, 1);
-  const said = ingredienti || getPrintText('js_alg_no_ingr_dichiarato');
-  write(said, { size: 11, colour: [60, 60, 60], width: PARAGRAPH }, 10);
+  const ingredientText = ingredienti || getPrintText('js_alg_no_ingr_dichiarato');
+  write(ingredientText, { size: 11, colour: [60, 60, 60], width: PARAGRAPH }, 10);
 
   if (parts.length) {
     const isMenu = categoria === 'Menù Completo';
@@ -110,7 +110,7 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
     skip(5);
   }
 
-  const { known, unknown } = unsaid(sheet, undefined, state.COMPANY_LEGAL_LANG);
+  const { known, unknown } = warningsOf(sheet, undefined, state.COMPANY_LEGAL_LANG);
   const more = [...known, ...unknown];
   const names =
     withoutSymbols(allergens.map((entry) => entryIn(state.COMPANY_LEGAL_LANG, entry)).join(' | ')) ||

@@ -29,24 +29,24 @@ import { entriesFrom, storedAfter, wordsFrom } from './eu-allergens';
 const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
 
-/** Another sheet that a dish or a menu is made of, as it was called when the recipe was saved. */
+/** An ingredient of a dish or a menu, with its name at the time when the recipe was saved. */
 export interface Component {
   id: string;
   nome: string;
   categoria: string;
 }
 
-/** What head office says of a raw material, a dish or a menu: written here, or as a file. */
+/** Head office's allergen sheet for a raw material, a dish or a menu: typed in, or a file. */
 export interface AllergenSheet {
   nome: string;
   categoria?: SheetCategory;
-  /** Whether it was written here; else `file_url` has it. */
+  /** Typed in; otherwise it is the file at `file_url`. */
   is_digital: boolean;
   /** When it was last saved, by the clock of that device. */
   timestamp_modifica?: number;
-  /** Some are old enough to have a number. */
+  /** Old sheets store it as a number. */
   timestamp_creazione?: Timestamp | number;
-  /** One that is withdrawn stays, for the stores and menus that use it. */
+  /** Withdrawn. The record stays for stores and menus that use it. */
   deleted?: boolean;
   timestamp_deleted?: number;
   /** Code of the product in the group's catalogue. */
@@ -56,14 +56,14 @@ export interface AllergenSheet {
   ingredienti?: string;
   /** Separated by commas. */
   tracce?: string;
-  /** A pictogram and a name in some language each: `allergenOf` says what it means. */
+  /** Each has an icon and a name, in Italian or English. `allergenOf` finds the allergen. */
   allergeni_list?: string[];
   stati_lavorazione?: string[];
-  /** Of a dish or a menu. */
+  /** For dishes and menus. */
   componenti_ricetta?: Component[];
 }
 
-/** One without a sheet of its own still has a name, under which waiters and guests leave it out. */
+/** Keeps ingredients without a sheet: waiters and guests can order the dish without them. */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({
@@ -88,15 +88,15 @@ const SHEET_FIELDS: Kinds<AllergenSheet> = {
 };
 
 /**
- * How a sheet is read, in the group's catalogue as in a store's copy with its own fields. It always has a name, and
- * nothing but its file can be said to be none.
+ * The converter for sheets, and for stores' copies with their additional fields. `nome` is never missing, and only the
+ * fields of the file may be `null`.
  */
 export const asSheet = <T extends AllergenSheet>(more: Kinds<T> = {}) =>
   readAs<T>((stored) => {
-    const said = Object.entries(stored).filter(
+    const present = Object.entries(stored).filter(
       ([field, value]) => value !== null || field.startsWith('file_'),
     );
-    const sheet = settle<T>(Object.fromEntries(said), { ...SHEET_FIELDS, ...more });
+    const sheet = settle<T>(Object.fromEntries(present), { ...SHEET_FIELDS, ...more });
     return { ...sheet, nome: asName(stored.nome) };
   });
 
@@ -107,10 +107,10 @@ export const sheetRecords = (): CollectionReference<AllergenSheet> =>
 /** One sheet, withdrawn or not; `undefined` when there is none. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
 
-/** The same for whoever is about to write it anew: what this device remembers would undo what a colleague has corrected. */
+/** The same for editing, from the server only: saving a cached sheet would undo a colleague's corrections. */
 export const readSheetToChange = async (id: string) => (await readOnServer(doc(sheetRecords(), id))).data();
 
-/** What a sheet says after a change. A field that is given as `undefined` is one that it no longer has. */
+/** Changed fields of a sheet. `undefined` deletes a field. */
 type Change = { [Field in keyof AllergenSheet]?: AllergenSheet[Field] | undefined };
 
 const fieldsOf = (change: Change) =>
@@ -126,10 +126,10 @@ export const addSheet = (sheet: Change) =>
   );
 
 /**
- * The ingredients of a recipe after somebody has changed the list that they had before them. One that a colleague has added
- * meanwhile stays, and with it what it holds.
+ * Applies a user's change, from `before` to `chosen`, to the stored ingredients. One that a colleague has added
+ * meanwhile stays, and so do its allergens.
  */
-function recipeAfter(stored: Component[], before: Component[], chosen: Component[]): Component[] {
+function mergeRecipe(stored: Component[], before: Component[], chosen: Component[]): Component[] {
   const isIn = (list: Component[], { id, nome }: Component) =>
     list.some((one) => (id ? one.id === id : one.nome === nome));
   const added = stored.filter((one) => !isIn(before, one) && !isIn(chosen, one));
@@ -137,13 +137,13 @@ function recipeAfter(stored: Component[], before: Component[], chosen: Component
 }
 
 /**
- * Saves what somebody has changed of a sheet. The rest is left to whoever else is at work on it: an allergen for one, or an
- * ingredient that holds one.
+ * Saves only the changed fields, and merges the lists of allergens and ingredients: a colleague may be editing the same
+ * sheet.
  */
 export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
-  const isNews = ([field, value]: [string, unknown]) =>
+  const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(before[field as keyof AllergenSheet]);
-  const change: Change = Object.fromEntries(Object.entries(now).filter(isNews));
+  const change: Change = Object.fromEntries(Object.entries(now).filter(isChanged));
   const record = doc(sheetRecords(), before.id);
   const { allergeni_list: allergens, componenti_ricetta: recipe } = change;
   if (!allergens && !recipe) return updateDoc(record, fieldsOf(change));
@@ -157,7 +157,7 @@ export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
         allergens,
       ) as string[];
     if (recipe)
-      merged.componenti_ricetta = recipeAfter(
+      merged.componenti_ricetta = mergeRecipe(
         asComponents(stored?.componenti_ricetta),
         before.componenti_ricetta ?? [],
         recipe,
@@ -166,6 +166,6 @@ export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
   });
 }
 
-/** Takes a sheet out of the catalogue. The stores that use it are told so. */
+/** Takes a sheet out of the catalogue. The stores that use it see a notice. */
 export const withdrawSheet = (id: string) =>
   updateDoc(doc(sheetRecords(), id), { deleted: true, timestamp_deleted: +storeNow() });

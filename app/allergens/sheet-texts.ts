@@ -1,3 +1,3 @@
-/** The pictogram of a category; what is no raw material and no menu is a dish. */
+/** The icon of a category. Anything but a raw material or a menu is a dish. */
 export const categoryIcon = (category: string | undefined) =>
   category === 'Materia Prima' ? '🧅' : category === 'Menù Completo' ? '📜' : '🍝';

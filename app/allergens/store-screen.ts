@@ -12,7 +12,7 @@ import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets } from './catalogue';
-import { ALL, DANGERS, hasTraces, isWanted, type Wanted } from './dangers';
+import { ALL, DANGERS, hasTraces, matchesFilters, type SheetFilters } from './dangers';
 import { allergensIn } from './eu-allergens';
 import { linkSheet, unlinkSheet } from './linked-sheet-record';
 import { readSheet } from './sheet-record';
@@ -34,7 +34,7 @@ const CATEGORY_TABS: [category: string, id: string, icon: string, label: TextKey
   ['Menù Completo', 'btn-local-alg-menu', '📜', 'doc_alg_filtro_menu_testo'],
 ];
 
-/** The sheets of all that a store sells, for whoever is asked what is in it. */
+/** The store's sheets, where staff look up the allergens of a product. */
 export const storeScreen = html`
   <header class="alg-store-head">
     <p class="muted">${label('doc_alg_sottotitolo')}</p>
@@ -133,7 +133,7 @@ export let CURRENT_LOCAL_ALG_CAT_FILTER = ALL;
 
 const dangerBoxes = () => [...document.querySelectorAll<HTMLInputElement>('.alg-dangers input')];
 
-/** Opens the sheets of the store anew, without any filter. */
+/** Loads the store's sheets, and clears the filters. */
 export function loadLocalAllergeni() {
   const store = workingStore();
   if (!store) return;
@@ -153,17 +153,17 @@ export function setLocalAlgCatFilter(category: string) {
   filterLocalAllergeni();
 }
 
-/** Shows what is looked for among the sheets of the store. */
+/** Shows the sheets that match the filters. */
 export function filterLocalAllergeni() {
   const dangers = dangerBoxes()
     .filter(({ checked }) => checked)
     .map(({ value }) => value);
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
-  const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
+  const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => matchesFilters(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
-  // Whoever types "arachidi" takes an empty list for a menu without peanuts, also after choosing milk.
+  // Names are searched, not allergens: an empty list for "arachidi" does not mean that nothing has peanuts.
   show('local-alg-by-name', allergensIn([wanted.words]).size > 0);
-  // What is missing among the dangerous products counts as safe.
+  // The staff will think that a product is safe if it is not listed.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
   const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));
   write('local-alg-traces-in', withTraces.map(({ nome }) => nome).join(', '));
@@ -173,24 +173,24 @@ export function filterLocalAllergeni() {
     missing.some(({ isUnknown }) => isUnknown),
   );
   show('local-alg-awaited', missing.length > 0 && !sheets.isCurrent);
-  tellWithoutSheet(wanted);
+  listMissingSheets(wanted);
   renderLocalAllergeniList(found);
 }
 
-/** So many names are read at a glance. */
-const FEW = 12;
+/** Longer lists start folded. */
+const MAX_OPEN_NAMES = 12;
 
-/** Whoever looks for something learns what of the menu nobody can find here. */
-function tellWithoutSheet({ words, dangers }: Wanted) {
+/** Lists matching menu items without a sheet, which the search cannot find. */
+function listMissingSheets({ words, dangers }: SheetFilters) {
   const sought = words.trim();
   const unknown =
     areSheetsRead() && (sought || dangers.length)
       ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
-  // Whoever has opened or closed a list finds it so until it is another one.
+  // Folding the list is up to the user, until its names change.
   if (element('local-alg-unknown-names')!.textContent !== names)
-    element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= FEW;
+    element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= MAX_OPEN_NAMES;
   write('local-alg-unknown-names', names);
   show('local-alg-unknown', unknown.length > 0);
 }
@@ -244,7 +244,7 @@ const row = ({ id, nome, categoria = 'Singolo Piatto', is_digital, standing }: S
 
 const list = longList('local-alg-list', row, () => text('js_nessuna_scheda_trovata'));
 
-/** Offers the sheets of the group to whoever may give them to the store. */
+/** Fills the list of sheets that a manager can add to the store. */
 export function offerSheets() {
   if (!may('setUpStore')) return;
   const offered = offeredSheets().map(({ id, nome, categoria, is_digital }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ALL, isWanted, type Wanted } from './dangers';
+import { ALL, matchesFilters, type SheetFilters } from './dangers';
 import type { LinkedSheet } from './linked-sheet-record';
 import type { AllergenSheet } from './sheet-record';
 import { type StoreSheet, standingOf } from './store-sheets';
@@ -17,12 +17,12 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // A clock is fast, the store's or that of who saved the sheet before: the store still hears of the change.
+  // One device's clock is fast, the store's or the previous editor's: the store still sees the change.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original, true)).toBe(standing));
 
-test('a sheet that a device remembers from before is no news for a copy that was renewed since', () => {
+test('a renewed copy stays current if the cached sheet is older', () => {
   const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
   const standings = [20, 30, 40].map((saved) =>
     standingOf(copy, sheet({ timestamp_modifica: saved }), false),
@@ -30,9 +30,9 @@ test('a sheet that a device remembers from before is no news for a copy that was
   expect(standings).toEqual(['current', 'current', 'outdated']);
 });
 
-const everything: Wanted = { words: '', dangers: [], category: ALL };
+const everything: SheetFilters = { words: '', dangers: [], category: ALL };
 
-test.each<[boolean, Partial<StoreSheet>, Partial<Wanted>]>([
+test.each<[boolean, Partial<StoreSheet>, Partial<SheetFilters>]>([
   [true, {}, {}],
   [true, { categoria: 'Materia Prima' }, { words: ' PRIMA ' }],
   [false, { categoria: 'Materia Prima' }, { words: 'menù' }],
@@ -40,15 +40,15 @@ test.each<[boolean, Partial<StoreSheet>, Partial<Wanted>]>([
   [true, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte', 'glutine'] }],
   [false, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte'] }],
   [false, { allergeni_list: [] }, { dangers: ['latte'] }],
-  // Head office has added it, and nobody here has read the sheet since
+  // Added by head office after the copy was made
   [true, { allergeni_list: [], alsoHolds: ['🥛 Milk/Lactose'] }, { dangers: ['latte'] }],
-  // Saved by somebody who works in English
+  // Saved in English
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
   [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
-  // Written by hand, one kind of many
+  // Typed by hand: a single kind
   [true, { allergeni_list: ['Noci'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['Gamberi'] }, { dangers: ['crostacei'] }],
-])('%s: %o is found by %o', (found, fields, wanted) =>
-  expect(isWanted(sheet(fields), { ...everything, ...wanted })).toBe(found),
+])('%s: sheet %o matches filters %o', (found, fields, wanted) =>
+  expect(matchesFilters(sheet(fields), { ...everything, ...wanted })).toBe(found),
 );

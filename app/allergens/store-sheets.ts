@@ -10,22 +10,22 @@ import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** How a store's copy stands beside the group's sheet. */
+/** A store's copy compared with the group's sheet. */
 export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
 export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
-  /** The group's sheet, where the copy is older. */
+  /** The group's sheet, if the copy is outdated. */
   newer?: AllergenSheet;
-  /** Allergens that the copy does not say: those of the newer sheet, and those that only its ingredients have. */
+  /** Allergens missing from the copy: those of the newer sheet, and undeclared ones of ingredients. */
   alsoHolds?: string[];
-  /** What it may hold in traces, by the same sheets. */
+  /** Possible traces, from the same sheets. */
   traces?: string;
-  /** Whether nobody here knows all that it holds: a file says it, or words that nobody knows. */
+  /** Whether some allergens are unknown, due to a file or unrecognised words. */
   isUnknown?: boolean;
 };
 
-/** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
+/** The open store's copies with their standing, sorted by name. Updated by `followStoreSheets`. */
 export const LOCAL_ALLERGENI_DATA = perStore<StoreSheet[]>(() => []);
 
 export function standingOf(
@@ -39,9 +39,8 @@ export function standingOf(
 }
 
 /**
- * Whether a sheet was saved after its copy was taken. Several clocks are compared there, and each may be wrong: the copy
- * of another save is older whatever they say. Only a sheet that this device remembers from before may itself be the older
- * one, where a colleague has renewed the copy since.
+ * Whether a copy is outdated. The times come from several devices, whose clocks may be wrong: so a copy of any other
+ * version counts as outdated. Only a sheet from the cache may be the older one, if a colleague has renewed the copy.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,
@@ -54,7 +53,7 @@ export function isOlder(
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
-/** What the store has on its menu: its dishes, what can be chosen in them, and what can be added. */
+/** Everything on the store's menu: dishes, the choices in them, and extras. */
 export const soldProducts = perStore<Sold[]>(() => []);
 type Sold = Pick<Dish, 'id_catalogo' | 'nome'>;
 
@@ -63,21 +62,20 @@ const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
   ...prodotti.flatMap(({ componibile }) =>
     componibile?.attivo ? componibile.gruppi.flatMap(({ opzioni }) => opzioni) : [],
   ),
-  // Another dough, or a way to cook it, has no sheet anywhere.
+  // Variants such as another dough never have a sheet.
   ...extra.filter((one) => !isVariant(one)),
 ];
 
-/** What is on the menu and of whose sheet the store has no copy: a search among the copies does not find it. */
+/** Names of menu items without a copy of their sheet: a search among the copies cannot find them. */
 export function soldWithoutSheet(): string[] {
-  const known = new Set(copies.value?.map(({ id }) => id));
-  const without = soldProducts.value.filter(({ id_catalogo }) => !known.has(id_catalogo));
+  const copiedIds = new Set(copies.value?.map(({ id }) => id));
+  const without = soldProducts.value.filter(({ id_catalogo }) => !copiedIds.has(id_catalogo));
   return [...new Set(without.map(({ nome }) => nome))].sort(new Intl.Collator().compare);
 }
 
-/** Before that an empty list says nothing. */
+/** Until then an empty list means nothing. */
 export const areSheetsRead = () => copies.value !== undefined;
 
-/** Follows the copies of a store. */
 export function followStoreSheets(store: string) {
   copies.value = undefined;
   LOCAL_ALLERGENI_DATA.value = [];
@@ -91,7 +89,7 @@ export function followStoreSheets(store: string) {
   sheets.follow().catch(console.warn);
 }
 
-/** Says how each copy stands, as far as the group's sheets are known: without them the staff still have theirs. */
+/** Compares the copies with the group's sheets. Until those have loaded, all copies count as current. */
 export function compareWithCatalogue() {
   if (!copies.value) return;
   const byId = sheetsById();

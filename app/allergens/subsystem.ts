@@ -40,7 +40,7 @@ import {
 import { compareWithCatalogue, LOCAL_ALLERGENI_DATA, soldProducts } from './store-sheets';
 import { refreshViewer, visualizzaAllergene } from './viewer';
 
-/** The allergen sheets of the group, and those that a store has of them. */
+/** The group's allergen sheets, and the stores' copies of them. */
 export const allergens = {
   screens: [
     {

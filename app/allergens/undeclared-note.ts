@@ -5,30 +5,30 @@ import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** What a sheet keeps quiet about, each with the words before it: on the screen and on paper. */
-export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
-  const said = (italian: string, english: string) => (language === 'en' ? english : italian);
+/** The warnings of a sheet, each with the names it concerns: for the screen and for paper. */
+export function warningsOf(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
+  const inLanguage = (italian: string, english: string) => (language === 'en' ? english : italian);
   const { allergens, traces, files, unclear } = undeclared(sheet, byId);
   const known: [words: string, names: string[]][] = [
     [
-      said('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
+      inLanguage('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
       allergens.map((allergen) => entryIn(language, allergen.name)),
     ],
     [
-      said('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'),
+      inLanguage('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'),
       traces.map((trace) => tracesFor(language, trace)),
     ],
   ];
   const unknown: typeof known = [
     [
-      said(
+      inLanguage(
         'Ingredienti di cui c’è solo il file (leggi lì i loro allergeni):',
         'Ingredients that are only a file (read their allergens there):',
       ),
       files,
     ],
     [
-      said(
+      inLanguage(
         'Ingredienti di cui qui non si conoscono tutti gli allergeni:',
         'Ingredients whose allergens are not all known here:',
       ),
@@ -36,7 +36,7 @@ export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = lin
     ],
   ];
   const awaited: (typeof known)[number] = [
-    said(
+    inLanguage(
       'Le ultime modifiche delle schede non sono ancora arrivate: qui possono mancare degli allergeni.',
       'The latest changes of the sheets have not arrived yet: allergens may be missing here.',
     ),
@@ -49,7 +49,7 @@ export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = lin
   };
 }
 
-const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
+const note = (look: string, lines: ReturnType<typeof warningsOf>['known']) =>
   lines.length
     ? html`
         <div class="notice ${look} small">
@@ -58,9 +58,9 @@ const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
       `
     : nothing;
 
-/** Warns head office of what a sheet keeps quiet about, and that there may be more: flour is no word for gluten here. */
+/** Warns head office of undeclared allergens. There may be more: for example, flour is not recognised as gluten. */
 export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
-  const { known } = unsaid(sheet, byId);
+  const { known } = warningsOf(sheet, byId);
   const more = spoken(
     'Controlla anche gli altri allergeni: non tutti gli ingredienti vengono riconosciuti.',
     'Check the other allergens too: not every ingredient is recognised.',
@@ -68,14 +68,14 @@ export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   return note('bad', known.length ? [...known, [more, []]] : known);
 }
 
-/** Whether a sheet has no allergens as far as anybody can say: an ingredient that is only a file may have some. */
-export function hasNone(sheet: AllergenSheet, byId = sheetsById()) {
-  const { known, unknown } = unsaid(sheet, byId);
+/** Whether a sheet has no known allergens, and no ingredient whose allergens are unknown, such as a file. */
+export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
+  const { known, unknown } = warningsOf(sheet, byId);
   return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;
 }
 
-/** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows, or nobody yet. */
+/** Warns the readers of a sheet of undeclared allergens, and of ingredients that may have more. */
 export function trustNote(sheet: AllergenSheet) {
-  const { known, unknown } = unsaid(sheet);
+  const { known, unknown } = warningsOf(sheet);
   return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;
 }

@@ -19,33 +19,33 @@ const VIEWER = 'alg-internal-viewer';
 const nextView = latestOnly();
 
 /**
- * Shows a sheet over the whole page: one of the group (`global`), or the open store's copy. A copy that is older than
- * its sheet is shown as the sheet is now, and brought up to date.
+ * Shows a sheet on the whole page: the group's (`global`), or the open store's copy (`local`). If the copy is outdated,
+ * the group's sheet is shown and replaces it.
  */
 export async function visualizzaAllergene(id: string, context: 'global' | 'local') {
   const isWanted = nextView();
   const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
   try {
-    // What the ingredients hold stands in their own sheets.
+    // The allergens of the ingredients are in their sheets.
     await sheets.follow().catch(console.warn);
     const store = context === 'local' ? workingStore() : null;
     if (context === 'local' && !store) throw new Error(text('js_err_locale_non_id'));
     const copy = store ? found(await readLinkedSheet(store, id)) : undefined;
     if (!isWanted()) return;
     let shown = '';
-    showNews = async () => {
+    showLatest = async () => {
       const sheet = await sheetOf(id);
       const newer = sheet && copy && isOlder(copy, sheet) ? sheet : undefined;
       const latest = newer ?? copy ?? found(sheet);
-      const said = JSON.stringify(latest);
-      if (said === shown) return;
-      shown = said;
+      const shownText = JSON.stringify(latest);
+      if (shownText === shown) return;
+      shown = shownText;
       const parts = await partsOf(latest);
-      if (!isWanted() || said !== shown) return;
+      if (!isWanted() || shownText !== shown) return;
       open(latest, parts, newer !== undefined);
       if (store && newer) save({ write: () => linkSheet(store, id, newer), failed });
     };
-    await showNews();
+    await showLatest();
     refreshViewer();
   } catch (error) {
     failed(error);
@@ -59,17 +59,17 @@ function found<T>(sheet: T | undefined): T {
 
 let draw = () => {};
 
-/** Shows the open sheet as it is by now: it may have changed before, and be heard of only while somebody reads. */
-let showNews = async () => {};
+/** Shows the latest version of the open sheet, which may arrive while the user is reading. */
+let showLatest = async () => {};
 
-/** On a slow line the sheets of the group come when somebody is reading already. */
+/** On a slow network the group's sheets arrive after the viewer was opened. */
 export function refreshViewer() {
   if (!isDisplayed(VIEWER)) return;
   draw();
-  if (sheets.isRead) showNews().catch(console.warn);
+  if (sheets.isRead) showLatest().catch(console.warn);
 }
 
-function open(sheet: AllergenSheet, parts: Part[], isNews: boolean) {
+function open(sheet: AllergenSheet, parts: Part[], isUpdated: boolean) {
   const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
   if (!element(VIEWER))
     drawLayer(
@@ -84,7 +84,7 @@ function open(sheet: AllergenSheet, parts: Part[], isNews: boolean) {
           <h2 id="alg-viewer-title">📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
           <button type="button" class="btn btn-quiet" data-cross @click=${() => hide(VIEWER)}>❌ CHIUDI</button>
         </header>
-        <div class="alg-viewer-body">${address ? filePage(address, sheet) : sheetPage(sheet, parts, isNews)}</div>
+        <div class="alg-viewer-body">${address ? filePage(address, sheet) : sheetPage(sheet, parts, isUpdated)}</div>
       `,
       place,
     );
@@ -95,7 +95,7 @@ function open(sheet: AllergenSheet, parts: Part[], isNews: boolean) {
 
 const PICTURE = /\.(jpe?g|png|gif|webp|avif|bmp)$/i;
 
-/** Phones and tablets show no PDF within a page: there it opens by itself. */
+/** Phones and tablets show no PDF inside a page: there a link opens it. */
 const showsPdf = () => navigator.pdfViewerEnabled && matchMedia('(pointer: fine)').matches;
 
 function filePage(address: string, { nome, file_path }: AllergenSheet) {

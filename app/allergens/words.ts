@@ -2,8 +2,8 @@ import type { Language } from '../ground/state';
 import type { AllergenId } from './eu-allergens';
 
 /**
- * What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it: recipes name one
- * nut as well as many.
+ * The allergens that guests can exclude: key, ID in the sheets, label, and the words that imply it in a recipe, also in
+ * the singular.
  */
 const TABLE = [
   [
@@ -52,7 +52,7 @@ const TABLE = [
   ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
 ] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
 
-/** The same for who writes in English. They count as whole words alone: an eggplant is no egg. */
+/** The same in English, as patterns. Only whole words count: an eggplant is no egg. */
 const ENGLISH: Record<AllergenId, string> = {
   glutine: 'gluten, wheat, barley, rye, spelt, oats?, cereals?',
   latte: 'milk, dairy, lactose, cheese, butter, cream, yoghurt',
@@ -74,7 +74,10 @@ export type AllergenKey = (typeof TABLE)[number][0];
 
 export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label]) => ({ key, official, label }));
 
-/** What is called like an allergen and is none: nutmeg, the milk of a coconut, a suckling pig, mussels on the half shell. */
+/**
+ * Phrases that contain an allergen's name but mean something else: nutmeg, coconut milk, suckling pig, half-shell
+ * mussels.
+ */
 const HARMLESS = new RegExp(
   [
     'noc[ei] (moscat[ae]|di (?=bovin|burro|cap[ae]sant|cocco|maial|manzo|prosciutt|scottona|suin|vitell))',
@@ -87,44 +90,45 @@ const HARMLESS = new RegExp(
   'giu',
 );
 
-/** What is said to have no gluten. */
-const FREE = /senza glutine|gluten[- ]free/giu;
+const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 
-/** Words beside it by which it is only a choice: who does not ask for it has gluten. */
-const BY_CHOICE =
+/** Words that make "gluten-free" only an option: the usual product has gluten. */
+const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
-/** Leaves it out where nothing up to the next comma makes it a choice. */
-const withoutFree = (text: string) =>
+/** Removes "gluten-free", unless it is only an option in that part. */
+const removeGlutenFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>
-    BY_CHOICE.test(part)
+    OPTIONAL.test(part)
       ? part
-      : part.replace(FREE, (said, place: number) => (/con ?\//iu.test(part.slice(0, place)) ? said : '')),
+      : part.replace(GLUTEN_FREE, (said, place: number) =>
+          /con ?\//iu.test(part.slice(0, place)) ? said : '',
+        ),
   );
 
-/** Where a word begins. A pattern that looks behind would keep an iPhone 7 from reading this file at all. */
-const BEGINNING = '(^|[^\\p{L}])';
+/** The start of a word. Not a lookbehind: an iPhone 7 would reject the whole file as a syntax error. */
+const WORD_START = '(^|[^\\p{L}])';
 
-/** Words that only have one inside: beef has "vino", a golden onion "orata", a pitted olive "nocciola", a platter "latte". */
-const INSIDE = new RegExp(
-  `${BEGINNING}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
+/** Harmless words with an allergen's name inside: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
+const CONTAINING_WORDS = new RegExp(
+  `${WORD_START}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',
 );
 
 const HARMLESS_IN_ENGLISH = /((?:coconut|cocoa|almond|soya?|rice|oat|peanut) )(?:milk|butter|cream)/giu;
 
-const NAMED = TABLE.map(([, official, , italian]) => ({
+const PATTERNS = TABLE.map(([, official, , italian]) => ({
   official,
   it: new RegExp(italian.replaceAll(', ', '|'), 'iu'),
-  en: new RegExp(`${BEGINNING}(${ENGLISH[official].replaceAll(', ', '|')})(?!\\p{L})`, 'iu'),
+  en: new RegExp(`${WORD_START}(${ENGLISH[official].replaceAll(', ', '|')})(?!\\p{L})`, 'iu'),
 }));
 
-/** The allergens that a text names, be it in brackets. An Italian word also counts within another: "gamberini". */
+/** Returns the allergens that a text implies. An Italian word also counts inside a longer one: "gamberini". */
 export function namedIn(text: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
-  const words = withoutFree(text.replace(HARMLESS, ''))
+  const words = removeGlutenFree(text.replace(HARMLESS, ''))
     .replace(HARMLESS_IN_ENGLISH, '$1')
-    .replace(INSIDE, '$1');
-  return NAMED.filter((names) => languages.some((language) => names[language].test(words))).map(
+    .replace(CONTAINING_WORDS, '$1');
+  return PATTERNS.filter((names) => languages.some((language) => names[language].test(words))).map(
     ({ official }) => official,
   );
 }
