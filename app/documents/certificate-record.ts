@@ -2,7 +2,7 @@ import type { CollectionReference } from 'firebase/firestore';
 import { asDeadline, asStory, settled } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
-/** What somebody who works in a store has to renew. It is kept elsewhere, and only printed here. */
+/** An employee's certificates. This application only prints them: it never writes them. */
 interface Certificates {
   nome?: string;
   mansione?: string;

@@ -18,7 +18,7 @@ const TEXTS = [
   ['formato_pezzo', 'sds-formato', 'doc_sds_ph_formato'],
 ] as const;
 
-/** Where a store that serves others adds a product to its catalogue. */
+/** The form that adds a product to the store's own catalogue. */
 export const chemicalForm = html`
   <form id="sds-master-panel" class="card stack hidden" novalidate @keydown=${goOnWithReturn} @submit=${saveSDSProduct}>
     <h3>➕ ${label('doc_sds_add_prod_testo')}</h3>
@@ -53,15 +53,15 @@ export async function saveSDSProduct() {
   if (!store) return;
   const form = field<HTMLFormElement>('sds-master-panel');
   const typed = new FormData(form);
-  const said = (name: string) => String(typed.get(name) ?? '').trim();
+  const textOf = (name: string) => String(typed.get(name) ?? '').trim();
   const product = {
-    nome: said('nome'),
-    cod_interno: said('cod_interno'),
-    cod_casa: said('cod_casa'),
-    cod_ufi: said('cod_ufi'),
-    ubicazione: said('ubicazione'),
-    formato_pezzo: said('formato_pezzo'),
-    scorta_max: said('scorta_max'),
+    nome: textOf('nome'),
+    cod_interno: textOf('cod_interno'),
+    cod_casa: textOf('cod_casa'),
+    cod_ufi: textOf('cod_ufi'),
+    ubicazione: textOf('ubicazione'),
+    formato_pezzo: textOf('formato_pezzo'),
+    scorta_max: textOf('scorta_max'),
     pittogrammi: [...form.querySelectorAll<HTMLInputElement>('.pitt-check:checked')].map(
       ({ value }) => value,
     ),
@@ -78,7 +78,7 @@ export async function saveSDSProduct() {
   if (saved) await showCustomAlert(html`✅ ${text('js_prod_aggiunto_cat')}`, text('js_successo'));
 }
 
-/** Deletes a product for all stores that use it: each of them starts from the catalogue. */
+/** Deletes a product for all stores that use it: their lists only refer to the catalogue. */
 export async function deleteSDSProduct(id: string, path?: string | null) {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -87,7 +87,7 @@ export async function deleteSDSProduct(id: string, path?: string | null) {
   await save({ write: () => removeChemical(store, id, path) });
 }
 
-/** The product whose sheet is being chosen, and where its present one lies. */
+/** The product whose sheet is being chosen, and the path of its current one. */
 export let currentSdsUploadId: string | null = null;
 export let currentSdsOldPath: string | null = null;
 

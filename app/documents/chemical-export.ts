@@ -11,20 +11,20 @@ import {
   type ListedChemical,
   readSupply,
 } from './chemical-record';
-import { placeInRows, ROW } from './pictogram-rows';
+import { placeInRows, ROW_HEIGHT } from './pictogram-rows';
 import { GHS_ICONS, getBase64ImageFromUrl } from './pictograms';
 
-/** A product as it is printed, and how much of it the store keeps. */
+/** A printed product, with the store's stock of it. */
 interface Row {
   product: Chemical;
   stock: string;
 }
 
-const HAZARDS = 5;
-const TYPE = 8;
-/** In millimetres: the last column, and a pictogram in it. */
-const WIDTH = 35;
-const SIDE = 7;
+const HAZARDS_COLUMN = 5;
+const FONT_SIZE = 8;
+/** In mm. */
+const HAZARDS_WIDTH = 35;
+const PICTOGRAM_SIZE = 7;
 
 /** The chemicals of a store as a table, with their pictograms. */
 export async function chemicalRegister(store: string): Promise<UserOptions> {
@@ -52,19 +52,20 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
       '',
     ]),
     headStyles: { fillColor: [99, 102, 241] },
-    styles: { fontSize: TYPE, cellPadding: 3 },
-    columnStyles: { [HAZARDS]: { cellWidth: WIDTH } },
+    styles: { fontSize: FONT_SIZE, cellPadding: 3 },
+    columnStyles: { [HAZARDS_COLUMN]: { cellWidth: HAZARDS_WIDTH } },
     // Else the pictograms would be drawn on both pages.
     rowPageBreak: 'avoid',
     didParseCell({ doc, section, column, row, cell }) {
-      if (section !== 'body' || column.index !== HAZARDS) return;
+      if (section !== 'body' || column.index !== HAZARDS_COLUMN) return;
       const shown = placeHazards(doc, rows[row.index]!.product.pittogrammi, pictures);
       hazards[row.index] = shown;
-      cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW + 1));
+      cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW_HEIGHT + 1));
     },
     didDrawCell({ doc, section, column, row, cell }) {
-      // What is longer than a page goes on in a row without a number.
-      if (section === 'body' && column.index === HAZARDS) drawHazards(doc, cell, hazards[row.index] ?? []);
+      // A row longer than a page continues in one without an index.
+      if (section === 'body' && column.index === HAZARDS_COLUMN)
+        drawHazards(doc, cell, hazards[row.index] ?? []);
     },
   };
 }
@@ -94,7 +95,7 @@ const readCatalogue = async (store: string): Promise<ListedChemical[]> =>
 
 type Pictures = Map<string, string>;
 
-/** Loads each pictogram once. One that does not come is printed as its name. */
+/** Loads each pictogram once. If that fails, its name is printed instead. */
 async function loadPictures(wanted: Set<string>): Promise<Pictures> {
   const pictures: Pictures = new Map();
   for (const id of wanted) {
@@ -107,7 +108,7 @@ async function loadPictures(wanted: Set<string>): Promise<Pictures> {
   return pictures;
 }
 
-/** A pictogram in its cell, or its name where there is no picture of it. */
+/** A pictogram in its cell, or its name if the picture is missing. */
 interface Hazard {
   name: string;
   picture?: string;
@@ -116,12 +117,12 @@ interface Hazard {
 }
 
 function placeHazards(doc: jsPDF, ids: string[], pictures: Pictures): Hazard[] {
-  const room = WIDTH - 4;
-  doc.setFontSize(TYPE);
+  const room = HAZARDS_WIDTH - 4;
+  doc.setFontSize(FONT_SIZE);
   const shown = ids.flatMap((id) => {
     const picture = pictures.get(id);
     const names: string[] = picture ? [id] : doc.splitTextToSize(id, room);
-    return names.map((name) => ({ name, picture, width: picture ? SIDE : doc.getTextWidth(name) }));
+    return names.map((name) => ({ name, picture, width: picture ? PICTOGRAM_SIZE : doc.getTextWidth(name) }));
   });
   const places = placeInRows(
     shown.map(({ width }) => width),
@@ -136,7 +137,7 @@ function drawHazards(doc: jsPDF, cell: { x: number; y: number }, hazards: Hazard
     if (!picture) doc.text(name, x, y + 4);
     else
       try {
-        doc.addImage(picture, 'PNG', x, y, SIDE, SIDE, name, 'FAST');
+        doc.addImage(picture, 'PNG', x, y, PICTOGRAM_SIZE, PICTOGRAM_SIZE, name, 'FAST');
       } catch (error) {
         console.warn(error);
       }

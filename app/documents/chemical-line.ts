@@ -8,8 +8,8 @@ import { fileLink } from './listing';
 import { pictogram } from './pictograms';
 
 /**
- * A product in one of three lists: the catalogue itself, what a store uses, and, with `isPicker`, what it could use. Only
- * the catalogue gives and takes sheets.
+ * A row in one of three lists: the catalogue (`isMaster`), a store's products, or those that it can choose
+ * (`isPicker`). Sheets are only replaced in the catalogue.
  */
 export const renderSDSLine = (
   id: string,

@@ -9,7 +9,7 @@ import { changeOnServer } from '../ground/writing';
 import { type StoreRecord, storeCollection, storeRecord, storeRecords } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
-/** A product with its safety data sheet, in the catalogue of the store that stocks it for others. */
+/** A chemical product with its safety data sheet, in the catalogue of a store. */
 export interface Chemical {
   nome: string;
   cod_interno: string;
@@ -18,7 +18,7 @@ export interface Chemical {
   cod_ufi: string;
   ubicazione: string;
   formato_pezzo: string;
-  /** As somebody has typed it; nothing counts with it. */
+  /** Free text, never used in calculations. */
   scorta_max: string;
   /** The pictograms on its label. */
   pittogrammi: string[];
@@ -29,17 +29,17 @@ export interface Chemical {
 
 export type ListedChemical = Chemical & { id: string };
 
-/** As the database orders names. */
+/** In the order of the database. */
 export const byName = (one: { nome: string }, other: { nome: string }) => inOrder(one.nome, other.nome);
 
-/** A product that a store uses, under the identifier that it has in the catalogue. */
+/** A product that a store uses, with the same ID as in the catalogue. */
 export interface ChemicalInUse {
   aggiunto_il: number;
-  /** As somebody has typed it, or "N/D". */
+  /** Free text, or "N/D" if left empty. */
   scorta_locale: string;
 }
 
-/** Whether a store keeps a catalogue, or takes its products from that of another one. */
+/** Whether a store has its own catalogue, or uses that of another store. */
 interface ChemicalSupply {
   mode: 'MASTER' | 'SLAVE';
   served_by: string;
@@ -73,7 +73,7 @@ interface SuppliedStore extends StoreRecord {
 
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
-/** A store of which nothing is known takes its products from another one, which nobody has named yet. */
+/** By default a store uses another store's catalogue, which has yet to be chosen. */
 function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};
   return { mode: mode === 'MASTER' ? mode : 'SLAVE', served_by: asText(served_by) ?? '' };
@@ -84,7 +84,7 @@ export const readSupply = async (store: string) => supplyOf((await readSoon(supp
 export const changeSupply = (store: string, sds_config: ChemicalSupply) =>
   updateDoc(suppliedStore(store), { sds_config });
 
-/** The stores that keep a catalogue for others. */
+/** The stores that have their own catalogue. */
 export const readCentralStores = async () =>
   (await readSoon(storeRecords())).docs
     .filter((store) => supplyOf(store.data()).mode === 'MASTER')
@@ -96,7 +96,7 @@ export const storeSheet = (store: string, sheet: File, progress?: Progress) =>
 export const addChemical = (store: string, chemical: Chemical) =>
   addNew(catalogueOf(store), { ...chemical, timestamp: +storeNow() });
 
-/** Gives a product another sheet. The old one goes when nothing names it any more. */
+/** Replaces a product's sheet. The old file is deleted once no record refers to it. */
 export async function replaceSheet(store: string, id: string, sheet: StoredFile) {
   const replaced = await changeOnServer(async (transaction) => {
     const found = await transaction.get(doc(catalogueOf(store), id));

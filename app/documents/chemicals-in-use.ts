@@ -4,11 +4,11 @@ import { text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { dropChemical, useChemical } from './chemical-record';
 
-/** Takes a product of the catalogue into use in the store whose documents are open, or out of it. */
-export async function toggleSDSInLocale(id: string, isWanted: boolean) {
+/** Adds a product of the catalogue to the store whose documents are open, or removes it. */
+export async function toggleSDSInLocale(id: string, isAdding: boolean) {
   const store = state.currentDocLocale;
   if (!store) return;
-  if (isWanted) {
+  if (isAdding) {
     const stock = await showNumberPrompt(
       text('js_num_max_pezzi'),
       text('js_es_3'),

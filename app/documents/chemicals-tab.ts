@@ -61,10 +61,10 @@ export const chemicalsTab = html`
   })}
 `;
 
-/** The pictogram that all shown products bear; it stays chosen in the next store. */
+/** Only products with this pictogram are shown. The next store keeps the filter. */
 export let currentSdsFilter = 'TUTTI';
 
-const passes = ({ pittogrammi }: ListedChemical) =>
+const matchesFilter = ({ pittogrammi }: ListedChemical) =>
   currentSdsFilter === 'TUTTI' || currentSdsFilter === 'ALL' || pittogrammi.includes(currentSdsFilter);
 
 let draw = () => {};
@@ -87,7 +87,7 @@ const putFailure = (what: string, error: Error) =>
 
 const nextLoad = latestOnly();
 
-/** Shows the products of the store whose documents are open, from its own catalogue or that of the store that serves it. */
+/** Shows the chemicals of the store whose documents are open, from its own catalogue or another store's. */
 export async function loadSDSData() {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -95,7 +95,7 @@ export async function loadSDSData() {
   const isLeft = () => !isLatest() || state.currentDocLocale !== store;
   for (const slot of SLOTS) release(slot);
   draw = () => {};
-  // What is chosen before the store's own choice is shown would be lost.
+  // Disabled until the saved choice is shown: it would replace the user's.
   const supply = field<HTMLDetailsElement>('sds-admin-config');
   supply.inert = true;
   show('sds-admin-config', may('managePapers'));
@@ -123,17 +123,17 @@ export async function loadSDSData() {
   }
 }
 
-/** Offers the stores that serve others. */
+/** Lists the stores with a catalogue. */
 export async function populateMasterDropdown(chosen: string) {
   const store = state.currentDocLocale;
   const stores = await readCentralStores();
-  // By now the documents of another store may be open, with a supplier of its own.
+  // The user may have opened another store's documents meanwhile.
   if (state.currentDocLocale !== store) return;
   const none = ['', text('js_sel_magazzino_centrale')] as const;
   refill('sds-served-by', [none, ...stores.map((name) => [name, `👑 ${name}`] as const)], chosen);
 }
 
-const nobodyKnows = () => put(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`);
+const showOfflineNotice = () => put(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`);
 const readFailed = (error: Error) => putFailure(text('js_errore'), error);
 
 const followCatalogue = (store: string, take: (products: ListedChemical[]) => void) =>
@@ -141,14 +141,14 @@ const followCatalogue = (store: string, take: (products: ListedChemical[]) => vo
     SLOTS[0],
     catalogueOf(store),
     (found) => {
-      if (!isAnswer(found)) return nobodyKnows();
+      if (!isAnswer(found)) return showOfflineNotice();
       const products = found.docs.map(withId);
       take(products.sort(byName));
     },
     readFailed,
   );
 
-/** The catalogue of a store that serves others. */
+/** Shows the store's own catalogue. */
 export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
   followCatalogue(store, (products) => {
     const row = (product: ListedChemical) => renderSDSLine(product.id, product, mayEdit, true, false);
@@ -157,20 +157,20 @@ export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
         products.length
           ? html`
               <h3>📦 ${text('js_cat_globale_prod')}</h3>
-              ${listed(products.filter(passes), row, text('js_nessun_prodotto_filtro'), 'records')}
+              ${listed(products.filter(matchesFilter), row, text('js_nessun_prodotto_filtro'), 'records')}
             `
           : html`<p class="empty">${text('js_no_prod_master')}</p>`,
       );
     draw();
   });
 
-/** What the store uses of another one's catalogue, and below it, for those who choose, all that there is. */
+/** Shows the products that the store uses from another store's catalogue, and to managers the whole catalogue. */
 export function renderSDSSelection(servedBy: string) {
   const store = state.currentDocLocale;
   if (!store) return;
   let products: ListedChemical[] | undefined;
   let used: Map<string, ChemicalInUse> | undefined;
-  draw = () => products && used && put(selection(store, products.filter(passes), used));
+  draw = () => products && used && put(selection(store, products.filter(matchesFilter), used));
   followCatalogue(servedBy, (found) => {
     products = found;
     draw();
@@ -179,7 +179,7 @@ export function renderSDSSelection(servedBy: string) {
     SLOTS[1],
     chemicalsInUse(store),
     (found) => {
-      if (!isAnswer(found)) return nobodyKnows();
+      if (!isAnswer(found)) return showOfflineNotice();
       used = new Map(found.docs.map((product) => [product.id, product.data()]));
       draw();
     },
@@ -211,13 +211,13 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
   }
 `;
 
-/** Follows the chosen role: who serves others is served by nobody. */
+/** Hides the list of suppliers if the store has its own catalogue. */
 export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  // What is chosen before the stores are there would be lost, and until then the list may be that of another store.
+  // Until the list has loaded, it may be that of another store, and would overwrite the user's choice.
   const supplier = field<HTMLSelectElement>('sds-served-by');
   supplier.disabled = true;
   supplier.value = '';

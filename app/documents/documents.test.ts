@@ -9,14 +9,14 @@ test.each<[string, string, ReturnType<typeof expiryOn>]>([
   ['2026-03-10', '2026-03-10', 'soon'],
   ['2026-03-10', '2026-04-09', 'soon'],
   ['2026-03-10', '2026-04-10', null],
-  // Over the end of a year, and of a February with a day more.
+  // Across the end of a year, and of February in a leap year.
   ['2026-12-31', '2027-01-30', 'soon'],
   ['2028-02-01', '2028-03-02', 'soon'],
   ['2028-02-01', '2028-03-03', null],
-  // The clocks change on the way.
+  // The clocks change in between.
   ['2026-10-01', '2026-10-31', 'soon'],
   ['2026-10-01', '2026-11-01', null],
-])('on %s what expires on %s is %s', (today, expiry, standing) => {
+])('on %s, the expiry date %s is %s', (today, expiry, standing) => {
   expect(expiryOn(today, expiry)).toBe(standing);
 });
 
@@ -26,11 +26,11 @@ test.each<[StoreType | undefined, ModuleMap | undefined, HubTab[]]>([
   ['fisso', { sds: false, sicurezza: true }, ['pest', 'sicurezza']],
   ['fisso', { sds: false, pest_control: false }, []],
   ['mobile', { sds: true, sicurezza: true }, ['mezzo']],
-])('a store of type %s with the modules %j keeps %j', (type, modules, tabs) => {
+])('store type %s with modules %j has the tabs %j', (type, modules, tabs) => {
   expect(tabsOf(type, modules)).toEqual(tabs);
 });
 
-test('pictograms that do not fit beside each other go on in the next row', () => {
+test('pictograms that do not fit into a row continue in the next one', () => {
   expect(placeInRows([7, 7, 7, 7, 40, 7], 31)).toEqual([
     { x: 0, y: 0 },
     { x: 9, y: 0 },

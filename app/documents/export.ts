@@ -20,7 +20,7 @@ import { chemicalRegister } from './chemical-export';
 import { latestFirst } from './listing';
 import { pestChecksOf } from './pest-record';
 
-/** One kind of papers as a document of its own: what its file name begins with, its title, and its table. */
+/** A tab that can be printed: the start of its file name, its title, and its table. */
 interface Section {
   file: string;
   title: () => string;
@@ -37,7 +37,7 @@ const SECTIONS: Record<string, Section> = {
   },
 };
 
-/** Hands over what a store has filed under a tab as a PDF file; of a tab that is not printed, nothing. */
+/** Exports a tab of a store's documents as a PDF file, if that tab can be printed. */
 export async function exportDocuments(store: string, tab: string | null) {
   const title = `🖨️ ${text('js_elaborazione')}`;
   try {

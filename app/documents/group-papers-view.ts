@@ -13,7 +13,7 @@ import { safetyPaper, uploadSafetyPaper } from './safety-papers';
 
 const VIEW = 'admin-view-global-docs';
 
-/** Where the head office files the safety papers that hold for all stores. */
+/** Head office's view of the safety papers that apply to all stores. */
 export const groupPapersView: ManagementView = {
   id: VIEW,
   heading: html`🌍 ${label('opt_arch_doc_aziendali_titolo_testo')}`,

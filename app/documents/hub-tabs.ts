@@ -1,9 +1,9 @@
 import type { ModuleMap, StoreType } from '../ground/state';
 
-/** The kinds of papers that a store keeps. Each is a tab of its own. */
+/** The tabs of a store's documents. */
 export type HubTab = 'sds' | 'pest' | 'sicurezza' | 'mezzo';
 
-/** What a store keeps papers on. The first of them is open when somebody opens the documents. */
+/** Returns the tabs of a store. The first one opens with the documents. */
 export function tabsOf(type: StoreType = 'fisso', modules: ModuleMap = {}): HubTab[] {
   if (type === 'mobile') return ['mezzo'];
   const isKept = {

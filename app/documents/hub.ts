@@ -19,13 +19,13 @@ import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 /** The staff's certificates have no tab, and are only printed. */
 type Printable = HubTab | 'attestati';
 
-/** What is open, and printed; before the first tab it is the staff's certificates. */
+/** The open tab, which the print button exports. At first: the staff's certificates. */
 export let currentDocTab: Printable | null = 'attestati';
 
 const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
 const SCREEN = 'mode-documenti';
 
-/** The documents of one store, which nobody has to enter for them. */
+/** A store's documents, which open without entering the store. */
 export const hubScreen: Screen = {
   mode: 'documenti',
   heading: ['doc_titolo', '📁 Fascicolo Documenti'],
@@ -49,7 +49,7 @@ export const hubScreen: Screen = {
   `,
 };
 
-/** Whose documents were open last, and when: what was typed for one store, or on another day, is not filed here now. */
+/** Day and store of the last visit. If either changes, the forms are emptied: their text was meant for the other. */
 let lastVisit = '';
 
 export async function openDocumentiHub(store: string) {
@@ -62,7 +62,7 @@ export async function openDocumentiHub(store: string) {
   show('topbar-locale-title');
   hideContent();
   const record = await readSoon(storeRecord(store)).catch(console.warn);
-  // Meanwhile somebody may have entered a store, or chosen the documents of another one.
+  // The user may have entered a store meanwhile, or opened another one's documents.
   if (state.currentDocLocale !== store) return;
   hide('location-select-card', 'superadmin-menu-card', 'app-tabs');
   hideAllScreens();
@@ -93,7 +93,7 @@ export function switchDocTab(tab: Printable) {
   else loadDocumentiData();
 }
 
-/** Shows the open tab's records anew, and the forms to whoever may add some. */
+/** Reloads the open tab, with its form for users who may add records. */
 export function loadDocumentiData() {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -128,5 +128,5 @@ function forgetHub() {
   currentDocTab = null;
 }
 
-/** The way back and a sign-out close the hub too. */
+/** Going back and signing out close them, too. */
 export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

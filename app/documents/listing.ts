@@ -11,41 +11,41 @@ interface Listing<T> {
   /** The element that shows the list. */
   place: string;
   from: CollectionReference<T>;
-  /** The database leaves out of an ordered list what lacks the field: old records are put in order here. */
+  /** Sorts on the device: a sorted query would leave out old records without the field. */
   order: (one: T, other: T) => number;
   row: (record: Listed<T>) => unknown;
   reading: string;
   none: string;
   look?: 'list' | 'records';
-  /** Goes on when a store is left. */
+  /** Not stopped when a store is left. */
   outlivesStore?: boolean;
 }
 
-/** What stops the lists that no store's end stops, by their places. */
-const stopEarlier = new Map<string, () => void>();
+/** Stop functions of lists with `outlivesStore`, by element ID. */
+const stopFunctions = new Map<string, () => void>();
 
-/** Shows all records of a place, and goes on showing how they change until the same list is shown of another store. */
+/** Shows a list and keeps it updated, until another list is shown in the same element. */
 export function showList<T>({ place, from, order, row, reading, none, look, outlivesStore }: Listing<T>) {
   const list = element(place);
   if (!list) return;
   render(html`<p class="empty">⏳ ${reading}</p>`, list);
   const show = (found: QuerySnapshot<T>) => {
     const records = found.docs.map(withId);
-    const nobodyKnows = html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`;
-    render(isAnswer(found) ? listed(records.sort(order), row, none, look) : nobodyKnows, list);
+    const offlineNotice = html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`;
+    render(isAnswer(found) ? listed(records.sort(order), row, none, look) : offlineNotice, list);
   };
   const failed = ({ message }: Error) =>
     render(html`<p class="notice bad" role="alert">${text('js_errore_server')} ${message}</p>`, list);
-  stopEarlier.get(place)?.();
-  if (outlivesStore) stopEarlier.set(place, followAlways(from, show, failed));
+  stopFunctions.get(place)?.();
+  if (outlivesStore) stopFunctions.set(place, followAlways(from, show, failed));
   else follow(place, from, show, failed);
 }
 
-/** Newest first. What has no date comes last. */
+/** Newest first. Records without a date come last. */
 export const latestFirst = (one: { timestamp?: number }, other: { timestamp?: number }) =>
   (other.timestamp ?? 0) - (one.timestamp ?? 0);
 
-/** A link that opens a stored file beside the page; nothing where there is none. */
+/** A link that opens a stored file in a new tab, or nothing without a file. */
 export const fileLink = (
   file_url: string | null | undefined,
   name: string,

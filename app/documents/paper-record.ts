@@ -7,18 +7,18 @@ import { asDeadline, asMoment, asName, asText, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
-/** A paper that is kept as the file that somebody has chosen. */
+/** An uploaded document: its file and its name. */
 export interface Paper extends StoredFile {
   nome: string;
   /** When it was uploaded, in epoch milliseconds. Old records may lack it. */
   timestamp?: number;
   /** The calendar day on which a vehicle's paper expires. */
   scadenza?: string | null;
-  /** The full e-mail address of who has uploaded it. */
+  /** E-mail address of the user who uploaded it. */
   operatore?: string;
 }
 
-/** Where papers of one kind are listed, and the folder in which their files lie. */
+/** The collection of one kind of papers, and the storage folder of their files. */
 export interface Archive {
   papers: CollectionReference<Paper>;
   folder: string;
@@ -35,19 +35,19 @@ const asPapers = (place: CollectionReference) =>
     })),
   );
 
-/** The registration, the insurance and the like of a van. */
+/** A van's papers, such as registration and insurance. */
 export const vehiclePapers = (store: string): Archive => ({
   papers: asPapers(storeCollection(store, 'documenti_mezzo')),
   folder: `locali_docs/${store}`,
 });
 
-/** What the law on safety at work asks of one store. */
+/** A store's papers on safety at work. */
 export const storeSafetyPapers = (store: string): Archive => ({
   papers: asPapers(storeCollection(store, 'sicurezza_docs')),
   folder: `locali/${store}/sicurezza`,
 });
 
-/** What it asks of the whole company. Every store shows them beside its own. */
+/** The same for the whole company. Every store also shows these. */
 export const groupSafetyPapers = (): Archive => ({
   papers: asPapers(collection(db, 'sicurezza_globale_docs')),
   folder: 'sicurezza_globale',

@@ -3,7 +3,7 @@ import { text } from '../shell/dictionary';
 import { saveForm } from '../shell/saving';
 import { type Archive, filePaper, type Paper, storePaper } from './paper-record';
 
-/** Sends a chosen file and then lists it, so that no list names a file that never arrived. */
+/** Uploads a file and then adds its record, so that no record refers to a missing file. */
 export const upload = (
   archive: Archive,
   file: File,

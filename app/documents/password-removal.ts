@@ -10,7 +10,7 @@ interface Words {
   failure: Text;
 }
 
-/** Removes what an inspector may ask for, once whoever is signed in has typed their password again. */
+/** Removes records that an inspector may ask for: users have to confirm with their password. */
 export async function removeWithPassword(remove: () => Promise<void>, words: Words) {
   const { title, question, success, failure } = words;
   const message = html`${question}`;

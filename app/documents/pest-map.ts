@@ -39,11 +39,11 @@ export const trapMapDialog: Sheet = {
 
 export function openPestMapModal() {
   field('pest-map-file').value = '';
-  offerAgain(false);
+  offerRetry(false);
   openSheet(DIALOG);
 }
 
-function offerAgain(hasFailed: boolean) {
+function offerRetry(hasFailed: boolean) {
   show('pest-map-first', !hasFailed);
   show('pest-map-again', hasFailed);
 }
@@ -63,13 +63,13 @@ export async function savePestMap() {
     prepare: (progress) => storeTrapMap(store, map, progress),
     write: (stored) => replaceTrapMap(store, stored),
   });
-  if (!saved) return offerAgain(true);
-  // Whoever has gone on to another store may be choosing its map by now.
+  if (!saved) return offerRetry(true);
+  // The user may be choosing the map of another store by now.
   if (state.currentDocLocale === store) closePestMapModal();
   await showCustomAlert(html`✅ ${text('js_planimetria_ok')}`, text('js_ottimo'));
 }
 
-/** Shows the map of a store, and every one that takes its place. */
+/** Shows a store's map, and keeps it updated. */
 export function showTrapMap(store: string) {
   const place = element('pest-map')!;
   render(nothing, place);

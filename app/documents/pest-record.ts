@@ -11,21 +11,21 @@ import { storeCollection } from '../stores/store-record';
 import { openTicket } from '../tickets/ticket-record';
 import { removeWithFile } from './removal-record';
 
-/** Where the pest-control firm has put its traps. */
+/** The map of a store's pest traps. */
 interface TrapMap extends StoredFile {
   timestamp_aggiornamento: number;
 }
 
-/** A visit that looked for pests. */
+/** A visit by pest control. */
 export interface PestCheck {
   /** The calendar day of the visit. */
   data_intervento: string;
-  /** Who has looked. */
+  /** Technician or firm. */
   ditta: string;
   infestante: string;
   esito: string;
   azione: string;
-  /** The photo of the report: its address, or `WAITING_FOR_NETWORK`. */
+  /** The photo of the report: its URL, or `WAITING_FOR_NETWORK`. */
   file_url: string | null;
   file_path: string | null;
   timestamp: number;
@@ -59,10 +59,10 @@ export const pestChecksOf = (store: string): CollectionReference<PestCheck> =>
 
 export const newPestCheck = (store: string) => doc(pestChecksOf(store));
 
-/** Whether nothing was found. All else is somebody's work to do. */
+/** Whether no pests were found. Any other outcome opens a ticket. */
 export const isNegative = (outcome: string) => /Negativo|Assenti|Absent/.test(outcome);
 
-/** Puts a map in the place of the one before, whose file stays. */
+/** Uploads a map. The file of the previous one is kept. */
 export async function storeTrapMap(store: string, chosen: File, progress?: Progress) {
   const map = await compressImageFile(chosen);
   return storeFile(`locali/${store}/pest_control/mappa_${Date.now()}_${map.name}`, map, progress);
@@ -71,7 +71,7 @@ export async function storeTrapMap(store: string, chosen: File, progress?: Progr
 export const replaceTrapMap = (store: string, stored: StoredFile) =>
   setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: +storeNow() });
 
-/** Removes the map that somebody has seen. One that a colleague has put in its place meanwhile stays. */
+/** Removes the map that the user sees, but not a newer one that a colleague has uploaded meanwhile. */
 export async function removeTrapMap(store: string, path: string) {
   await changeOnServer(async (transaction) => {
     const map = await transaction.get(trapMapOf(store));
@@ -80,7 +80,7 @@ export async function removeTrapMap(store: string, path: string) {
   if (path) await deleteFile(path);
 }
 
-/** Records a visit under an identifier drawn before, and in the same step the ticket for what it has found. */
+/** Saves a visit under an ID created before, together with a ticket if something was found. */
 export function addPestCheck(
   store: string,
   record: DocumentReference<PestCheck>,

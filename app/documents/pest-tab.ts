@@ -25,14 +25,14 @@ import {
   removePestCheck,
 } from './pest-record';
 
-/** What a visit may find, in the words that the records keep. */
+/** The outcomes of a visit, by their stored text. */
 const OUTCOMES: Record<string, TextKey> = {
   'Negativo (Nessuna traccia)': 'doc_pest_esito_neg',
   'Positivo (Presenza rilevata)': 'doc_pest_esito_pos',
   'Manutenzione postazione': 'doc_pest_esito_manut',
 };
 
-/** Where the traps stand, and what every visit has found. */
+/** The map of the traps, and the register of visits. */
 export const pestTab = listThenForm({
   list: html`
     <header class="toolbar paper-head">
@@ -108,7 +108,7 @@ export function savePestControl() {
   return savePestIntervento();
 }
 
-/** Records a visit. The next one is often by the same technician on the same day. */
+/** Saves a visit. Day, technician and outcome stay in the form for the next one. */
 export async function savePestIntervento() {
   const store = state.currentDocLocale;
   const [pest, notes, chosen] = [field('pest-tipo'), field('pest-azioni'), field('pest-foto')];

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { label, type TextKey } from '../shell/dictionary';
 
-/** The hazard pictograms that stand on labels, and their pictures beside the page. */
+/** The hazard pictograms, with their image files in `app/public`. */
 export const GHS_ICONS: Readonly<Record<string, string>> = {
   esplosivo: 'Esplosivo.png',
   infiammabile: 'Infiammabile.png',
@@ -12,7 +12,7 @@ export const GHS_ICONS: Readonly<Record<string, string>> = {
   inquinante: 'Inquinante.png',
 };
 
-/** What they are called, in the order in which they are offered. */
+/** Their names, in the order of the form. */
 const NAMES: [id: string, name: TextKey][] = [
   ['esplosivo', 'doc_sds_ghs_esplosivo'],
   ['infiammabile', 'doc_sds_ghs_infiammabile'],
@@ -23,7 +23,7 @@ const NAMES: [id: string, name: TextKey][] = [
   ['inquinante', 'doc_sds_ghs_inquinante'],
 ];
 
-/** Something for each pictogram, given its identifier and how it is shown. */
+/** Calls `make` for each pictogram, with its ID and its template. */
 export const forEachPictogram = <T>(make: (id: string, shown: unknown) => T) =>
   NAMES.map(([id, name]) =>
     make(
@@ -32,13 +32,13 @@ export const forEachPictogram = <T>(make: (id: string, shown: unknown) => T) =>
     ),
   );
 
-/** A pictogram of a product. One that nobody knows shows its name. */
+/** The image of a pictogram, or its name if it is unknown. */
 export const pictogram = (id: string) =>
   Object.hasOwn(GHS_ICONS, id)
     ? html`<img class="pictogram" src=${GHS_ICONS[id]} alt=${id} title=${id} width="32" height="32" />`
     : html`<span class="chip">${id}</span>`;
 
-/** A picture as a PNG data address, for who cannot take it from a page. */
+/** Returns an image as a PNG data URL, which a PDF can contain. */
 export async function getBase64ImageFromUrl(address: string): Promise<string> {
   const picture = new Image();
   picture.crossOrigin = 'anonymous';

@@ -3,8 +3,8 @@ import { deleteFile, type StoredFile } from '../ground/files';
 import { changeOnServer } from '../ground/writing';
 
 /**
- * Removes a record, and then its file. In that order a lost network leaves at worst a file that nobody lists, and never
- * a record whose file is gone. Meanwhile a colleague may have given it another file: then that one goes.
+ * Deletes a record, and then its file. If the network drops in between, an unused file remains, but never a record
+ * without its file. If a colleague has replaced the file meanwhile, the new one is deleted.
  */
 export async function removeWithFile(record: DocumentReference<unknown>, known?: string | null) {
   const path = await changeOnServer(async (transaction) => {

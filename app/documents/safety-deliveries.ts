@@ -37,23 +37,23 @@ export const deliveriesTab = listThenForm({
   `,
 });
 
-/** For which store a day was proposed last, and when. */
-let proposed = '';
+/** Day and store of the last proposal. */
+let lastProposal = '';
 
 /**
- * Most equipment is handed out on the day on which it is entered. A tablet is never switched off: what stood there some days
- * ago, or for another store, says nothing about today.
+ * Fills in today's date, as most equipment is recorded on the day it is handed out. Tablets are never switched off, so
+ * a date from an earlier day or another store is replaced.
  */
 export function proposeToday() {
   const day = field('sic-dpi-data');
   const today = calendarDay();
   const visit = `${today} ${workingStore()}`;
-  if (!day.value || visit !== proposed) day.value = today;
-  proposed = visit;
+  if (!day.value || visit !== lastProposal) day.value = today;
+  lastProposal = visit;
   keepDay();
 }
 
-/** Emptying the form leaves the day for the next delivery. */
+/** Emptying the form keeps the date for the next delivery. */
 function keepDay() {
   const day = field('sic-dpi-data');
   day.defaultValue = day.value;

@@ -16,7 +16,7 @@ import { showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addSafetyItem, type SafetyItem, safetyItems } from './safety-record';
 
-/** Extinguishers and first-aid kits: where they are, and when somebody has to inspect them. */
+/** Extinguishers and first-aid kits, with their places and inspection dates. */
 export const safetyItemsTab = listThenForm({
   list: html`<div id="sic-presidi-list"></div>`,
   add: spokenLabel('Aggiungi Presidio', 'Add Equipment'),
@@ -40,7 +40,7 @@ export const safetyItemsTab = listThenForm({
   `,
 });
 
-/** What expires first comes first. */
+/** The next to expire come first. */
 export const showSafetyItems = (store: string) =>
   showList({
     place: 'sic-presidi-list',

@@ -84,7 +84,7 @@ export async function saveSicurezzaDoc() {
   await uploadSafetyPaper(storeSafetyPapers(store), chosen, '📍', text('js_sic_doc_loc_ok'));
 }
 
-/** Files what somebody has named and chosen in a form. */
+/** Uploads the file of a form under the typed name. */
 export async function uploadSafetyPaper(
   archive: Archive,
   form: Record<'name' | 'file' | 'button', string>,

@@ -6,7 +6,7 @@ import { asDay, asDeadline, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
-/** An extinguisher, a first-aid kit: what has to be there and in order. */
+/** Safety equipment such as an extinguisher or a first-aid kit. */
 export interface SafetyItem {
   nome: string;
   /** Where it is. */
@@ -16,13 +16,13 @@ export interface SafetyItem {
   timestamp: number;
 }
 
-/** Protective equipment that somebody was given. */
+/** Protective equipment given to an employee. */
 export interface Delivery {
   dipendente: string;
   /** A calendar day. */
   data_consegna: string;
   tipo_dpi: string;
-  /** The full e-mail address of who has recorded it. */
+  /** E-mail address of the user who recorded it. */
   operatore: string;
   timestamp: number;
 }
@@ -58,7 +58,7 @@ export const addDelivery = (store: string, delivery: Omit<Delivery, 'timestamp' 
     timestamp: +storeNow(),
   });
 
-/** The lists that a store keeps on safety at work. */
+/** A store's collections on safety at work. */
 export type SafetyList = 'sicurezza_presidi' | 'sicurezza_dpi' | 'sicurezza_docs';
 
 export const removeFromList = (store: string, list: SafetyList, id: string, path?: string) =>

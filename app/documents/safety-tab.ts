@@ -9,10 +9,10 @@ import { safetyPapersTab, showSafetyPapers } from './safety-papers';
 
 type Part = 'presidi' | 'dpi' | 'docs';
 
-/** The part that is shown, also of the next store. */
+/** The open tab. The next store keeps it. */
 export let currentSicurezzaTab: Part = 'presidi';
 
-/** What the law on safety at work asks of a store. */
+/** A store's records on safety at work. */
 export const safetyTab = html`
   <header class="toolbar paper-head">
     <div class="push">

@@ -46,7 +46,7 @@ import { saveSicurezzaDoc } from './safety-papers';
 import { currentSicurezzaTab, initSicurezzaUI, loadSicurezzaDati, switchSicurezzaTab } from './safety-tab';
 import { deleteMezzoDoc, loadMezzoDocsList, uploadMezzoDocument } from './vehicle-view';
 
-/** The papers that an inspector asks for, store by store. */
+/** Each store's documents, as inspectors ask for them. */
 export const documents = {
   screens: [hubScreen],
   sheets: [trapMapDialog],

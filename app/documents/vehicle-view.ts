@@ -37,7 +37,7 @@ export const vehicleTab = listThenForm({
   `,
 });
 
-/** Shows the papers of a vehicle: the one whose documents are open or in which somebody works, where none is named. */
+/** Shows the papers of a vehicle, by default of the store that is open or whose documents are open. */
 export function loadMezzoDocsList(store = workingStore()) {
   if (!store) return;
   const mayDelete = may('deleteVehiclePapers');
