@@ -17,11 +17,11 @@ export const companyData = (): DocumentReference<CompanyData> =>
 
 export const changeCompanyData = (change: CompanyData) => setDoc(companyData(), change, { merge: true });
 
-/** What every page reads at its start, also before somebody signs in. */
+/** Every page reads this at its start, even before the sign-in. */
 interface CompanySettings {
-  /** A PNG or JPEG picture as a data address. */
+  /** A PNG or JPEG picture as a data URL. */
   logo_base64?: string;
-  /** The language of what is printed for the authorities. */
+  /** The language of documents for the authorities. */
   legal_lang?: Language;
 }
 

@@ -2,15 +2,15 @@ import { readSoon } from '../ground/reading';
 import { pause } from '../ground/timeouts';
 import { companyData } from './company-record';
 
-/** Nobody waits at the table for a name. */
-const PATIENCE = 2000;
+/** In ms: guests are waiting. */
+const NAME_TIMEOUT = 2000;
 
-/** The company's name as it heads what guests get, or that of the store where it cannot be read. */
+/** Returns the company's name for guests' papers, or the store's name if it can't be read in time. */
 export async function nameOnPaper(store: string): Promise<string> {
   const read = readSoon(companyData()).then(
     (company) => company.data()?.ragione_sociale,
     () => undefined,
   );
-  const name = await Promise.race([read, pause(PATIENCE)]);
+  const name = await Promise.race([read, pause(NAME_TIMEOUT)]);
   return (name?.trim() || store).toUpperCase();
 }

@@ -74,7 +74,7 @@ export const settingsView = html`
   </section>
 `;
 
-/** Opens the company's settings, to the company manager alone. */
+/** Opens the company's settings. Only for the company manager. */
 export function openCompanySettings() {
   if (!may('setUpCompany'))
     return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'), '🚫');
@@ -96,16 +96,16 @@ const FIELDS = {
 } as const;
 const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
 
-/** What this page knows to be stored, once an answer has come. */
-let known: CompanyData | undefined;
+/** As last read or saved; `undefined` until the data have loaded. */
+let storedData: CompanyData | undefined;
 
-/** Shows the stored legal data, save where somebody has begun to type before they came. */
+/** Shows the stored legal data, except in fields that the user has changed meanwhile. */
 export async function loadCompanyData() {
   const shown = fields.map(([, id]) => field(id).value);
   try {
     const stored = await readSoon(companyData());
     const data = stored.data();
-    known = data ?? {};
+    storedData = data ?? {};
     if (!data) return;
     for (const [index, [name, id]] of fields.entries())
       if (field(id).value === shown[index]) field(id).value = data[name] ?? '';
@@ -120,12 +120,14 @@ function saveFromButton({ currentTarget }: Event) {
 
 export async function saveCompanyData(pressed: HTMLButtonElement) {
   const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
-  // What nobody has changed here may have been corrected elsewhere since. And a field that was never filled from the
-  // record is empty for want of an answer, not because it was emptied.
-  const data = Object.fromEntries(typed.filter(([name, value]) => (known ? value !== known[name] : value)));
+  // Save only changed fields: a colleague may have corrected the others. If the data never loaded, a field may be empty
+  // only because of that, so save only filled ones.
+  const data = Object.fromEntries(
+    typed.filter(([name, value]) => (storedData ? value !== storedData[name] : value)),
+  );
   if (!(await save({ button: pressed, says: saving(), write: () => changeCompanyData(data), failed })))
     return;
-  known = { ...known, ...data };
+  storedData = { ...storedData, ...data };
   loadCompanyData();
   await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
 }

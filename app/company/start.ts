@@ -3,8 +3,8 @@ import { state } from '../ground/state';
 import { companySettings } from './company-record';
 
 /**
- * Reads once what the page prints with: until then, and where nothing is stored, Italian without a logo. What this device
- * remembers serves a slow start, not the whole day: the authorities get the language that holds now.
+ * Reads the settings for printing. Until then, and by default, prints are in Italian without a logo. After an answer
+ * from the cache it asks the server again: the authorities must get the current language.
  */
 export async function readCompanySettings() {
   try {
