@@ -249,7 +249,7 @@ export function allParts(parts: readonly string[], partsOf: (id: string) => read
 }
 
 /** Adds the name to an entry that is only an icon. */
-export const inWords = (entry: string) =>
+const inWords = (entry: string) =>
   /\p{L}/u.test(entry)
     ? entry
     : `${entry} ${allergensInPart(entry)

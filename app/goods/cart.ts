@@ -13,12 +13,12 @@ import { isColdEnough } from './compliance';
 import type { ReceiptLine } from './receipt-record';
 import { CONFIG_MERCI } from './receipt-settings-record';
 
-/** The products of the delivery that is being entered. */
+/** The products of the delivery that the user is entering. */
 export const CART_ITEMS = perStore<ReceiptLine[]>(() => []);
 
 const chosenType = () => CONFIG_MERCI.value.types[Number(field('cart-type').value || -1)];
 
-/** Asks for the temperature that the chosen type has, or for none. */
+/** Adapts the temperature field to the chosen type. */
 export function updateCartInputUI() {
   const type = chosenType();
   const temperature = field('cart-add-temp');
@@ -29,27 +29,27 @@ export function updateCartInputUI() {
   temperature.placeholder = text('js_no_temp');
 }
 
-/** Where figures are typed on the screen, they come up with the type: one touch less for each product. */
+/** On touch screens, opens the keypad for the temperature at once: one tap less for each product. */
 export function typeChosen() {
   updateCartInputUI();
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** Whether something was typed of a product that has not been added. */
+/** Whether the user has begun to type a product and not added it yet. */
 export const isProductBegun = () =>
   Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
 
-const DOUBLE_TAP = 500;
-let pressed = Number.NEGATIVE_INFINITY;
+const DOUBLE_TAP_TIME = 500;
+let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product, and no second one where a wet finger taps twice. */
+/** Adds the product, but ignores the second tap of a double tap. */
 export function addPressed({ timeStamp }: Event) {
-  const isSecondTap = timeStamp - pressed < DOUBLE_TAP;
-  pressed = timeStamp;
+  const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
+  lastPressedAt = timeStamp;
   if (isProductBegun() || !isSecondTap) addToCart();
 }
 
-/** Adds a product to the delivery, judged at once. Where something is missing, it says so and leads there. */
+/** Adds a product and checks its temperature. If a field is missing, tells the user and focuses it. */
 export function addToCart(): boolean {
   const type = chosenType();
   if (!type) return ask('cart-type', text('js_err_sel_tipologia'), text('js_attenzione'));
@@ -77,21 +77,20 @@ function ask(missing: string, question: Message, title: string) {
   return false;
 }
 
-/** Begins another delivery. */
-export function beginCart() {
+export function emptyCart() {
   CART_ITEMS.value = [];
 }
 
-/** Whether the settings still say what a product was judged by. */
-const isStillTrue = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
+/** Whether the limit that a product was checked against is the same. */
+const isLimitCurrent = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
   CONFIG_MERCI.value.types.some(
     ({ name, max, noTemp }) =>
       (name || text('js_sconosciuto')) === typeName && Object.is(max, limitRef) && noTemp === isNoTemp,
   );
 
-/** Changed settings leave the products alone, unless these were judged by others. */
-export function keepCartTrue() {
-  if (!CART_ITEMS.value.every(isStillTrue)) beginCart();
+/** Empties the cart if the limit of one of its products has changed. */
+export function dropOutdatedCart() {
+  if (!CART_ITEMS.value.every(isLimitCurrent)) emptyCart();
 }
 
 export function removeFromCart(position: number) {

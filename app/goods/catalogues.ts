@@ -36,7 +36,7 @@ import {
 import { suppliers } from './supplier-record';
 import { populateSupplierDropdowns } from './supplier-selects';
 
-/** The suppliers and the products of the whole group, which the head office keeps for all stores. */
+/** The suppliers and products that head office manages for all stores. */
 export const catalogues = {
   managementViews: [productView, supplierView],
   operations: {

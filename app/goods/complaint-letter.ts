@@ -11,7 +11,7 @@ import { type Delivery, type GoodsReceipt, type ReceiptLine, receiptFrom } from 
 const BLACK = [0, 0, 0] as const;
 const RED = [185, 28, 28] as const;
 
-/** The letter to the supplier about a delivery that has just been saved, or stands in the group register. */
+/** Creates the complaint to the supplier, for a new delivery or one from the group register. */
 export async function generateNonConformancePDF(contested: Delivery) {
   try {
     const receipt = receiptFrom(contested);
@@ -34,7 +34,7 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
 const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-/** Its words stay Italian, whatever the screen speaks. Each part tells the height at which the next one begins. */
+/** The letter is always in Italian. Each part returns the height at which the next one begins. */
 function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);
@@ -45,7 +45,7 @@ function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | und
 const write = (pdf: Pdf, words: string, y: number, look: Partial<Parameters<typeof writeText>[3]> = {}) =>
   writeText(pdf, words, y, { size: 11, colour: BLACK, ...look });
 
-/** The height for something of this height that goes on a page as a whole: the next one, where this one is full. */
+/** Returns the position for a block of this height, on a new page if it no longer fits. */
 function onPage(pdf: Pdf, y: number, height = 0) {
   if (y + height < pdf.internal.pageSize.getHeight() - 18) return y;
   pdf.addPage();

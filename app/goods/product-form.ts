@@ -19,7 +19,7 @@ import {
 import { CLASS_NAMES, UNIT_NAMES } from './product-texts';
 import { activeSuppliers, suppliers } from './supplier-record';
 
-/** Where a product is added to the catalogue, or changed. */
+/** The form that adds a product or edits one. */
 export const productForm = html`
   <form id="global-product-form" class="card stack" novalidate @submit=${saveGlobalProduct}>
     ${recordField(
@@ -77,7 +77,7 @@ export const productForm = html`
 
 const form = () => element<HTMLFormElement>('global-product-form')!;
 
-/** The product that the form changes; without one it adds another. */
+/** The product being edited. Without one, the form adds a product. */
 let edited: ListedProduct | undefined;
 export const editedProduct = () => edited?.id ?? null;
 
@@ -89,20 +89,20 @@ export function offerChoices() {
   refill('gp-um1', [['', spoken('-- Scegli --', '-- Choose --')], ...units]);
 }
 
-/** Suggests the categories that the catalogue has: one that is spelt anew is another one. */
+/** Suggests existing categories, since another spelling would be a new category. */
 export const suggestCategories = () =>
   element('gp-categories')!.replaceChildren(
     ...categoriesOf(catalogue.records).map((category) => new Option('', category)),
   );
 
-/** Offers the suppliers of the group. Until they are there the select is locked, and a product keeps the one that it has. */
+/** Loads the group's suppliers. Until then the select is disabled, and saving a product keeps its supplier. */
 export async function loadGlobalSuppliersForDropdown() {
   if (suppliers.isRead) return;
   refill('gp-supplier', [['', text('js_gp_opt_loading')]]);
   await suppliers.follow().catch(() => refill('gp-supplier', [['', text('js_gp_opt_err_rete')]]));
 }
 
-/** Offers the active suppliers, and the one that the product has: it may be switched off by now, or have another name. */
+/** Lists the active suppliers, and the product's own one even if it has been deactivated or renamed. */
 export function offerSuppliers() {
   if (!suppliers.isRead) return;
   const own = edited?.supplier;
@@ -142,7 +142,7 @@ type Typed = { [Field in keyof Product]: string | null };
 
 class Taken extends Error {}
 
-/** Adds the product that the form describes, or changes the one that is being edited. */
+/** Adds a product, or saves the one being edited. */
 export async function saveGlobalProduct() {
   const typed = typedIn<Typed>(form());
   const before = edited;
@@ -151,7 +151,7 @@ export async function saveGlobalProduct() {
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
   const unit_cost = typedCost(typed.unit_cost);
-  // Where a barcode is read into this field, whatever is thrown away of it would be in all totals for good.
+  // A barcode that is scanned into this field would ruin the totals of waste for good.
   if (unit_cost === null || unit_cost < 0 || unit_cost > MAX_COUNT)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 

@@ -2,21 +2,21 @@ import { element } from '../ground/page';
 import { text } from '../shell/dictionary';
 import type { Product } from './product-record';
 
-/** Gives a select the products of the catalogue, by category. What was chosen stays chosen; where it is gone, nothing is. */
+/** Fills a select with products, grouped by category. The chosen one stays selected if it is still there. */
 export function offerProducts(
   id: string,
-  invitation: string,
+  placeholder: string,
   products: readonly Product[],
   chosen = element<HTMLSelectElement>(id)?.value,
 ) {
   const select = element<HTMLSelectElement>(id);
-  select?.replaceChildren(new Option(invitation, ''), ...byCategory(products));
+  select?.replaceChildren(new Option(placeholder, ''), ...byCategory(products));
   if (select) select.value = products.some(({ code }) => code === chosen) ? chosen! : '';
 }
 
 function byCategory(products: readonly Product[]) {
   const groups = new Map<string, HTMLOptGroupElement>();
-  // Of two products with one code the later counts, as it does everywhere.
+  // Of two products with the same code the later one counts, as everywhere.
   for (const { category, code, name, um1 } of new Map(products.map((one) => [one.code, one])).values()) {
     const heading = category || text('js_scarti_varie');
     const group = groups.get(heading) ?? document.createElement('optgroup');

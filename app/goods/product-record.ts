@@ -21,18 +21,18 @@ export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Foo
 export interface Product {
   code: string;
   name: string;
-  /** What it was called before: a minibar that was filled then has its lots under that name. */
+  /** Earlier names: a minibar that was filled before a change has its lots under the old name. */
   nomi_precedenti?: string[];
   class: ProductClass;
   category: string;
-  /** What it was called before: the checks of a store may still ask for it by that name. */
+  /** Earlier categories: a store's checks may still refer to them. */
   categorie_precedenti?: string[];
   /** Unit of measure, and a second one. */
   um1: string;
   um2: string | null;
   /** In euro, for one unit; 0 when it is not known. */
   unit_cost: number;
-  /** Where it stands in the warehouse, and where it is sold. */
+  /** Its shelves in the warehouse and in the shop. */
   pos_mag: string | null;
   pos_ven: string | null;
   supplier: string | null;
@@ -66,35 +66,34 @@ const productRecords = (): CollectionReference<Product> =>
 
 export const catalogue = groupList(productRecords, byName);
 
-/** The product with a code. */
 export const productOf = (code: string) => catalogue.records.findLast((product) => product.code === code);
 
-/** The categories in use, as they are offered for a choice. */
-export const categoriesOf = (products: readonly Sorted[]) =>
+/** The categories in use, in alphabetical order. */
+export const categoriesOf = (products: readonly Categorised[]) =>
   [...new Set(products.map(({ category }) => category))].filter(Boolean).sort();
 
-type Sorted = Pick<Product, 'category' | 'categorie_precedenti'>;
+type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * The products of a category. A category is renamed product by product: once none has its name any more, it is the one whose
- * products have all had that name. What was moved to another one alone has left it.
+ * Returns the products of a category, also by its old name. Renaming changes product by product: once none has the old
+ * name any more, the renamed category is the one whose products all had it.
  */
-export function productsIn<T extends Sorted>(category: string, products: readonly T[]): T[] {
+export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
   const now = of([category]);
   if (now.length) return now;
   return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
-/** The earlier names of a category: those that all of its products have had. Whatever joins it takes them over. */
-export function earlierNamesOf(category: string, products: readonly Sorted[]): string[] {
+/** The earlier names of a category: those that all its products have had. New products in it take them over. */
+export function earlierNamesOf(category: string, products: readonly Categorised[]): string[] {
   const [first, ...others] = products.filter((product) => product.category === category);
   return (first?.categorie_precedenti ?? []).filter((name) =>
     others.every(({ categorie_precedenti }) => categorie_precedenti?.includes(name)),
   );
 }
 
-/** Whether a code is taken. Only the server knows what somebody else has added a moment ago. */
+/** Whether a code is taken. Asks the server, since a colleague may just have added it. */
 export const isTaken = async (code: string) =>
   !(await readOnServer(select({ from: productRecords(), where: [['code', '==', code]], limit: 1 }))).empty;
 

@@ -1,7 +1,7 @@
 import type { TextKey } from '../shell/dictionary';
 import type { ProductClass } from './product-record';
 
-/** The classes of products, with their names in the language of the interface. */
+/** The dictionary keys for the names of the product classes. */
 export const CLASS_NAMES: Record<ProductClass, TextKey> = {
   'Food (Alimentari)': 'scarti_opt_food',
   'Beverage (Bevande)': 'scarti_opt_beverage',

@@ -26,7 +26,7 @@ export async function loadAlboFornitori() {
   const year = field('rating-year').value;
   const mine = stay;
   const show = (content: unknown) => {
-    // Another year may have been chosen meanwhile, or another store.
+    // The user may have chosen another year or store meanwhile.
     if (mine === stay && field('rating-year').value === year) render(content, element('rating-list')!);
   };
 
@@ -101,7 +101,7 @@ const ratingOfPeriod = ({ name, total, returns, score, grade }: Rating) => html`
   </li>
 `;
 
-/** Which suppliers of the store are worth their price. */
+/** The register tab that rates the store's suppliers. */
 export const ratingView: RegisterView = {
   id: 'fornitori',
   tab: { id: 'btn-reg-fornitori', icon: '🏆', name: 'reg_tab_fornitori' },

@@ -9,7 +9,7 @@ const deliveries = (count: number, esito_globale: string, fornitore = 'MARR') =>
     timestamp: Timestamp.fromDate(new Date(2026, 0, 1 + day)),
   }));
 
-describe('a supplier with so many deliveries in order, of so many', () => {
+describe('the rating of a supplier', () => {
   test.each([
     [19, 20, 95, 'A'],
     [189, 200, 95, 'A'],
@@ -17,7 +17,7 @@ describe('a supplier with so many deliveries in order, of so many', () => {
     [169, 200, 85, 'B'],
     [168, 200, 84, 'C'],
     [0, 1, 0, 'C'],
-  ])('%i of %i', (inOrder, total, score, grade) => {
+  ])('%i of %i deliveries in order: %i points, grade %s', (inOrder, total, score, grade) => {
     const returned = deliveries(total - inOrder, 'NON CONFORME - MERCE ACCETTATA CON RISERVE');
     const [rating] = rateSuppliers([...deliveries(inOrder, 'CONFORME'), ...returned], '?');
     expect(rating).toMatchObject({ total, score, grade });
@@ -25,7 +25,7 @@ describe('a supplier with so many deliveries in order, of so many', () => {
   });
 });
 
-test('a name is one supplier however it was written, and a delivery without outcome was not in order', () => {
+test('suppliers are grouped regardless of case, and a missing outcome counts as a return', () => {
   const receipts = [
     ...deliveries(1, 'CONFORME', 'Żabka'),
     ...deliveries(1, 'CONFORME', 'Metro '),

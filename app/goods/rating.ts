@@ -6,9 +6,9 @@ import type { GoodsReceipt } from './receipt-record';
 export interface Rating {
   name: string;
   total: number;
-  /** When those came that were not in order, the oldest first. */
+  /** Dates of the deliveries that were not in order, oldest first. */
   returns: Date[];
-  /** Of a hundred deliveries, so many were in order. */
+  /** Percentage of deliveries in order. */
   score: number;
   grade: Grade;
 }
@@ -25,7 +25,7 @@ const gradeOf = (score: number): Grade => (score >= 95 ? 'A' : score >= 85 ? 'B'
 
 type Rated = Pick<GoodsReceipt, 'fornitore' | 'esito_globale' | 'timestamp'>;
 
-/** Rates the suppliers of deliveries, in the order of their names. However a name was written, it is one supplier. */
+/** Rates suppliers by their deliveries, sorted by name. Upper and lower case make no difference. */
 export function rateSuppliers(receipts: Rated[], nameless: string): Rating[] {
   const deliveries = new Map<string, Rated[]>();
   for (const receipt of receipts) {

@@ -4,20 +4,20 @@ import { element, emptyFields, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { workingDay } from '../workflow/working-day';
-import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
+import { dropOutdatedCart, emptyCart, updateCartInputUI } from './cart';
 import type { VehicleCheck, VisualCheck } from './receipt-record';
 import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-record';
 
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
-/** When the form was last used: what was typed in one store, or yesterday, is not saved in the next. */
-let used = { stay, day: '' };
+/** Visit and day of the last use: if either changes, the form is emptied before it is shown. */
+let lastUse = { stay, day: '' };
 
-/** Offers what the store's settings say. A delivery that is being entered goes on, wherever one has looked meanwhile. */
+/** Fills the form with the store's suppliers, types and checks. A delivery that the user has begun stays in it. */
 export function initMerciUI() {
   const day = workingDay();
-  if (used.stay !== stay || used.day !== day) emptyForm();
-  used = { stay, day };
+  if (lastUse.stay !== stay || lastUse.day !== day) emptyForm();
+  lastUse = { stay, day };
   const { suppliers, types, checks } = CONFIG_MERCI.value;
   refill('cart-supplier', [
     ['', `-- ${text('js_scegli_fornitore')} --`],
@@ -33,14 +33,14 @@ export function initMerciUI() {
     element('merci-checks')!,
   );
   for (const box of checkBoxes()) {
-    // Two checks may have the same name: the first is the first of before.
+    // Two checks may have the same name: match them in their order.
     const place = before.findIndex(({ name }) => name === box.value);
     box.checked = place < 0 || before.splice(place, 1)[0]!.checked;
   }
-  keepCartTrue();
+  dropOutdatedCart();
 }
 
-/** A type is chosen by its place among the others, which may have moved. */
+/** Options are numbered: the selected one stays only if its name still matches. */
 function offerTypes(types: ProductType[]) {
   const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
   const names = types.map(({ name }, position) => [String(position), name] as const);
@@ -54,18 +54,18 @@ const checkSwitch = (name: string) => html`
 
 const checkBoxes = () => element('merci-checks')!.querySelectorAll('input');
 
-/** What was seen of the delivery, in the order of the form. */
+/** The visual checks, in the order of the form. */
 export const visualChecks = (): VisualCheck[] =>
   [...checkBoxes()].map(({ value, checked }) => ({ name: value, checked }));
 
-/** What was measured in the lorry; where it was not looked at, nothing. */
+/** The lorry's temperatures; `null` if it was not checked. */
 export function vehicleCheck(): VehicleCheck {
   const controllato = field('vehicle-check').checked;
   const [temp_gelo, temp_fresco] = CELLS.map((cell) => (controllato ? typedNumber(field(cell).value) : null));
   return { controllato, temp_gelo: temp_gelo!, temp_fresco: temp_fresco! };
 }
 
-/** Takes temperatures of the lorry only where somebody looks at it. */
+/** Enables the lorry's temperature fields only if it is checked. */
 export function toggleVehicleUI() {
   const isChecked = field('vehicle-check').checked;
   for (const cell of CELLS.map((id) => field(id))) {
@@ -74,15 +74,13 @@ export function toggleVehicleUI() {
   }
 }
 
-/** Makes room for the next delivery. */
 export function emptyForm() {
   emptyFields(document.querySelector('.receiving')!);
   toggleVehicleUI();
   updateCartInputUI();
-  beginCart();
+  emptyCart();
 }
 
-/** Begins anew, with empty fields. */
 export function resetMerciForm() {
   emptyForm();
   initMerciUI();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { receiptFrom } from './receipt-record';
 
-test('a delivery is read whatever is odd in it', () => {
+test('a delivery is read despite unreadable fields, and in its older format', () => {
   const note = 'Tre casse senza ghiaccio. '.repeat(40);
   const odd = {
     fornitore: 5,

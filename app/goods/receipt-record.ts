@@ -14,7 +14,7 @@ import type { Outcome } from './compliance';
 /** One product of a delivery. */
 export interface ReceiptLine {
   typeName: string;
-  /** °C; `null` for what is received without a temperature. */
+  /** In °C; `null` for products without a temperature. */
   temp: number | null;
   isNoTemp: boolean;
   lotto: string;
@@ -28,23 +28,23 @@ export interface VisualCheck {
   checked: boolean;
 }
 
-/** The cells of the lorry, in °C. */
+/** The lorry's cell temperatures, in °C. */
 export interface VehicleCheck {
   controllato: boolean;
   temp_gelo: number | null;
   temp_fresco: number | null;
 }
 
-/** What became of goods that were not in order. */
+/** What was done with non-compliant goods. */
 export interface ReturnHandling {
   azione: 'MERCE NON ACCETTATA' | 'MERCE ACCETTATA CON RISERVE' | 'MERCE ACCETTATA IN PARTE';
   motivazione: string;
-  /** The supplier was told, by a letter. */
+  /** The supplier was informed by letter. */
   segnalato_fornitore: boolean;
   annotato_su_ddt: boolean;
 }
 
-/** What both copies of a delivery say. */
+/** The fields of both copies of a delivery. */
 export interface Delivery {
   type: 'merci';
   locale: string;
@@ -53,14 +53,14 @@ export interface Delivery {
   email: string;
   operatore: string;
   fornitore: string;
-  /** The numbers of the supplier's delivery note and of the store's order; empty where there is none. */
+  /** Numbers of the supplier's delivery note and of the store's order; empty if there is none. */
   ddt: string;
   bi: string;
   prodotti: ReceiptLine[];
   controlli_visivi: VisualCheck[];
   info_mezzo: VehicleCheck;
   esito: Outcome;
-  /** The same words, or what was done with goods that were not in order. */
+  /** The same as `esito`, or what was done with non-compliant goods. */
   esito_globale: string;
   gestione_reso?: ReturnHandling;
 }
@@ -78,7 +78,7 @@ type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
 
-/** A stored delivery, of either copy, as it would be written today. Older ones name some things differently. */
+/** Converts either copy of a delivery to today's format: older ones have other field names. */
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...stored,
   type: 'merci',
@@ -133,7 +133,7 @@ const lineFrom = (stored: DocumentData): ReceiptLine => ({
   compliant: stored.compliant === true,
 });
 
-/** Writes a delivery into the store's records and into the group register: both, or neither. */
+/** Saves a delivery in the store's records and in the group register, in one batch. */
 export function addReceipt(receipt: GoodsReceipt) {
   const batch = newBatch();
   batch.set(doc(receiptsOf(receipt.locale)), receipt);
@@ -141,7 +141,7 @@ export function addReceipt(receipt: GoodsReceipt) {
   return batch.commit();
 }
 
-/** Follows what arrives in a store today, newest first. */
+/** Listens to today's deliveries of a store, newest first. */
 export const followTodaysReceipts = (store: string, show: (receipts: ListedReceipt[]) => void) =>
   follow(
     'unsubMerciToday',
@@ -153,7 +153,7 @@ export const followTodaysReceipts = (store: string, show: (receipts: ListedRecei
     onceAnswered(({ docs }) => show(docs.map(withId))),
   );
 
-/** Follows what has arrived in a store in a period, newest first. */
+/** Listens to a store's deliveries of a period, newest first. */
 export const followReceipts = (
   store: string,
   period: { from: Date; to: Date },
@@ -162,8 +162,8 @@ export const followReceipts = (
 ) => followPeriod('unsubRegistroMerci', receiptsOf(store), period, show, failed);
 
 /**
- * All deliveries of a period, the oldest first. Without a network it fails: a supplier would be judged by the few that
- * this device happens to remember.
+ * Returns all deliveries of a period, oldest first. It fails without a network: the cache may have only a few of them,
+ * which would distort the ratings.
  */
 export async function readReceipts(store: string, from: Date, to: Date) {
   const rows = await readManyOnServer({ from: receiptsOf(store), where: during(from, to) });

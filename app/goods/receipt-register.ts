@@ -10,17 +10,17 @@ import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { followReceipts, type ListedReceipt, type ReceiptLine, type VehicleCheck } from './receipt-record';
 import { CONFIG_MERCI } from './receipt-settings-record';
-import { offer } from './supplier-selects';
+import { offerNames } from './supplier-selects';
 
 /** The deliveries of the days that the register shows, newest first. */
 export const LOCAL_MERCI_DATA = perStore<ListedReceipt[]>(() => []);
 
 const FILTER = 'filter-merci-supplier';
 
-/** The stay in a store for which a supplier was chosen. The next store begins with all of its own. */
+/** The `stay` in which a supplier was chosen. In the next store, the filter starts with all. */
 let filterOf = stay;
 
-/** Follows what arrived in the open store on the days that the register shows. */
+/** Listens to the open store's deliveries in the register's period. */
 export function loadRegistroMerci() {
   const store = openStore();
   if (!store) return;
@@ -43,9 +43,9 @@ const show = (content: unknown) => {
   render(content, element('merci-records')!);
 };
 
-/** Offers the suppliers of the open store. */
+/** Lists the open store's suppliers. */
 export const updateMerciFilterOptions = () =>
-  offer(FILTER, ['ALL', text('js_tutti_fornitori')], CONFIG_MERCI.value.suppliers.filter(Boolean));
+  offerNames(FILTER, ['ALL', text('js_tutti_fornitori')], CONFIG_MERCI.value.suppliers.filter(Boolean));
 
 /** Shows the deliveries of the chosen supplier, or of all. */
 export function applyMerciFilters() {
@@ -93,7 +93,7 @@ const productLine = ({ typeName, temp, compliant, lotto }: ReceiptLine) => html`
   </li>
 `;
 
-/** What has arrived, and how warm it was. */
+/** The register tab with the deliveries. */
 export const receiptsView: RegisterView = {
   id: 'merci',
   tab: { id: 'btn-reg-merci', icon: '📦', name: 'reg_tab_ricevimenti' },

@@ -10,7 +10,7 @@ import { emptyForm } from './receipt-form';
 import { addReceipt, type GoodsReceipt } from './receipt-record';
 import { loadMerciToday } from './todays-receipts';
 
-/** Writes a delivery that has been judged, and begins anew. Says whether it is safe. */
+/** Saves a delivery and empties the form. Returns whether it was saved. */
 export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boolean> {
   const mine = stay;
   const saved = await locked(document.querySelector<HTMLElement>('.receiving')!, () =>
@@ -21,20 +21,20 @@ export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boole
       failed: (error) => showFailure(`${text('js_errore')}: `, error, text('js_errore_salvataggio')),
     }),
   );
-  callButton('js_reg_tutto');
+  labelButton('js_reg_tutto');
   if (!saved) return false;
   showCustomAlert(html`✅ ${text('js_registrato')}`, text('js_successo'));
   if (mine === stay) {
     emptyForm();
     loadMerciToday();
-    // The next delivery begins with its supplier, which on a phone lies far above.
+    // Scroll up to the supplier, where the next delivery begins.
     if (isDisplayed('cart-supplier')) document.querySelector('.app-workspace')?.scrollTo(0, 0);
   }
   operations.loadParkDashboard();
   return true;
 }
 
-function callButton(key: 'js_reg_tutto') {
+function labelButton(key: 'js_reg_tutto') {
   const words = element('btn-save-merci')!.querySelector<HTMLElement>('[data-i18n]')!;
   words.dataset.i18n = key;
   words.textContent = text(key);

@@ -95,7 +95,7 @@ export const receiptScreen = html`
   </div>
 `;
 
-/** Records the delivery. One that is not in order first needs a word on what becomes of the goods. */
+/** Saves the delivery. If it is not in order, a dialog first asks what happens to the goods. */
 export async function saveCartTotal() {
   const store = openStore();
   const user = auth.currentUser;
@@ -103,7 +103,7 @@ export async function saveCartTotal() {
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   if (!user) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   if (!fornitore) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
-  // The last product is easily left in its fields: it has arrived like the others, and may be the one too warm.
+  // Users easily forget to add the last product, which may be the one that is too warm.
   if (isProductBegun() && !addToCart()) return;
   const prodotti = CART_ITEMS.value;
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));

@@ -15,7 +15,7 @@ import {
   type ProductType,
 } from './receipt-settings-record';
 
-/** The card of a store's configuration that says what its deliveries consist of, and what is looked at. */
+/** The settings card for a store's suppliers, product types and visual checks. */
 export const receiptSettingsCard = html`
   <p class="muted small">${label('opt_imp_temp_ideale')}</p>
   <h4>${label('reg_tab_fornitori')}</h4>
@@ -45,7 +45,7 @@ export const receiptSettingsCard = html`
   </form>
 `;
 
-/** Shows what the open store's settings say. */
+/** Shows the open store's settings. */
 export function renderLocaleMerciConfig() {
   const { suppliers, types, checks } = CONFIG_MERCI.value;
   render(suppliers.map(supplierChip), element('loc-merci-supp-list')!);
@@ -104,11 +104,11 @@ export function addLocaleSupplier() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-supp', emptyFields);
 }
 
-/** What has to arrive colder than this is cooled, or frozen. */
-const WARM = 10;
+/** In °C. Higher limits need a confirmation. */
+const MAX_USUAL_LIMIT = 10;
 
-/** Frozen fish at up to 18 degrees has lost its minus: from then on each delivery that has thawed would be compliant. */
-const isMeant = (max: number) =>
+/** A limit of 18 °C for frozen fish lacks its minus sign: thawed deliveries would count as compliant. */
+const confirmHighLimit = (max: number) =>
   showCustomConfirm(
     spoken(
       html`Con questo limite (<b>Max ${max}°C</b>) anche merce calda o scongelata sarebbe conforme. È giusto?`,
@@ -124,7 +124,8 @@ export async function addLocaleType() {
   const max = noTemp ? null : typedNumber(field('loc-merci-max').value);
   if (!name) return showCustomAlert(text('js_ins_nome'), text('js_dati_mancanti'));
   if (!noTemp && max === null) return showCustomAlert(text('js_ins_temp_max'), text('js_dati_mancanti'));
-  if (max !== null && max > WARM && !(await isMeant(max))) return field('loc-merci-max').focus();
+  if (max !== null && max > MAX_USUAL_LIMIT && !(await confirmHighLimit(max)))
+    return field('loc-merci-max').focus();
   if (openStore() !== store) return;
   const adding = ({ types, ...rest }: MerciSettings) => ({
     ...rest,
@@ -136,7 +137,7 @@ export async function addLocaleType() {
   });
 }
 
-/** A type without temperature has no ideal one either. */
+/** Disables the limit for a type without a temperature. */
 export function toggleLocaleTempInput() {
   const max = field('loc-merci-max');
   max.disabled = field('loc-merci-notemp').checked;
@@ -144,7 +145,7 @@ export function toggleLocaleTempInput() {
   if (max.disabled) max.value = '';
 }
 
-/** What was ticked for a type of one store would leave the next one's types without a limit. */
+/** Unticks "no temperature": otherwise a new type in the next store would have no limit. */
 export function forgetTypeWithoutTemperature() {
   field('loc-merci-notemp').checked = false;
   toggleLocaleTempInput();
@@ -157,7 +158,7 @@ export function addLocaleCheck() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-check', emptyFields);
 }
 
-/** Removes an entry, after a question. Meanwhile it may have moved, or be gone. */
+/** Removes an entry once confirmed. Meanwhile it may have moved or disappeared. */
 export async function removeLocaleItem(list: keyof MerciSettings, position: number) {
   const store = openStore();
   const asked = CONFIG_MERCI.value[list][position];
@@ -171,7 +172,7 @@ export async function removeLocaleItem(list: keyof MerciSettings, position: numb
   }));
 }
 
-/** Stores the settings of the open store: changed as the server has them now, or as this device has them. */
+/** Applies a change to the server's settings of the open store, or replaces them by the local ones. */
 export async function saveLocaleMerciConfig(
   change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
   button?: string,

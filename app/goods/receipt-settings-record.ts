@@ -7,19 +7,19 @@ import { storeConfig } from '../stores/store-record';
 /** A type of product, as a store receives it. */
 export interface ProductType {
   name: string;
-  /** The ideal temperature in °C: what arrives may be three degrees warmer. */
+  /** The ideal temperature in °C. Products may arrive three degrees warmer. */
   max: number | null;
   noTemp: boolean;
 }
 
-/** From whom a store receives goods, of which types, and what is looked at in every delivery. */
+/** A store's suppliers, its product types, and the visual checks of every delivery. */
 export interface MerciSettings {
   suppliers: string[];
   types: ProductType[];
   checks: string[];
 }
 
-const NOTHING = (): MerciSettings => ({ suppliers: [], types: [], checks: [] });
+const noSettings = (): MerciSettings => ({ suppliers: [], types: [], checks: [] });
 
 const DEFAULTS: MerciSettings = {
   suppliers: ['MARR', 'METRO'],
@@ -30,27 +30,27 @@ const DEFAULTS: MerciSettings = {
   checks: ['Camion Pulito', 'Confezioni Integre'],
 };
 
-/** The open store's settings, and whether they have been read: before that nobody may change them. */
-export const CONFIG_MERCI = perStore(NOTHING);
+/** The open store's settings, and whether they have loaded: before that they can't be changed. */
+export const CONFIG_MERCI = perStore(noSettings);
 export const merciLoaded = perStore(() => false);
 
 const settingsOf = (store: string) => storeConfig<MerciSettings>(store, 'merci');
 
-/** Follows the settings of the open store. One that has none gets those that every store begins with. */
+/** Listens to the open store's settings. A store without any gets the defaults. */
 export function loadMerciConfig() {
   const store = openStore();
   if (!store) return;
   follow('unsubMerciConfig', settingsOf(store), (snapshot) => {
     const settings = settingsFrom(snapshot.data() ?? DEFAULTS);
-    // Any change of the store's record loads them again. Whoever is entering a delivery must not notice that.
-    const isNews = !merciLoaded.value || !isSame(settings, CONFIG_MERCI.value);
+    // A change of the store's record reloads them. If they are the same, leave the user's open form alone.
+    const isChanged = !merciLoaded.value || !isSame(settings, CONFIG_MERCI.value);
     merciLoaded.value = true;
-    if (isNews) CONFIG_MERCI.value = settings;
+    if (isChanged) CONFIG_MERCI.value = settings;
     if (!snapshot.exists()) saveLocaleMerciDefault();
   });
 }
 
-/** Stored settings as the screens use them, whatever is missing or odd in them. */
+/** Converts stored settings, and ignores unreadable entries. */
 const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
   suppliers: asEntries(stored.suppliers, asLine),
   types: asEntries(stored.types, typeFrom),
@@ -60,7 +60,7 @@ const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
 function typeFrom(stored: unknown): ProductType | undefined {
   const type = asMap<Partial<ProductType>>(stored);
   if (!type) return;
-  // Older records hold the word in place of the value: read as a yes, meat would come in unmeasured.
+  // Some older records have the text "false". If it counted as true, meat would be accepted unmeasured.
   const noTemp = Boolean(type.noTemp) && String(type.noTemp) !== 'false';
   return {
     name: asName(type.name),
@@ -69,20 +69,20 @@ function typeFrom(stored: unknown): ProductType | undefined {
   };
 }
 
-const isSame = (one: MerciSettings, other: MerciSettings) => inWords(one) === inWords(other);
+const isSame = (one: MerciSettings, other: MerciSettings) => toText(one) === toText(other);
 
-/** As a plain text, an unknown limit would be none. */
-const inWords = (settings: MerciSettings) =>
+/** Plain JSON would turn an unknown limit into none. */
+const toText = (settings: MerciSettings) =>
   JSON.stringify(settings, (_, value) => (isUnknown(value) ? 'unknown' : value));
 
-/** A store without goods receipt has no settings to receive by. */
+/** Called for a store without goods receipt. */
 export function forgetMerciConfig() {
   release('unsubMerciConfig');
   merciLoaded.value = false;
-  CONFIG_MERCI.value = NOTHING();
+  CONFIG_MERCI.value = noSettings();
 }
 
-/** Gives the open store what every store begins with, unless somebody has set it up already. */
+/** Saves the default settings for the open store, unless a colleague has set it up already. */
 export async function saveLocaleMerciDefault() {
   const store = openStore();
   if (!store) return;
@@ -93,7 +93,7 @@ export async function saveLocaleMerciDefault() {
   }).catch((error) => console.info(`The next visit tries again: ${error.message}`));
 }
 
-/** Changes the settings of a store as the server has them now, so that what two people do at once is kept. */
+/** Applies a change to the server's current settings, so that two users can change them at the same time. */
 export const changeMerciSettings = (store: string, change: (settings: MerciSettings) => MerciSettings) =>
   changeOnServer(async (transaction) => {
     const record = settingsOf(store);

@@ -10,7 +10,7 @@ import { executeFinalCartSave } from './receipt-saving';
 
 const DIALOG = 'nc-merci-modal';
 
-/** Asks what becomes of a delivery that is not in order, before it is saved. */
+/** Asks what happens to a delivery that is not in order, before it is saved. */
 export const returnDialog: Sheet = {
   id: DIALOG,
   heading: html`⚠️ ${label('nc_merci_titolo_testo')}`,
@@ -44,18 +44,18 @@ export const returnDialog: Sheet = {
   `,
 };
 
-/** The delivery that waits for an answer. */
+/** The delivery to be saved after the dialog. */
 export const PENDING_CART_PAYLOAD = perStore<GoodsReceipt | null>(() => null);
 
 export function askForHandling(receipt: GoodsReceipt) {
   PENDING_CART_PAYLOAD.value = receipt;
-  // Written on the last supplier's papers, it is not yet on these.
+  // These notes and ticks belong to the previous delivery.
   emptyFields(element(DIALOG)!, ['nc-merci-azione']);
   field('nc-merci-segnalato').checked = true;
   openSheet(DIALOG, 'nc-merci-azione');
 }
 
-/** Nothing is written: the delivery stands in the form as before, to be corrected. */
+/** Saves nothing: the delivery stays in the form and can be corrected. */
 export function closeNcMerciModal() {
   PENDING_CART_PAYLOAD.value = null;
   closeSheet(DIALOG);
@@ -74,7 +74,7 @@ export async function confirmAndSaveNcMerci() {
   closeNcMerciModal();
   const receipt = { ...held, gestione_reso, esito_globale: `NON CONFORME - ${gestione_reso.azione}` };
   const saved = await executeFinalCartSave(receipt);
-  // A supplier must not hear of a delivery that no register knows.
+  // Send no letter about a delivery that was not saved.
   if (saved && gestione_reso.segnalato_fornitore) await generateNonConformancePDF(receipt);
 }
 

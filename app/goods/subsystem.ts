@@ -51,7 +51,7 @@ export const goods = {
       content: receiptScreen,
       opened() {
         initMerciUI();
-        // On a tablet that is never switched off, yesterday's deliveries go with the first visit of the day.
+        // On a tablet that is never switched off, this replaces yesterday's deliveries.
         loadMerciToday();
       },
     },

@@ -9,7 +9,7 @@ import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { saveForm } from '../shell/saving';
 import { addSupplier, changeSupplier, type Supplier, suppliers } from './supplier-record';
 
-/** Where a supplier is added to the register, or changed. */
+/** The form that adds a supplier or edits one. */
 export const supplierForm = html`
   <form id="global-supplier-form" class="card stack" novalidate @submit=${saveGlobalSupplier}>
     ${recordField('name', spokenLabel('Ragione Sociale Fornitore *', 'Supplier Company Name *'))}
@@ -38,7 +38,7 @@ export const supplierForm = html`
 
 const form = () => element<HTMLFormElement>('global-supplier-form')!;
 
-/** The supplier that the form changes; without one it adds another. */
+/** The supplier being edited. Without one, the form adds a supplier. */
 let edited: Listed<Supplier> | undefined;
 export const editedSupplier = () => edited?.id ?? null;
 

@@ -65,7 +65,7 @@ export const loadGlobalSuppliers = () => void suppliers.follow().catch(console.w
 
 const place = () => element('global-suppliers-list')!;
 
-/** Shows the whole register, also where a search stands: what a colleague has just added must not be missed. */
+/** Shows the whole register, even during a search, so that a colleague's new supplier is not missed. */
 export function showSuppliers() {
   if (!isDisplayed('global-suppliers-list')) return;
   const note = noteOn(suppliers, {
@@ -111,7 +111,7 @@ const row = ({ id, name, piva, email, phone, active }: Listed<Supplier>) => html
   </li>
 `;
 
-/** Deletes a supplier from the register. Whatever names it goes on doing so. */
+/** Deletes a supplier from the register. Records that name it do not change. */
 export async function deleteGlobalSupplier(id: string, name: string) {
   const question = spoken(
     html`

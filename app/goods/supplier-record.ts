@@ -15,11 +15,11 @@ import { asLine, asName, readAs } from '../ground/stored';
 /** A supplier of the group. Everything else refers to it by its name. */
 export interface Supplier {
   name: string;
-  /** VAT number, or another code that names the company. */
+  /** VAT number, or another code of the company. */
   piva: string | null;
   email: string | null;
   phone: string | null;
-  /** One that is switched off stays in the register, and is offered nowhere. */
+  /** An inactive supplier stays in the register, but can't be chosen. */
   active: boolean;
   timestamp?: Timestamp;
   timestamp_modifica?: Timestamp;
@@ -39,7 +39,7 @@ const supplierRecords = (): CollectionReference<Supplier> =>
 
 export const suppliers = groupList(supplierRecords, byName);
 
-/** The names that may be chosen, in the order of the alphabet. */
+/** The names of active suppliers, in alphabetical order. */
 export const activeSuppliers = () =>
   suppliers.records
     .filter(({ name, active }) => name && active)

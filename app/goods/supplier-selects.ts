@@ -4,19 +4,19 @@ import { offerSuppliers } from './product-form';
 import { activeSuppliers, suppliers } from './supplier-record';
 
 /**
- * Offers the group's active suppliers wherever one is chosen. What was chosen and is offered no longer leaves no choice; a product keeps
+ * Updates the suppliers in all selects. A chosen supplier that is no longer active is deselected, but a product keeps
  * the one that it has.
  */
 export function populateSupplierDropdowns() {
   if (!suppliers.isRead) return;
   const names = activeSuppliers();
   offerSuppliers();
-  offer('loc-merci-supp', ['', text('js_gp_opt_sel_master')], names);
-  offer('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
+  offerNames('loc-merci-supp', ['', text('js_gp_opt_sel_master')], names);
+  offerNames('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
 
-/** Offers names after a first option. */
-export function offer(id: string, first: [value: string, label: string], names: string[]) {
+/** Also keeps the selected option. */
+export function offerNames(id: string, first: [value: string, label: string], names: string[]) {
   const select = element<HTMLSelectElement>(id);
   const chosen = select?.value;
   refill(id, [first, ...names.map((name) => [name, name] as const)]);

@@ -7,17 +7,16 @@ import { AWAITED, listed } from '../shell/listed';
 import { wasInOrder } from './compliance';
 import { followTodaysReceipts, type ListedReceipt } from './receipt-record';
 
-/** Of which day the list is. */
-const shown = perStore(() => '');
+const shownDay = perStore(() => '');
 
-/** Follows what has arrived in the open store today. */
+/** Listens to today's deliveries of the open store. */
 export function loadMerciToday() {
   const store = openStore();
   if (!store) return;
   const today = calendarDay();
-  if (shown.value !== today) show(AWAITED);
+  if (shownDay.value !== today) show(AWAITED);
   followTodaysReceipts(store, (receipts) => {
-    shown.value = today;
+    shownDay.value = today;
     show(listed(receipts, arrival, text('js_nessun_arrivo'), 'records'));
   });
 }

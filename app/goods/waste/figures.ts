@@ -2,11 +2,11 @@ import { companyPeriod, storeNow } from '../../ground/clock';
 import { calendarDay } from '../../shell/dates';
 import { knownSum, type ListedWaste, unknownRest, type WasteReason } from './waste-record';
 
-/** What a quantity of a product costs, in euro; `null` is one that nobody could read. */
+/** The cost of a quantity in euro. An unreadable quantity (`null`) counts as 0. */
 export const priceOf = (quantity: number | null, product: { unit_cost: number } | undefined) =>
   (quantity ?? 0) * (product?.unit_cost ?? 0);
 
-/** How many losses the month of a day has seen, and what they have cost. */
+/** The number and the cost of the losses in the month of `today`. */
 export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
   const [start, end] = companyPeriod(calendarDay(today).slice(0, 7)).map(Number) as [number, number];
   const ofMonth = log.filter(({ timestamp }) => timestamp >= start && timestamp <= end);
@@ -14,14 +14,14 @@ export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
   return { count: costs.length, cost: knownSum(costs), rest: unknownRest(costs) };
 }
 
-interface Wanted {
+interface WasteFilters {
   from: Date | null;
   to: Date | null;
   reason: WasteReason | 'ALL';
 }
 
-/** The losses of a period, its first and its last moment included. */
-export const wanted = (log: readonly ListedWaste[], { from, to, reason }: Wanted) =>
+/** Returns the entries that match the filters. */
+export const matchingWaste = (log: readonly ListedWaste[], { from, to, reason }: WasteFilters) =>
   log.filter(
     (waste) =>
       (!from || waste.timestamp >= from.getTime()) &&

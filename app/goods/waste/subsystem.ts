@@ -10,7 +10,7 @@ import {
   calcScartoCostLive,
   filterScartiProducts,
   forgetTyped,
-  keepOfferTrue,
+  refreshOffer,
   saveScarto,
   updateScartiCategoryFilter,
   wasteForm,
@@ -59,7 +59,7 @@ export const waste = {
     for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
     keepDaily('mode-scarti', loadScartiHistory);
     keepDaily('mode-scarti', updateScartiKPIs);
-    catalogue.whenChanged(keepOfferTrue);
+    catalogue.whenChanged(refreshOffer);
     whenStoreIsLeft(forgetTyped);
   },
 } satisfies Subsystem;

@@ -15,7 +15,7 @@ import { CLASS_NAMES } from '../product-texts';
 import { priceOf } from './figures';
 import { addWaste, type Waste, type WasteReason } from './waste-record';
 
-/** The reasons for a loss, with their names in the language of the interface. */
+/** The dictionary keys for the reasons of a loss. */
 export const REASON_NAMES = {
   'Scaduto / Data Superata': 'scarti_opt_scaduto',
   'Rottura / Caduta Accidentale': 'scarti_opt_rottura',
@@ -25,7 +25,7 @@ export const REASON_NAMES = {
   Altro: 'scarti_opt_altro',
 } as const satisfies Record<WasteReason, string>;
 
-/** Where a lost product is entered. */
+/** The form that records a loss. */
 export const wasteForm = html`
   <form class="card stack" @submit=${saveScarto}>
     <h2>➕ ${label('scarti_titolo_nuovo_testo')}</h2>
@@ -44,8 +44,8 @@ export const wasteForm = html`
         autocomplete="off"
         placeholder="🔍 Qualche lettera del nome o il codice..."
         data-english-placeholder="🔍 A few letters of the name, or the code..."
-        @input=${narrow}
-        @keydown=${goOn}
+        @input=${applySearch}
+        @keydown=${focusNextField}
       />
       <select id="scarti-product" data-i18n-label="scarti_lbl_filtra" @change=${calcScartoCostLive}></select>
     </div>
@@ -80,31 +80,31 @@ export const wasteForm = html`
   </form>
 `;
 
-/** Offers the whole catalogue, from its first product on. */
+/** Clears the filters, and lists the whole catalogue. */
 export function offerCatalogue() {
   field('scarti-class').value = 'ALL';
   field('scarti-search').value = '';
   updateScartiCategoryFilter();
 }
 
-/** Offers the categories of the chosen class, and their products. */
+/** Lists the categories of the chosen class, and their products. */
 export function updateScartiCategoryFilter() {
   offerCategories('ALL');
-  offerChosen('');
+  offerFilteredProducts('');
 }
 
 export function filterScartiProducts() {
-  offerChosen('');
+  offerFilteredProducts('');
 }
 
-/** Offers what the letters leave; the only product that they leave is chosen at once. */
-function narrow() {
-  const left = productsOffered();
-  offerChosen(isSearched() && left.length === 1 ? left[0]!.code : undefined);
+/** Lists the products that match the search. A single match is selected at once. */
+function applySearch() {
+  const matches = productsOffered();
+  offerFilteredProducts(isSearched() && matches.length === 1 ? matches[0]!.code : undefined);
 }
 
-/** Whoever has found the product goes on with how much of it: the search key of a phone records nothing. */
-function goOn(event: KeyboardEvent) {
+/** Enter moves on to the quantity, or to the product: a phone's search key must not submit the form. */
+function focusNextField(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   field(field('scarti-product').value ? 'scarti-qty' : 'scarti-product').focus();
@@ -112,11 +112,11 @@ function goOn(event: KeyboardEvent) {
 
 const isSearched = () => field('scarti-search').value.trim() !== '';
 
-/** While the catalogue changes, what has been chosen stays so. */
-export function keepOfferTrue() {
+/** After a change of the catalogue, keeps the selection. */
+export function refreshOffer() {
   if (!isDisplayed('scarti-product')) return;
   offerCategories(field('scarti-category').value);
-  offerChosen();
+  offerFilteredProducts();
 }
 
 const isChosen = (id: 'scarti-class' | 'scarti-category', value: string) =>
@@ -138,13 +138,13 @@ function productsOffered() {
   );
 }
 
-function offerChosen(product?: string) {
+function offerFilteredProducts(product?: string) {
   const products = productsOffered();
-  offerProducts('scarti-product', invitation(products), products, product);
+  offerProducts('scarti-product', placeholderFor(products), products, product);
   calcScartoCostLive();
 }
 
-function invitation({ length }: readonly Product[]) {
+function placeholderFor({ length }: readonly Product[]) {
   if (catalogue.hasFailed) return text('js_scarti_opt_err');
   if (!length && isSearched()) return text('js_gp_no_risultati');
   return text(catalogue.isRead ? 'js_scarti_opt_sel_prod' : 'js_scarti_opt_loading');
@@ -152,7 +152,7 @@ function invitation({ length }: readonly Product[]) {
 
 const quantityTyped = () => exactNumber(field('scarti-qty').value);
 
-/** Shows what the loss that is being entered costs. */
+/** Shows the cost of the loss in the form. */
 export function calcScartoCostLive() {
   const cost = priceOf(quantityTyped(), productOf(field('scarti-product').value));
   write('scarti-cost', `${figures(cost)} €`);
@@ -166,7 +166,7 @@ export async function saveScarto() {
   if (!code || !field('scarti-qty').value.trim() || !reason)
     return showCustomAlert(text('js_scarti_err_campi'), text('js_dati_mancanti'));
   const qty = quantityTyped();
-  // Where a barcode is read into this field, it would be in all totals for good.
+  // A barcode scanned into this field would ruin all totals for good.
   if (qty === null || qty <= 0 || qty > MAX_COUNT)
     return showCustomAlert(text('js_scarti_err_qty'), text('js_scarti_titolo_err_qty'));
   const product = productOf(code);
@@ -201,5 +201,5 @@ export async function saveScarto() {
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');
 }
 
-/** The reason stays: several losses often have the same one. */
+/** Keeps the reason: several losses often have the same one. */
 export const forgetTyped = () => emptyFields(field('scarti-qty').form!, ['scarti-reason']);

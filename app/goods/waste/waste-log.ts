@@ -10,11 +10,11 @@ import { listed } from '../../shell/listed';
 import { figures, hasPrice } from '../../shell/prices';
 import { workingDay } from '../../workflow/working-day';
 import { catalogue } from '../product-record';
-import { monthFigures, wanted } from './figures';
+import { matchingWaste, monthFigures } from './figures';
 import { forgetTyped, offerCatalogue, REASON_NAMES } from './waste-form';
 import { followWaste, type ListedWaste, losses, type WasteReason } from './waste-record';
 
-/** What the open store has lost, and what that has cost this month. */
+/** The open store's losses, with their number and cost this month. */
 export const wasteLog = html`
   <div class="pair">
     <p class="figure"><b id="scarti-kpi-items">0</b> ${label('scarti_kpi_articoli')}</p>
@@ -40,15 +40,15 @@ export const wasteLog = html`
 
 export const LOCAL_SCARTI_DATA = losses.entries;
 
-/** When the form was last offered: a note of yesterday says nothing about what is thrown away today. */
-let offeredOn = '';
+/** The day on which the form was last shown: on a new day it is emptied. */
+let lastShownOn = '';
 
-/** Begins with the whole catalogue, and with the usual days where none are chosen. */
+/** Starts with the whole catalogue, and the default period if none is chosen. */
 export function initScartiUI() {
   if (!openStore()) return;
   const today = workingDay();
-  if (offeredOn !== today) forgetTyped();
-  offeredOn = today;
+  if (lastShownOn !== today) forgetTyped();
+  lastShownOn = today;
   catalogue.follow().catch(console.warn);
   offerCatalogue();
   chosenDays(true);
@@ -56,25 +56,25 @@ export function initScartiUI() {
   updateScartiKPIs();
 }
 
-/** Follows the log of the open store. */
+/** Listens to the open store's log. */
 export function loadScartiHistory() {
   const store = openStore();
   if (!store) return;
   applyScartiFilters();
-  // The usual days reach back to the first of the month, or further.
+  // The default period starts on the first of the month, or earlier.
   const [usual] = daysOf('mese');
   followWaste(store, startOfDay(usual));
 }
 
 const chosenDays = lastMonthIn('scarti-date-start', 'scarti-date-end');
 
-/** Shows what the chosen days and the chosen reason leave of the log. */
+/** Shows the losses of the chosen days with the chosen reason. */
 export function applyScartiFilters() {
   const reason = field('scarti-filter-reason').value as WasteReason | 'ALL';
   const [first, last] = chosenDays();
   const days = { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
   const isKnown = losses.reachesBackTo(days.from);
-  const shown = wanted(LOCAL_SCARTI_DATA.value, { ...days, reason });
+  const shown = matchingWaste(LOCAL_SCARTI_DATA.value, { ...days, reason });
   render(listed(shown, entry, text(whyEmpty(isKnown)), 'records'), element('scarti-list')!);
 }
 
@@ -100,7 +100,7 @@ const entry = (waste: ListedWaste) => {
   `;
 };
 
-/** One that is not among the known reasons is shown as it was stored. */
+/** Unknown reasons are shown as stored. */
 const nameOf = (reason: WasteReason) => (reason in REASON_NAMES ? text(REASON_NAMES[reason]) : reason);
 
 function lookOf(reason: string) {
@@ -109,7 +109,7 @@ function lookOf(reason: string) {
   return { icon: '🗑️', tone: 'bad' };
 }
 
-/** Shows what the current month has cost so far, whatever the list is filtered by. */
+/** Shows the figures of the current month, regardless of the filters. */
 export function updateScartiKPIs() {
   const { count, cost, rest } = monthFigures(LOCAL_SCARTI_DATA.value);
   write('scarti-kpi-items', String(count));

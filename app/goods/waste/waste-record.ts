@@ -9,7 +9,7 @@ import { filledText } from '../../shell/dictionary';
 import { figures } from '../../shell/prices';
 import { storeCollection } from '../../stores/store-record';
 
-/** Why a product was lost, in the words that the records keep. */
+/** Why a product was lost, as stored. */
 export type WasteReason =
   | 'Scaduto / Data Superata'
   | 'Rottura / Caduta Accidentale'
@@ -18,14 +18,14 @@ export type WasteReason =
   | 'Reso Cliente (Lamentela)'
   | 'Altro';
 
-/** A lost product, as its store keeps it: what it was called and what it cost on that day. */
+/** A loss in the store's log, with the product's name and cost on that day. */
 export interface Waste {
   product_code: string;
   product_name: string;
   um: string;
   qty: number;
   reason: WasteReason;
-  /** In euro, not rounded; 0 where the product has no cost, and unknown where nobody can read it. */
+  /** In euro, not rounded; 0 if the product has no cost, and `NaN` if it is unreadable. */
   cost: number;
   notes: string;
   operatore: string;
@@ -36,7 +36,7 @@ export interface Waste {
 
 export type ListedWaste = Waste & { id: string };
 
-/** The same in the group register, where one sentence tells quantity, cost, reason and notes. */
+/** The same in the group register, where one sentence contains quantity, cost, reason and notes. */
 export interface WasteRecord extends RegisterRecord {
   type: 'scarti';
   esito: 'NON CONFORME';
@@ -63,13 +63,13 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
 
 export const WASTE_SLOT = 'unsubScartiLogs';
 
-/** What the open store has lost. */
+/** The open store's losses. */
 export const losses = storeLog<Waste>(WASTE_SLOT);
 
 export const followWaste = (store: string, since: Date) =>
   losses.followSince(wasteOf(store), since.getTime());
 
-/** Enters a loss in the store's log and in the group register: both, or neither. */
+/** Saves a loss in the store's log and in the group register, in one batch. */
 export function addWaste(waste: Waste) {
   const batch = newBatch();
   batch.set(doc(wasteOf(waste.locale)), waste);
@@ -85,7 +85,7 @@ export function addWaste(waste: Waste) {
   return batch.commit();
 }
 
-/** What all stores have lost since a moment, the latest first, as the group register has it. */
+/** Returns the losses of all stores since a moment, newest first, from the group register. */
 export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
   const found = await readWatched('waste', {
     from: registerRecords<WasteRecord>(),
@@ -101,7 +101,7 @@ export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
     .sort((one, other) => other.timestamp - one.timestamp);
 }
 
-/** What the register says of a loss, in the language of whoever enters it. The reason is one of the stored words. */
+/** The register's sentence about a loss, in the user's language. The reason stays as it is stored. */
 export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
   filledText('js_scarti_azione_log', {
     qty,
@@ -111,15 +111,15 @@ export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
     note: notes || 'N/A',
   });
 
-/** What a loss in the group register has cost, in euro: its sentence alone tells it. */
+/** Reads the cost of a loss, in euro, from its sentence in the group register. */
 export function costOf({ azione }: Pick<RegisterRecord, 'azione'>) {
   const told = azione?.match(/(?:Danno|Loss): € ([\d.]+|\?)/)?.[1] ?? '';
   return told === '?' ? Number.NaN : Number.parseFloat(told) || 0;
 }
 
-/** The sum of what is known of some costs, in whole cents each, as the log shows them and the head office adds them up. */
+/** Adds up the known costs, each rounded to cents, so that the log and head office get the same sum. */
 export const knownSum = (costs: readonly number[]) =>
   costs.reduce((sum, cost) => sum + (Number(cost.toFixed(2)) || 0), 0);
 
-/** What stands behind such a sum where it is not all. */
+/** The suffix of such a sum if some costs are unknown. */
 export const unknownRest = (costs: readonly number[]) => (costs.some(isUnknown) ? ' + ?' : '');

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { loadAllTables, setLanguage } from '../../shell/dictionary';
-import { monthFigures, priceOf, wanted } from './figures';
+import { matchingWaste, monthFigures, priceOf } from './figures';
 import { costOf, knownSum, type ListedWaste, sentenceOf, unknownRest } from './waste-record';
 
 beforeAll(loadAllTables);
@@ -22,12 +22,12 @@ const waste = (differs: Partial<ListedWaste>): ListedWaste => ({
 
 test.each([
   ['half a kilo', 2.5, 3.6, '9.00'],
-  ['what computers cannot add up', 3, 1.1, '3.30'],
+  ['a floating-point error', 3, 1.1, '3.30'],
   ['half a cent', 0.5, 0.25, '0.13'],
   ['a product without a cost', 4, 0, '0.00'],
-  ['less than nothing, until it is refused', -2, 1.5, '-3.00'],
-  ['a quantity that nobody can read', null, 1.5, '0.00'],
-])('what is lost costs its quantity times its price: %s', (_, quantity, unit_cost, shown) => {
+  ['a negative quantity', -2, 1.5, '-3.00'],
+  ['an unreadable quantity', null, 1.5, '0.00'],
+])('a loss costs its quantity times its price: %s', (_, quantity, unit_cost, shown) => {
   expect(priceOf(quantity, { unit_cost }).toFixed(2)).toBe(shown);
 });
 
@@ -41,7 +41,7 @@ test.each([
     3.3,
   ],
 ] as const)(
-  'the register tells a loss in one sentence, and its cost is read back (%s)',
+  "the cost is read back from the register's sentence (%s)",
   (language, differs, sentence, cost) => {
     setLanguage(language);
     const azione = sentenceOf(waste(differs));
@@ -52,24 +52,24 @@ test.each([
 );
 
 test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
-  'a register record without a readable cost costs nothing: %s',
+  'a register record without a readable cost counts as 0: %s',
   (azione) => expect(costOf({ azione })).toBe(0),
 );
 
 const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
 
-test('a month begins at its first midnight and ends with its last, and each loss counts once', () => {
+test('the figures of a month only include losses from its first midnight to its last', () => {
   const log = ['2027-03-02T09:00', '2026-03-02T09:00', '2026-03-01T00:00', '2026-02-28T23:59:59.999'].map(at);
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18, rest: '' });
 });
 
-test('the store and the head office find the same sum', () => {
+test("the store's log and head office get the same sum", () => {
   const log = [waste({ cost: 2.475 }), waste({ cost: 2.475 })];
   const inRegister = log.reduce((sum, loss) => sum + costOf({ azione: sentenceOf(loss) }), 0);
   expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);
 });
 
-test('a product whose cost nobody can read is no loss of nothing, for the store and the head office', () => {
+test('waste with an unreadable cost counts as unknown, not as € 0', () => {
   const log = [waste({}), waste({ cost: priceOf(3, { unit_cost: Number.NaN }) })];
   const azione = log.map(sentenceOf);
   expect(azione[1]).toContain('Danno: € ? - Causale');
@@ -78,11 +78,11 @@ test('a product whose cost nobody can read is no loss of nothing, for the store 
   expect(monthFigures(log, new Date(0))).toEqual({ count: 2, cost: 9, rest: ' + ?' });
 });
 
-test('the log shows whole days and one reason, or all of them', () => {
+test('the log is filtered by whole days and by reason', () => {
   const days = { from: new Date('2026-03-01T00:00'), to: new Date('2026-03-02T23:59:59.999') };
   const inside = [at('2026-03-01T00:00'), at('2026-03-02T23:59:59')];
   const log = [...inside, at('2026-02-28T23:59:59'), at('2026-03-03T00:00')];
-  expect(wanted(log, { ...days, reason: 'ALL' })).toEqual(inside);
-  expect(wanted(log, { from: null, to: null, reason: 'ALL' })).toEqual(log);
-  expect(wanted(log, { ...days, reason: 'Altro' })).toEqual([]);
+  expect(matchingWaste(log, { ...days, reason: 'ALL' })).toEqual(inside);
+  expect(matchingWaste(log, { from: null, to: null, reason: 'ALL' })).toEqual(log);
+  expect(matchingWaste(log, { ...days, reason: 'Altro' })).toEqual([]);
 });
