@@ -19,7 +19,7 @@ import {
   storeDocument,
 } from './personal-document-record';
 
-/** Whose documents a manager has open; empty while the dialog is closed, or shows the user's own ones. */
+/** ID of the user whose documents a manager has open. Empty if the dialog is closed or shows the user's own. */
 export let CURRENT_DOCS_USER_ID = '';
 
 export const documentsDialog: Sheet = {
@@ -59,19 +59,19 @@ export function openMyDocuments() {
   open(text('js_i_miei_documenti'), text('js_tuoi_attestati'), user, false);
 }
 
-/** Shows a manager somebody's documents, to add to them and to delete them. */
+/** Shows a manager the documents of a user, with a form to add some. */
 export function openAdminUserDocs(user: string, email: string) {
   CURRENT_DOCS_USER_ID = user;
   emptyPanel();
   open(text('js_gestione_documenti'), `${text('js_utente_lbl')} ${email}`, user, true);
 }
 
-function open(title: string, subtitle: string, user: string, manages: boolean) {
+function open(title: string, subtitle: string, user: string, canEdit: boolean) {
   write('user-docs-title', `📂 ${title}`);
   write('user-docs-subtitle', subtitle);
-  show('user-docs-admin-panel', manages);
+  show('user-docs-admin-panel', canEdit);
   openSheet('modal-user-docs');
-  loadUserDocsList(user, manages);
+  loadUserDocsList(user, canEdit);
 }
 
 export function closeUserDocsModal() {
@@ -80,12 +80,12 @@ export function closeUserDocsModal() {
   CURRENT_DOCS_USER_ID = '';
 }
 
-export function loadUserDocsList(user: string, manages: boolean) {
+export function loadUserDocsList(user: string, canEdit: boolean) {
   const list = element('user-docs-list')!;
   render(html`<p class="empty">${text('js_ricerca_documenti')}</p>`, list);
   const documentRow = (document: QueryDocumentSnapshot<PersonalDocument>) => {
     const data = document.data();
-    return row(data, manages ? () => deleteUserDoc(user, document.id, data.file_path) : null);
+    return row(data, canEdit ? () => deleteUserDoc(user, document.id, data.file_path) : null);
   };
   followDocuments(
     user,
@@ -111,7 +111,7 @@ const row = ({ nome, scadenza, file_url }: PersonalDocument, remove: (() => void
 
 const emptyPanel = () => emptyFields(element('user-docs-admin-panel')!);
 
-/** Files the chosen document under the user whose documents are open. */
+/** Uploads a document for the user whose documents are open. */
 export async function uploadUserDocument() {
   const user = CURRENT_DOCS_USER_ID;
   const name = field('user-doc-name').value.trim();

@@ -7,18 +7,18 @@ import { spoken, text } from '../shell/dictionary';
 
 interface OpenedAccount {
   created: boolean;
-  /** Known when the account is new, or answers to the given password. */
+  /** Known if the account is new, or has the given password. */
   uid?: string;
 }
 
-/** The account that the new user signs in with, or none when it could not be had or is not to be used. */
+/** Returns the account for a new user, or `undefined` after an error or if the manager cancels. */
 export async function accountFor(email: string, password: string): Promise<OpenedAccount | undefined> {
   try {
     const account = await openAccount(email, password);
-    if (account.created || (await isMeant(account))) return account;
+    if (account.created || (await confirmExistingAccount(account))) return account;
   } catch (error) {
     await showCustomAlert(
-      html`${text('js_errore')}${whyNot(error)}`,
+      html`${text('js_errore')}${errorText(error)}`,
       spoken('Errore Creazione', 'Creation Error'),
     );
   }
@@ -26,10 +26,10 @@ export async function accountFor(email: string, password: string): Promise<Opene
 }
 
 /**
- * An e-mail may have an account already: of somebody who comes back, or of a stranger who opened it beforehand.
- * The right password tells them apart; without it the manager has to know, and is told what is at stake.
+ * The e-mail may already have an account: from a former employee, or from a stranger who opened it in advance. The
+ * manager has to confirm, and is warned if its password is not the given one.
  */
-const isMeant = ({ uid }: OpenedAccount) =>
+const confirmExistingAccount = ({ uid }: OpenedAccount) =>
   showCustomConfirm(
     html`
       <div class="stack">
@@ -57,13 +57,13 @@ const foreignPassword = () => html`
   </p>
 `;
 
-function whyNot(error: unknown) {
+function errorText(error: unknown) {
   return (error as { code?: string }).code === 'auth/invalid-email'
     ? spoken('indirizzo e-mail non valido.', 'invalid e-mail address.')
     : reasonOf(error as Error);
 }
 
-/** Opens an account for somebody else. Where the e-mail has one already, finds out whether it is the one meant. */
+/** Creates an account for another user. If the e-mail already has one, checks whether the password fits. */
 const openAccount = (email: string, password: string): Promise<OpenedAccount> =>
   withSecondSignIn(async (second) => {
     try {

@@ -15,7 +15,7 @@ import { sideClient } from '../ground/side-client';
 import { asDeadline, asText, asWhen, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
-/** A certificate or licence of somebody who works here. */
+/** A certificate or licence of an employee. */
 export interface PersonalDocument extends StoredFile {
   nome: string;
   /** A calendar day, YYYY-MM-DD. */
@@ -24,7 +24,7 @@ export interface PersonalDocument extends StoredFile {
   timestamp: number;
 }
 
-/** They are filed under the user's account, or under the e-mail of one whose account is not known. */
+/** Stored under the user's account ID, or under the e-mail if that ID is unknown. */
 const documentsOf = (user: string, database = db): CollectionReference<PersonalDocument> =>
   collection(database, 'users', user, 'documenti').withConverter(
     settled<PersonalDocument>(
@@ -43,20 +43,20 @@ const SLOT = 'unsubUserDocs';
 const nextPerson = latestOnly();
 
 /**
- * Follows somebody's documents, the latest upload first, and leaves none of them on this device: without a network
- * nobody can say which there are.
+ * Listens to a user's documents, latest upload first, without caching them on this device. So they can't be shown
+ * without a network.
  */
 export async function followDocuments(
   user: string,
   show: (documents: QueryDocumentSnapshot<PersonalDocument>[]) => void,
-  nobodyKnows: () => void,
+  showUnavailable: () => void,
 ) {
   const isLatest = stopFollowing();
   const documents = documentsOf(user, await sideClient());
   if (!isLatest()) return;
   const latestFirst = ({ docs }: QuerySnapshot<PersonalDocument>) =>
     docs.toSorted((one, other) => other.data().timestamp - one.data().timestamp);
-  follow(SLOT, documents, (found) => (isAnswer(found) ? show(latestFirst(found)) : nobodyKnows()));
+  follow(SLOT, documents, (found) => (isAnswer(found) ? show(latestFirst(found)) : showUnavailable()));
 }
 
 export function stopFollowing() {
@@ -64,7 +64,7 @@ export function stopFollowing() {
   return nextPerson();
 }
 
-/** Stores the file of a document. The browser is not to keep it either. */
+/** Uploads a document's file. The browser must not cache it either. */
 export const storeDocument = (user: string, file: File, progress?: Progress) =>
   storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file, progress, 'no-store');
 
@@ -74,7 +74,7 @@ export const fileDocument = (user: string, document: Omit<PersonalDocument, 'tim
       void transaction.set(doc(documentsOf(user)), { ...document, timestamp: +storeNow() }),
   );
 
-/** The record goes first: a file that nobody lists any more harms less than a record whose file is gone. */
+/** Deletes the record first: an unused file does less harm than a record without its file. */
 export async function removeDocument(user: string, id: string, path?: string) {
   await changeOnServer(async (transaction) => void transaction.delete(doc(documentsOf(user), id)));
   if (path) await deleteFile(path);

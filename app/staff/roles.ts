@@ -4,7 +4,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
 import type { RoleRecord } from '../shell/role-record';
 
-/** The roles that the company gives to its people, by the names that the form offers. */
+/** The roles that a company manager can assign, with the dictionary keys of their names. */
 export const OFFERED_ROLES = {
   utente: 'opt_ruolo_utente',
   admin: 'opt_ruolo_admin',
@@ -14,10 +14,10 @@ export const OFFERED_ROLES = {
   manutentore: 'opt_ruolo_manutentore',
 } satisfies Partial<Record<Role, TextKey>>;
 
-/** The role that the form shows for a record: the humblest one where it has none, or none that is offered. */
+/** Returns the role to show in the form: the one with the fewest rights if it is missing or can't be assigned. */
 export const offeredRole = ({ role }: RoleRecord) => (role && role in OFFERED_ROLES ? role : 'utente');
 
-/** A store's administrator does not manage the staff, and is told so. */
+/** Tells users who may not manage the staff, and returns `true`. */
 export function isTurnedAway() {
   const turnedAway = !may('manageStaff');
   if (turnedAway) showCustomAlert(text('js_azione_riservata_sa'), text('js_accesso_negato'), '🚫');

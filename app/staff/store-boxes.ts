@@ -5,33 +5,33 @@ import { readOnServer, readSoon } from '../ground/reading';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 
-/* The stores that a user may enter: a box for each, and one for all that there are and will be. */
+/* Checkboxes for the stores that a user may enter, and one for all current and future stores. */
 
 const everywhere = () => field('new-user-loc-all');
 const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-checkbox')];
 
-/** Ends when the boxes stand, or have failed to come: only then can a user's stores be ticked. */
+/** Resolves once the checkboxes are there or have failed to load. Tick them only after that. */
 export let storesRead: Promise<void> = Promise.resolve();
-let known = false;
+let areStoresKnown = false;
 
-/** Draws the boxes anew. A store that had one keeps it, and with it the choice that somebody is just making. */
+/** Redraws the checkboxes. Existing ones keep their state, even if the user is just ticking some. */
 export function drawStoreBoxes() {
   storesRead = readStores();
 }
 
 async function readStores() {
   const grid = element('new-user-locales-grid')!;
-  if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
+  if (!areStoresKnown) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    // What this device remembers must do without a network, but not while the server is slow: a store without a box
-    // would be taken from every user who is changed.
+    // Use the cache only without a network, not while the server is slow: saving a user removes all stores that have no
+    // checkbox.
     const { docs } = await (navigator.onLine ? readOnServer : readSoon)(storeRecords());
-    known = true;
+    areStoresKnown = true;
     render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);
     if (everywhere().checked) toggleAllLocales(true);
   } catch (error) {
     console.warn(error);
-    known = false;
+    areStoresKnown = false;
     render(html`<p class="notice bad" role="alert">${couldNotRead()}</p>`, grid);
   }
 }
@@ -42,7 +42,7 @@ const storeBox = ({ id }: { id: string }) => html`
   <label><input type="checkbox" class="user-loc-checkbox" value=${id} /> <span>${id}</span></label>
 `;
 
-/** Ticks and locks all boxes, or frees them without a tick. */
+/** Ticks and disables all boxes, or unticks and enables them. */
 export function toggleAllLocales(all: boolean) {
   for (const box of boxes()) {
     box.checked = all;
@@ -50,8 +50,8 @@ export function toggleAllLocales(all: boolean) {
   }
 }
 
-/** Waits for a box for each of these stores: one may be newer than the boxes, and would be taken from its user. */
-export async function boxesFor(assigned: readonly string[]) {
+/** Reloads the checkboxes if one of these stores has none: saving the user would remove it. */
+export async function ensureBoxesFor(assigned: readonly string[]) {
   await storesRead;
   const offered = ['ALL', ...boxes().map((box) => box.value)];
   if (assigned.every((store) => offered.includes(store))) return;
@@ -66,10 +66,10 @@ export function tickStores(assigned: readonly string[]) {
   if (!all) for (const box of boxes()) box.checked = assigned.includes(box.value);
 }
 
-/** The chosen stores; none can be named while it is not known which ones there are. */
+/** Returns the ticked stores, or `undefined` if the list of stores has not loaded. */
 export function tickedStores(): string[] | undefined {
   if (everywhere().checked) return ['ALL'];
-  return known
+  return areStoresKnown
     ? boxes()
         .filter((box) => box.checked)
         .map((box) => box.value)

@@ -25,7 +25,7 @@ function openUserManagement() {
   loadUsersList();
 }
 
-/** The people who work here: their accounts, their rights and their certificates. */
+/** The staff: accounts, rights and certificates. */
 export const staff = {
   managementViews: [
     {

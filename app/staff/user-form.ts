@@ -23,15 +23,15 @@ import { save } from '../shell/saving';
 import { accountFor } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
 import {
-  boxesFor,
   couldNotRead,
+  ensureBoxesFor,
   storesRead,
   tickedStores,
   tickStores,
   toggleAllLocales,
 } from './store-boxes';
 
-/** Where a user is created, or their role and stores are changed. */
+/** The form that creates a user, or edits their role and stores. */
 export const userForm = html`
   <form id="user-form" class="card stack" novalidate @submit=${createNewUser}>
     <p class="muted">${label('opt_crea_nuovi_acc')}</p>
@@ -105,7 +105,7 @@ function takeAllStores({ currentTarget }: Event) {
   toggleAllLocales((currentTarget as HTMLInputElement).checked);
 }
 
-/** Creates the user that the form describes, or saves the changes to the one that is being edited. */
+/** Creates a user, or saves the one being edited. */
 export async function createNewUser() {
   if (isTurnedAway()) return;
   const working = spoken('⏳ Lavorazione...', '⏳ Working...');
@@ -117,7 +117,7 @@ export async function createNewUser() {
   const email = editing ? key : accountEmail(key);
 
   if (!email) return showCustomAlert(text('js_ins_email'), text('js_dati_mancanti'));
-  if (email === settings.technician) return showCustomAlert(technicianStays(), text('js_attenzione'));
+  if (email === settings.technician) return showCustomAlert(technicianNotice(), text('js_attenzione'));
   if (!locali_assegnati) return showCustomAlert(html`${couldNotRead()}`, text('js_errore'));
   if (!editing && password.length < 6)
     return showCustomAlert(text('js_err_pass_corta'), text('js_pass_debole'));
@@ -132,7 +132,7 @@ export async function createNewUser() {
   if (givesUpOwnRights(rights) && !(await isSure())) return;
 
   const grant = async () => {
-    // The account comes first: whoever opened one under an e-mail that has a record would get its role.
+    // Create the account before the role: otherwise a stranger could open it first and get the role.
     const account = editing ? null : await accountFor(email, password);
     const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
@@ -141,15 +141,15 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // The next user would get the role, the stores and the password of this one.
+  // Unlocked, the next user could get this one's role, stores and password.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
-  nameTheButton();
+  updateButtonText();
 }
 
-/** The record as the form was filled from it, or has saved it. */
+/** The record as last loaded into the form or saved. */
 let edited: RoleRecord = {};
 
-/** What nobody has changed here may have been changed elsewhere since: a role that was taken away stays so. */
+/** Saves only changed fields: another manager may have changed the others, for instance revoked a role. */
 async function changeExisting(rights: Rights) {
   const stores = (record: RoleRecord) => record.locali_assegnati?.join('/');
   const { locali_assegnati, ...others } = rights;
@@ -159,14 +159,14 @@ async function changeExisting(rights: Rights) {
   edited = { ...edited, ...rights };
 }
 
-/** No role that the form offers would give the technician's rights back. */
-const technicianStays = () =>
+/** No role in the form would restore the technician's rights. */
+const technicianNotice = () =>
   spoken(
     html`Questo è l’account del tecnico, che ha già tutti i locali. Usa un’altra e-mail per chi lavora qui.`,
     html`This is the technician’s account, which has all stores already. Use another e-mail for people who work here.`,
   );
 
-/** Nobody but a company manager can give the rights back, and there may be no other one. */
+/** Only another company manager could restore the rights, and there may be none. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
   email === auth.currentUser?.email && !may('manageStaff', role);
 
@@ -180,20 +180,20 @@ const isSure = () =>
     '⚠️',
   );
 
-let asked = '';
+let requestedKey = '';
 
-/** Loads a user's record into the form. Of two users chosen one after the other, the second one counts. */
+/** Loads a user into the form. If another one is chosen meanwhile, only that one is shown. */
 export async function editUser(key: string) {
   if (!key)
     return showCustomAlert(
       spoken(html`Errore: Impossibile identificare l’utente.`, html`Error: the user cannot be identified.`),
       spoken('Errore Dati', 'Data Error'),
     );
-  asked = key;
+  requestedKey = key;
   try {
     const record = (await readSoon(roleRecord(key))).data();
-    await boxesFor(record ? assignedStores(record) : []);
-    if (asked !== key) return;
+    await ensureBoxesFor(record ? assignedStores(record) : []);
+    if (requestedKey !== key) return;
     if (!record) return showCustomAlert(text('js_utente_non_trovato'), text('js_errore'));
     fillForm(key, record);
   } catch (error) {
@@ -215,14 +215,14 @@ function fillForm(email: string, record: RoleRecord) {
 
 /** Empties the form, ready for the next new user. */
 export function cancelUserEdit() {
-  asked = '';
+  requestedKey = '';
   emptyFields(element('user-form')!);
   setEditing(false);
   tickStores([]);
   showStart(element('user-form'));
 }
 
-/** Only the role and the rights of a user can be changed here: who they are, and their password, stay. */
+/** An existing user's e-mail and password can't be changed in the form. */
 function setEditing(editing: boolean) {
   const password = field('new-user-pass');
   password.placeholder = editing
@@ -231,10 +231,10 @@ function setEditing(editing: boolean) {
   password.disabled = editing;
   field('new-user-email').disabled = editing;
   show('btn-cancel-user', editing);
-  nameTheButton();
+  updateButtonText();
 }
 
-function nameTheButton() {
+function updateButtonText() {
   element('btn-create-user')!.textContent = isEditing()
     ? spoken('💾 Salva Modifiche', '💾 Save Changes')
     : text('opt_btn_crea_utente');

@@ -28,12 +28,12 @@ interface User {
 
 let followed = false;
 
-/** Lists everybody who has a role, and follows them for as long as the page lives. */
+/** Lists all users with a role, and keeps the list updated until the page is closed. */
 export function loadUsersList() {
   if (followed || !may('manageStaff')) return;
   followed = true;
   let known = 0;
-  // A device needs seconds to store its first thousand users before it follows them: nobody has to wait for that.
+  // With a thousand users, the listener's first result takes seconds: show the result of a quick read until then.
   readMany({ from: roleRecords() }).then((read) => {
     if (read.length <= known) return;
     known = read.length;
@@ -63,8 +63,8 @@ function showUsers(all: User[]) {
   );
 }
 
-/** Where it is too long for one */
-const onTwoLines = (email: string) =>
+/** For long addresses */
+const breakBeforeAt = (email: string) =>
   email.split('@').map((part, place) => (place ? html`<wbr />@${part}` : part));
 
 const ICONS: Partial<Record<string, string>> = { superadmin: '👑', admin: '🛠️', lettore: '👀' };
@@ -75,18 +75,18 @@ function row({ email, record }: User) {
   return html`
     <li class="staff-user">
       <div>
-        <strong>${onTwoLines(email)}</strong>
+        <strong>${breakBeforeAt(email)}</strong>
         <span class="staff-rights">
           <span class="chip">${ICONS[role] ?? '👤'} ${role.toUpperCase()}</span>
           ${
             record.notifiche_attive === false
-              ? mark('🔕', false, spoken('Notifiche Spente', 'Notifications Off'))
-              : mark('🔔', true, spoken('Notifiche Attive', 'Notifications On'))
+              ? statusIcon('🔕', false, spoken('Notifiche Spente', 'Notifications Off'))
+              : statusIcon('🔔', true, spoken('Notifiche Attive', 'Notifications On'))
           }
           ${
             record.chat_globale === false
-              ? mark('🌍', false, spoken('Chat Globale Spenta', 'Company Chat Off'))
-              : mark('🌍', true, spoken('Chat Globale Attiva', 'Company Chat On'))
+              ? statusIcon('🌍', false, spoken('Chat Globale Spenta', 'Company Chat Off'))
+              : statusIcon('🌍', true, spoken('Chat Globale Attiva', 'Company Chat On'))
           }
           <span class="staff-assigned" title=${stores}>📍 ${stores}</span>
         </span>
@@ -104,10 +104,10 @@ function row({ email, record }: User) {
   `;
 }
 
-const mark = (icon: string, on: boolean, meaning: string) =>
+const statusIcon = (icon: string, on: boolean, meaning: string) =>
   html`<span role="img" class=${on ? 'on' : 'off'} title=${meaning} aria-label=${meaning}>${icon}</span>`;
 
-/** Takes a user's role away, and with it every right; the account alone opens nothing. */
+/** Removes a user's role, and with it all rights. The account itself is kept. */
 export async function deleteUser(key: string) {
   if (isTurnedAway()) return;
   const title = text('js_revoca_accesso_titolo');
