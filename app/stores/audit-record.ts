@@ -16,18 +16,20 @@ export interface AuditEntry {
   role?: string;
 }
 
-const NEWEST = 50;
+const MAX_ENTRIES = 50;
 
-/** The newest entries of a store's log, the last one first. */
+/** Returns the latest entries of a store's log, newest first. */
 export async function readAuditLog(store: string): Promise<AuditEntry[]> {
   const log: CollectionReference<AuditEntry> = storeCollection(store, 'audit_log').withConverter(
     settled<AuditEntry>({ timestamp: asTime, user: asLine, action: asLine, details: asStory }),
   );
-  const found = await readOnServer(select({ from: log, orderBy: [['timestamp', 'desc']], limit: NEWEST }));
+  const found = await readOnServer(
+    select({ from: log, orderBy: [['timestamp', 'desc']], limit: MAX_ENTRIES }),
+  );
   return found.docs.map((entry) => entry.data());
 }
 
-/** Notes in the open store's log who did something that others may have to answer for. */
+/** Records a user's action in the open store's log. */
 export function logAction(action: string, details: string) {
   const store = openStore();
   const user = auth.currentUser?.email;

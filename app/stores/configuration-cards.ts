@@ -9,13 +9,13 @@ import { gasHubFields } from './module-switches';
 interface Card {
   id: StoreCard;
   heading: TemplateResult;
-  /** What stands above the content that another folder brings. */
+  /** Shown above the content that another folder provides. */
   head?: TemplateResult;
   /** Runs each time the card is unfolded. */
   opened?: () => void;
 }
 
-/** The cards of a store's configuration whose content other folders bring, in the order of the page. */
+/** The cards of a store's configuration. Other folders provide their content. */
 const CARDS: Card[] = [
   { id: 'card-config-turni', heading: html`⏱️ ${label('opt_orari_turni_testo')}` },
   {
@@ -52,23 +52,23 @@ const CARDS: Card[] = [
 
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
-/** Loads again what loads when its card is unfolded, for the cards that have stayed so from the store before. */
+/** Reloads the cards that are still unfolded from the previous store. */
 export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }
 
 /**
- * What was typed for one store and not added there is nothing for the next. All other fields are left alone: one that was
- * once given a value does not follow its record any more.
+ * Clears text that was typed for the previous store and not added. Other fields are not touched: once a field's value
+ * has been set, it no longer follows its `defaultValue`.
  */
-function forgetTyped() {
+function clearTypedText() {
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(
     '[type="text"], [type="number"]',
   ))
     if (field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
-/** Draws the cards, each with what its folder brings. */
+/** Draws the cards, each with its folder's content. */
 export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
     ({ opened }: Card) =>
@@ -86,5 +86,5 @@ export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
     ),
     element('store-cards')!,
   );
-  whenStoreIsLeft(forgetTyped);
+  whenStoreIsLeft(clearTypedText);
 }

@@ -15,7 +15,7 @@ import {
   suppliers,
 } from './module-switches';
 import { addressCard, followAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
-import { fitToKind } from './store-kinds';
+import { adaptToType } from './store-kinds';
 import { defaultModules, storeIcon, storeRecord } from './store-record';
 
 export const configurationView = html`
@@ -31,14 +31,14 @@ export const configurationView = html`
   </section>
 `;
 
-/** Opens the configuration of a store, which becomes the current one without being asked for its PIN. */
+/** Opens the configuration of a store, which becomes the current one. No PIN is needed. */
 export function configureLocale(store: string) {
-  // Whoever configures the store that they work in stays in it: its home screen needs what is loaded.
+  // If the user works in this store, keep its listeners: its home screen needs them.
   const worksThere = state.CURRENT_LOCALE === store && stopOf('unsubLocaleFeatures');
   if (!worksThere) clearAllListeners();
   state.CURRENT_LOCALE = store;
   showManagementView('admin-view-config-locale');
-  announce(store, text('js_caricamento'));
+  showMessage(store, text('js_caricamento'));
   followAddress();
   suppliers.value = null;
 
@@ -47,7 +47,7 @@ export function configureLocale(store: string) {
     const record = snapshot.data();
     if (!record) {
       open = false;
-      return announce(store, text('js_err_locale_non_trovato'));
+      return showMessage(store, text('js_err_locale_non_trovato'));
     }
     const type = record.type ?? 'fisso';
     if (!open) fitScreen(store, type);
@@ -60,8 +60,8 @@ export function configureLocale(store: string) {
   });
 }
 
-/** Says how it stands with a configuration that cannot be shown (yet); another store's must not stay in sight. */
-function announce(store: string, words: string) {
+/** Shows a message instead of the configuration, so that another store's does not stay visible. */
+function showMessage(store: string, words: string) {
   write('config-locale-title', `${text('js_cfg_titolo')} ${store}`);
   write('config-locale-state', words);
   show('config-locale-state');
@@ -71,7 +71,7 @@ function announce(store: string, words: string) {
 function fitScreen(store: string, type: StoreType) {
   state.CURRENT_LOCALE_TYPE = type;
   write('config-locale-title', `${storeIcon(type)} ${text('js_cfg_titolo')} ${store}`);
-  fitToKind(type);
+  adaptToType(type);
   hide('config-locale-state');
   show('config-locale-cards');
 }

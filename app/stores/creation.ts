@@ -7,7 +7,7 @@ import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { createStore } from './new-store-record';
 import { loadAdminLocalesList } from './store-list';
 
-/** Where a new store gets its name and its kind. */
+/** The form that creates a store. */
 export const creationForm = html`
   <form class="card stack" @submit=${addNewLocale}>
     <div class="fields">
@@ -62,7 +62,7 @@ async function welcome(name: string, type: StoreType) {
   await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
   const typed = field('new-locale-name');
   if (typed.value.trim() === name) typed.value = '';
-  // The next one can be typed and created while the list is on its way.
+  // Don't wait for the list: the next store can be created meanwhile.
   loadAdminLocalesList();
 }
 

@@ -42,7 +42,7 @@ export async function deleteLocale(store: string) {
 
 async function confirmedDeletion(store: string, password: string) {
   await provePassword(password);
-  // Else a loader of the configuration screen would miss its document and write it anew.
+  // Otherwise a listener of the configuration screen would recreate its document.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   await deleteStore(store);
 }

@@ -4,11 +4,11 @@ import type { ManagementView } from '../frame/subsystem';
 import { element } from '../ground/page';
 import { label } from '../shell/dictionary';
 
-/** Where the views of all folders and their tiles are put. */
+/** The containers for all management views and tiles. */
 export const managementTiles = html`<div id="management-tiles" class="tiles"></div>`;
 export const managementViews = html`<div id="management-views"></div>`;
 
-/** Draws the views of the options screen that other folders bring, hidden, and a tile that leads to each. */
+/** Draws the management views of other folders, hidden at first, and a tile that opens each. */
 export function drawManagementViews(views: ManagementView[]) {
   render(views.map(tileOf), element('management-tiles')!);
   render(views.map(sectionOf), element('management-views')!);
@@ -38,5 +38,5 @@ export const backButton = (id?: string) => html`
   </button>
 `;
 
-/** Leads from any view of the options screen back to the list of the stores. */
+/** Returns from any view of the options screen to the list of stores. */
 export const backToLocaliList = () => showManagementView('admin-view-locali');

@@ -6,7 +6,15 @@ import { type ModuleMap, openStore, perStore, state, stay } from '../ground/stat
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn, switched } from './modules';
+import {
+  changedModules,
+  DAILY_WORK,
+  DOCUMENTS,
+  isSwitchedOn,
+  moduleCards,
+  moduleMapOf,
+  type Offer,
+} from './modules';
 import { changeModules, completeModules, storeRecords } from './store-record';
 
 const switchOf = ([module, id, icon, name]: Offer) => html`
@@ -54,33 +62,33 @@ export const gasHubFields = html`
   </div>
 `;
 
-/** The module map as it is stored, once the configuration screen has read it. */
+/** The stored module map, once the configuration screen has read it. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
-/** The stores that can supply the open one with gas, once they have been listed: anew each time its configuration opens. */
+/** The stores that can supply the open one with gas. Reloaded each time its configuration opens. */
 export const suppliers = perStore<string[] | null>(() => null);
 
-/** Puts the switches of the configuration screen where a module map has them, and shows the cards that follow. */
+/** Sets the switches of the configuration screen from a module map, and shows the cards of active modules. */
 export function loadLocaleFeaturesUI(modules: ModuleMap) {
   if (!openStore()) return;
   for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
-    field(id).checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
+    field(id).checked = isSwitchedOn(modules, module, state.CURRENT_LOCALE_TYPE);
   field('feat-switch-pos-only').checked = modules.pos_only === true;
   field('loc-gas-hub-mode').value = modules.gas_hub_mode || 'MASTER';
   toggleGasHubSelect();
   updateAdminConfigVisibility(modules);
 }
 
-/** Offers every other store as the one that supplies a store with gas. */
+/** Lists all other stores as possible gas suppliers. */
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
-  // A colleague may have chosen a store that is newer than the list. Until it is there, what is stored holds.
+  // The chosen store may be newer than the list: reload it. Until then, the stored choice is kept.
   if (chosen && !suppliers.value?.includes(chosen)) suppliers.value = null;
   if (!suppliers.value) {
     const stores = await readSoon(storeRecords()).catch(() => null);
     if (mine !== stay || !stores) return;
     const names = new Set(stores.docs.map((found) => found.id));
-    // What this device remembers may be a part of the stores only.
+    // The cache may contain only some of the stores.
     if (chosen && stores.metadata.fromCache) names.add(chosen);
     names.delete(store);
     suppliers.value = [...names];
@@ -103,7 +111,7 @@ function gasHubModeChosen() {
   saveLocaleFeatures();
 }
 
-/** Saves the switches as the module map of the open store. What follows from it, follows the store's record. */
+/** Saves the switches as the open store's module map. The listener on its record then updates the screen. */
 export async function saveLocaleFeatures() {
   const store = openStore();
   if (!store) return;
@@ -114,7 +122,7 @@ export async function saveLocaleFeatures() {
       ? field('loc-gas-hub-servente').value
       : (state.CURRENT_LOCALE_FEATURES?.gas_hub_servente ?? ''),
   });
-  const changes = switched(switches, stored, state.CURRENT_LOCALE_TYPE);
+  const changes = changedModules(switches, stored, state.CURRENT_LOCALE_TYPE);
   storedModules.value = { ...stored, ...changes };
   const write = changeModules(store, changes);
   write.then(() => completeModules(store)).catch((error) => console.warn('Modules:', error.message));
@@ -126,7 +134,7 @@ export async function saveLocaleFeatures() {
   });
 }
 
-/** A store that takes orders may be a till and nothing else: whoever switches the orders on decides. */
+/** When orders are switched on, asks whether the store is only a till, without the daily checks. */
 async function ordersSwitched() {
   const on = field('feat-switch-comande').checked;
   const tillOnly = field('feat-switch-pos-only');

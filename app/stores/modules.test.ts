@@ -1,24 +1,32 @@
 import { describe, expect, it } from 'vitest';
 import type { ModuleMap, StoreType } from '../ground/state';
-import { completed, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, showsAsOn, switched } from './modules';
+import {
+  changedModules,
+  DAILY_WORK,
+  DOCUMENTS,
+  isSwitchedOn,
+  moduleCards,
+  moduleMapOf,
+  withDefaults,
+} from './modules';
 
 const shownAsOn = (modules: ModuleMap, type: StoreType) =>
   [...DAILY_WORK, ...DOCUMENTS]
     .map(([module]) => module)
-    .filter((module) => showsAsOn(modules, module, type));
+    .filter((module) => isSwitchedOn(modules, module, type));
 
 describe('switches', () => {
   it.each([
-    ['a fixed site also prints labels', 'fisso', {}, 'allergeni etichette sds pest_control'],
-    ['a vehicle does not', 'mobile', {}, 'allergeni sds pest_control'],
+    ['a fixed site has labels by default', 'fisso', {}, 'allergeni etichette sds pest_control'],
+    ['a vehicle has no labels by default', 'mobile', {}, 'allergeni sds pest_control'],
     [
-      'what was switched off stays off',
+      'modules that are switched off stay off',
       'fisso',
       { etichette: false, allergeni: false, sds: false, pest_control: false },
       '',
     ],
     [
-      'a room that prints labels all the same',
+      'a room can have labels switched on',
       'rooms',
       { etichette: true, merci: true, sds: false },
       'merci allergeni etichette pest_control',
@@ -28,11 +36,11 @@ describe('switches', () => {
   });
 });
 
-describe('the map that is saved', () => {
+describe('the saved module map', () => {
   const hub = { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Centrale' } as const;
   const saved = moduleMapOf((id) => ['feat-switch-laundry', 'feat-switch-pest'].includes(id), hub);
 
-  it('says something about every module, and keeps its hands off the legionella register', () => {
+  it('has a value for every module, except for the legionella register', () => {
     expect(Object.keys(saved)).toHaveLength(22);
     expect(saved).toMatchObject({
       hotel_laundry: true,
@@ -44,15 +52,15 @@ describe('the map that is saved', () => {
     expect(saved).not.toHaveProperty('legionella_control');
   });
 
-  it('changes what somebody has switched, however little the record says, and everything where it says nothing', () => {
+  it('contains only the switched modules, or all if the record has no map yet', () => {
     const stored: ModuleMap = { macchinari: true, legionella_control: true };
-    const switches = { ...completed(stored, 'fisso'), merci: true, allergeni: false };
-    expect(switched(switches, stored, 'fisso')).toEqual({ merci: true, allergeni: false });
-    expect(switched(saved, undefined, 'fisso')).toEqual(saved);
+    const switches = { ...withDefaults(stored, 'fisso'), merci: true, allergeni: false };
+    expect(changedModules(switches, stored, 'fisso')).toEqual({ merci: true, allergeni: false });
+    expect(changedModules(saved, undefined, 'fisso')).toEqual(saved);
   });
 });
 
-it('shows the cards of the modules in use; a room always has its pools', () => {
+it('shows the cards of active modules, and always the pools of a room', () => {
   const shown = (modules: ModuleMap, type: StoreType) =>
     moduleCards(modules, type).flatMap(([card, isShown]) => (isShown ? [card] : []));
   expect(shown({ merci: true, gas: false }, 'fisso')).toEqual(['loc-config-merci-card']);

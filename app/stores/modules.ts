@@ -3,7 +3,7 @@ import type { ModuleMap, ModuleSwitch, StoreType } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import type { TextKey } from '../shell/dictionary';
 
-/** What a store can use, as the configuration screen offers it: the module, its switch, its icon and its name. */
+/** A switch on the configuration screen: its module, element ID, icon and name. */
 export type Offer = [
   module: ModuleSwitch,
   id: string,
@@ -35,45 +35,45 @@ export const DOCUMENTS: Offer[] = [
 
 const ON_UNLESS_SWITCHED_OFF: ModuleSwitch[] = ['allergeni', 'sds', 'pest_control'];
 
-/** Whether a module's switch shows as on. A store's record may say nothing about a module. */
-export const showsAsOn = (modules: ModuleMap, module: ModuleSwitch, type: StoreType | null): boolean =>
+/** Whether a module's switch is on. Modules that the store's record lacks have a default. */
+export const isSwitchedOn = (modules: ModuleMap, module: ModuleSwitch, type: StoreType | null): boolean =>
   modules[module] ??
   (ON_UNLESS_SWITCHED_OFF.includes(module) ||
     (module === 'etichette' && type !== 'rooms' && type !== 'mobile'));
 
-/** Kept in every store's record, though nothing on the screen switches them. */
-const NEVER_SWITCHED_ON = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
+/** Stored in every record, although the screen has no switch for them. */
+const WITHOUT_SWITCH = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
 
-/** The module map that the switches say. */
+/** Converts the switches to a module map. */
 export const moduleMapOf = (
   isOn: (id: string) => boolean,
   gasHub: Required<Pick<ModuleMap, 'gas_hub_mode' | 'gas_hub_servente'>>,
 ): ModuleMap => ({
-  ...NEVER_SWITCHED_ON,
+  ...WITHOUT_SWITCH,
   ...Object.fromEntries([...DAILY_WORK, ...DOCUMENTS].map(([module, id]) => [module, isOn(id)])),
   pos_only: isOn('feat-switch-pos-only'),
   ...gasHub,
 });
 
-/** A store's map with a word on every module: where it has none, what the switch shows. */
-export const completed = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
+/** Fills in the modules that a store's map lacks, with what their switches show. */
+export const withDefaults = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
   ...Object.fromEntries(
-    [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, showsAsOn(modules, module, type)]),
+    [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, isSwitchedOn(modules, module, type)]),
   ),
-  ...NEVER_SWITCHED_ON,
+  ...WITHOUT_SWITCH,
   pos_only: modules.pos_only === true,
   gas_hub_mode: modules.gas_hub_mode || 'MASTER',
   gas_hub_servente: modules.gas_hub_servente ?? '',
 });
 
 /**
- * What somebody has switched. Nothing else is written: without a network this device may not know what a colleague has
- * set meanwhile. A record that says nothing yet gets a word on every module, or the others would go off.
+ * Returns only the modules that the user has switched: a colleague may have changed others while this device was
+ * offline. If the record has no map yet, returns all modules, or the others would go off.
  */
-export const switched = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
-  stored ? changesOf(switches, completed(stored, type)) : switches;
+export const changedModules = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
+  stored ? changesOf(switches, withDefaults(stored, type)) : switches;
 
-/** Which module each card of the configuration belongs to; the others are always there. */
+/** The module of each configuration card. Cards without one are always shown. */
 const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
   'loc-config-merci-card': 'merci',
   'card-config-prodotti': 'prodotti',
@@ -85,7 +85,7 @@ const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
   'loc-config-stampanti-card': 'comande',
 };
 
-/** The cards that follow the modules, and whether each is shown. A room always has its pools. */
+/** The cards that depend on modules, and whether each is shown. A room always shows its pools. */
 export const moduleCards = (modules: ModuleMap, type: StoreType | null): [StoreCard, boolean][] =>
   (Object.entries(MODULE_OF_CARD) as [StoreCard, ModuleSwitch][]).map(([card, module]) => [
     card,

@@ -5,29 +5,29 @@ import { changeOnServer, inBatches } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord, storeRecords } from './store-record';
 
-/** Names that mean something else where a store's name can stand; `ALL` would open every store to its staff. */
+/** Names with a special meaning: assigned to a user, `ALL` would give access to every store. */
 const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
 
-/** Names that the database keeps for itself. */
-const OF_DATABASE = /^__.*__$/;
+/** Names that the database reserves. */
+const DATABASE_NAME = /^__.*__$/;
 
-/** Whether a new store can have this name: not when it is taken, in whatever letters. What can be no name fails. */
+/** Whether no store has this name, regardless of case. Throws if the name is invalid. */
 export async function isNameFree(name: string): Promise<boolean> {
   if (name.includes('/'))
     throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
-  if (RESERVED.includes(name) || OF_DATABASE.test(name))
+  if (RESERVED.includes(name) || DATABASE_NAME.test(name))
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
   const stores = await readOnServer(storeRecords());
   return !stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase());
 }
 
-/** What a new store can have from another one. */
-const COPIED = ['macchinari', 'config', 'allergeni_attivi'] as const;
+/** What can be copied from another store. */
+const COPIED_COLLECTIONS = ['macchinari', 'config', 'allergeni_attivi'] as const;
 
 /**
- * The configuration of a store is copied under a new name in portions, and the new store's record comes last. Until then
- * this document says whose copies lie there. Whoever begins later, or creates a store of this name, takes the place, and
- * the earlier attempt writes no more.
+ * Copying a store takes several batches, and the new store's record is written last. Until then this document holds the
+ * ID of the current attempt. A later attempt, or a new store of this name, replaces the ID, and the earlier attempt
+ * stops.
  */
 export const attemptAt = (name: string) =>
   doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
@@ -36,11 +36,11 @@ export type Change = (transaction: Transaction) => unknown;
 
 interface Attempt {
   id: string;
-  /** Writes copies, for as long as the place is not taken by somebody else. */
+  /** Writes copies. Throws if another attempt has taken the name. */
   write(copies: Change[]): Promise<void>;
 }
 
-/** Takes the place under a new name, and removes what an attempt that failed has left there. */
+/** Reserves a new name, and deletes what a failed attempt has left under it. */
 export async function beginCopies(name: string): Promise<Attempt> {
   const { id } = doc(storeRecords());
   const isFree = await changeOnServer(async (transaction) => {
@@ -57,9 +57,11 @@ export async function beginCopies(name: string): Promise<Attempt> {
         for (const change of portion) change(transaction);
       });
   };
-  const remains = await Promise.all(COPIED.map((part) => readOnServer(storeCollection(name, part))));
+  const leftovers = await Promise.all(
+    COPIED_COLLECTIONS.map((part) => readOnServer(storeCollection(name, part))),
+  );
   await write(
-    remains.flatMap(({ docs }) =>
+    leftovers.flatMap(({ docs }) =>
       docs.map(
         ({ ref }) =>
           (writes: Transaction) =>
@@ -70,13 +72,13 @@ export async function beginCopies(name: string): Promise<Attempt> {
   return { id, write };
 }
 
-/** Removes what a failed attempt has left under a name, if there was one, and says whose place it is now. */
-export async function clearRemains(name: string): Promise<string | undefined> {
+/** Deletes what a failed attempt has left under a name. Returns the ID of the new attempt, if there was one. */
+export async function deleteLeftovers(name: string): Promise<string | undefined> {
   const hasBegun = (await readOnServer(attemptAt(name))).exists();
   return hasBegun ? (await beginCopies(name)).id : undefined;
 }
 
-/** Whether a store can be created under a name at this moment: no store has it, and nobody else copies one there. */
+/** Whether a name is still free: no store has it, and no other attempt has reserved it. */
 export const isStillFree = async (transaction: Transaction, name: string, attempt?: string) =>
   !(await transaction.get(storeRecord(name))).exists() &&
   (await transaction.get(attemptAt(name))).data()?.tentativo === attempt;

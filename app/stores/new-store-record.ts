@@ -3,15 +3,15 @@ import type { ModuleMap, StoreType } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import type { Checklists } from '../workflow/checks-record';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type Schedule } from '../workflow/schedule-record';
-import { attemptAt, clearRemains, isNameFree, isStillFree } from './new-name-record';
+import { attemptAt, deleteLeftovers, isNameFree, isStillFree } from './new-name-record';
 import { storeCollection, storeConfig, storeRecord } from './store-record';
 
-/** What a new store of one kind begins with. */
+/** The initial records of a type of store. */
 interface FirstRecords {
   modules: ModuleMap;
   schedule: Schedule;
   checklists: Checklists;
-  /** The load compartment of a vehicle: its equipment from the first day. */
+  /** A vehicle's load compartment, its first piece of equipment. */
   compartment?: string;
 }
 
@@ -58,12 +58,12 @@ const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
 };
 
 /**
- * Creates a store with all that belongs to it, or nothing at all: also of two devices that use the same name at
- * the same moment only one succeeds. `false` when the name is taken.
+ * Creates a store and its configuration in one transaction, so that only one of two devices can use the same name.
+ * Returns `false` if the name is taken.
  */
 export async function createStore(name: string, type: StoreType): Promise<boolean> {
   if (!(await isNameFree(name))) return false;
-  const attempt = await clearRemains(name);
+  const attempt = await deleteLeftovers(name);
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
   const creato_il = serverTimestamp();

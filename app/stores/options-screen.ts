@@ -7,7 +7,7 @@ import { managementTiles, managementViews } from './management-views';
 import { storeTable } from './store-list';
 import './stores.css';
 
-/** The options: the list of the stores, one store's configuration, and what is managed for all of them. */
+/** The options: the list of stores, the configuration of each, and the views that apply to all. */
 export const optionsScreen = html`
   <section id="admin-view-locali" class="stack">
     ${managementTiles}

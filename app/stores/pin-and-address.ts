@@ -51,18 +51,18 @@ function addressSubmitted(event: SubmitEvent) {
   saveLocaleAddress(event.submitter as HTMLButtonElement);
 }
 
-/** Shows the stored address, also a newer one that comes later, but never over what somebody is typing. */
+/** Shows the stored address and later changes, but never replaces what the user is typing. */
 export function showAddress(address?: string | null) {
   field('loc-indirizzo').defaultValue = address ?? '';
 }
 
-/** Makes the field follow the record again, whatever was typed into it. */
+/** Discards what the user has typed, and shows the stored address. */
 export function followAddress(address?: string) {
   showAddress(address);
   field('loc-indirizzo').form!.reset();
 }
 
-/** Saves where the store works, as the head of its reports prints it. */
+/** Saves the store's address, which its reports show. */
 export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
@@ -73,7 +73,7 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   await showCustomAlert(done, text('js_successo'), '✅');
 }
 
-/** Shows the PIN of the open store, unreadable. Until it is there it cannot be saved over. */
+/** Loads the open store's PIN into the masked field, which is disabled until then. */
 export async function loadLocalePin() {
   const store = openStore();
   if (!store) return;
@@ -93,7 +93,7 @@ export async function loadLocalePin() {
   }
 }
 
-/** Saves the PIN that opens the store, as text: zeros at its beginning count. */
+/** Saves the store's PIN as text, since leading zeros count. */
 export async function saveLocalePin() {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));

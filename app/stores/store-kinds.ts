@@ -31,8 +31,8 @@ const OFFERED: Record<StoreType, () => Offered> = {
   }),
 };
 
-/** Fits the configuration screen to the kind of store that it shows; an unknown kind counts as a fixed site. */
-export function fitToKind(type: StoreType) {
+/** Adapts the configuration screen to the type of store. An unknown type counts as a fixed site. */
+export function adaptToType(type: StoreType) {
   const { state, equipment } = (OFFERED[type] ?? OFFERED.fisso)();
   show('row-feat-merci', type !== 'mobile' && type !== 'rooms');
   show('row-feat-macchinari', type !== 'rooms');

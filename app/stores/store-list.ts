@@ -38,13 +38,13 @@ export const announceStoreList = () => put(message(`⏳ ${text('opt_caricamento_
 
 let followed = false;
 
-/** Lists all stores, and offers them in the report centre. Who works inside one store sees neither. */
+/** Lists all stores, also in the report centre. Does nothing while the user works in a store. */
 export function loadAdminLocalesList() {
   if (followed || isInsideOperationalUnit()) return;
   followed = true;
   followAlways(
     storeRecords(),
-    // A device that has never read them does not know that there are none.
+    // An empty cache does not mean that there are no stores.
     (found) => isAnswer(found) && showStores(byName(found)),
     (error) => {
       console.warn('Store list:', error.message);
@@ -61,7 +61,7 @@ function byName({ docs }: QuerySnapshot<StoreRecord>): Store[] {
 }
 
 function showStores(stores: Store[]) {
-  // Each row stays with its store, or a press while the list changes could reach the neighbour's buttons.
+  // Keep each store's row element: otherwise a click during an update could hit the wrong store.
   put(stores.length ? repeat(stores, ({ name }) => name, row) : message(text('js_nessuna_unita_salvata')));
   if (!isInsideOperationalUnit()) refill('print-sa-locale', [wholeGroup(), ...stores.map(option)]);
 }

@@ -25,15 +25,15 @@ import {
   settled,
 } from '../ground/stored';
 import { changeOnServer, inBatches } from '../ground/writing';
-import { completed } from './modules';
+import { withDefaults } from './modules';
 
-/** One place where the company works: a fixed site, a vehicle or a hotel room. Its name is its identifier. */
+/** A store: a fixed site, a vehicle or a hotel room. Its name is its ID. */
 export interface StoreRecord {
   type?: StoreType;
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
-  /** When all that it had recorded was deleted, and whether that has begun and not come to its end. */
+  /** When all its records were last deleted, and whether such a deletion is unfinished. */
   azzerato_il?: Timestamp;
   in_azzeramento?: boolean;
   /** The PIN that opens the store, as text; empty or absent for free entry. */
@@ -54,7 +54,7 @@ export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
 const TYPES: StoreType[] = ['fisso', 'mobile', 'rooms'];
 
-/** A kind that nobody knows is none: the store counts as a fixed site. */
+/** Drops an unknown type: the store then counts as a fixed site. */
 const asStoreType = (stored: unknown) => TYPES.find((type) => type === stored);
 
 export const storeRecords = (): CollectionReference<StoreRecord> =>
@@ -75,61 +75,63 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
     }),
   );
 
-/** The stores that somebody may enter. Who has a few of hundreds reads no others; who has none yet learns whether there are any. */
+/**
+ * The query for a user's stores. If these are few, it reads only them. Without any, it finds out whether stores exist.
+ */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
   const areFew = names.length > 0 && names.length <= MAX_IDS_PER_QUERY && !names.includes('ALL');
   return areFew ? named(storeRecords(), names) : storeRecords();
 }
 
-/** Since when a store has its work to do: of what should have been done before, nothing was missed. */
+/** When a store was created or last reset: checks due before that do not count as missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
 
-/** A day to come says only that the server's clock was wrong: nothing would ever be missed until then. */
+/** A time in the future comes from a wrong server clock: until then, no check would count as missed. */
 const isPast = (moment: number) => !isInFuture(moment);
 
-/** The same of the open store. */
+/** The same for the open store. */
 export const openStoreBegan = perStore(() => 0);
 
 export const storeRecord = (store: string) => doc(storeRecords(), store);
 
-/** One of the documents that say how a store works. */
+/** A document of a store's configuration. */
 export const storeConfig = <T>(store: string, name: string) =>
   doc(db, 'anagrafica_locali', store, 'config', name) as DocumentReference<T>;
 
-/** What lies beneath a store's record: its equipment, its registers, its daily work. */
+/** A collection of a store, such as its equipment or a register. */
 export const storeCollection = <T>(store: string, name: string) =>
   collection(db, 'anagrafica_locali', store, name) as CollectionReference<T>;
 
-/** Changes some fields of a store's record and leaves the others to whoever else is at work. */
+/** Changes only these fields of a store's record: colleagues may be changing others. */
 export const changeStore = (store: string, change: Pick<StoreRecord, 'security_pin' | 'indirizzo'>) =>
   updateDoc(storeRecord(store), change);
 
-/** Changes some of a store's modules, each for itself. */
+/** Changes only these modules of a store. */
 export const changeModules = (store: string, change: Partial<ModuleMap>) =>
-  updateDoc(storeRecord(store), eachOf(change));
+  updateDoc(storeRecord(store), asFieldPaths(change));
 
-const eachOf = (modules: Partial<ModuleMap>) =>
+const asFieldPaths = (modules: Partial<ModuleMap>) =>
   Object.fromEntries(Object.entries(modules).map(([key, value]) => [`features.${key}`, value]));
 
-/** Lets a store's record say something about every module, also about those that nobody has switched yet. */
+/** Adds the modules that a store's record lacks, with their default values. */
 export const completeModules = (store: string) =>
   changeOnServer(async (transaction) => {
     const record = (await transaction.get(storeRecord(store))).data();
     const { features = {}, type = 'fisso' } = record ?? {};
-    const missing = changesOf(completed(features, type), features);
-    if (record && Object.keys(missing).length) transaction.update(storeRecord(store), eachOf(missing));
+    const missing = changesOf(withDefaults(features, type), features);
+    if (record && Object.keys(missing).length) transaction.update(storeRecord(store), asFieldPaths(missing));
   });
 
 /**
- * Deletes a store's record and what configures it. Its registers stay: they are legal records. The record goes last:
- * until then the store stands in the list, and whoever was interrupted deletes what is left. A transaction works now or
- * fails, while a plain write could lie in the queue of a device without network.
+ * Deletes a store's record and its configuration, but not its registers, which are legal records. The record goes last:
+ * after an interruption the store is still listed, and can be deleted again. Transactions either work now or fail,
+ * while a plain write could wait on a device without a network.
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(
-    // The hours go with the record: a tablet that stands open there would take the usual ones for its own.
+    // `config` comes last, with the record: without it, a tablet in the store would use the default hours.
     ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
