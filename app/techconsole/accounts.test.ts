@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountChoices } from './accounts';
 
-test('accounts are listed by role and address, those without a role first, the technician once', () => {
+test('accounts are sorted by role and e-mail, with the technician once, at the top', () => {
   const choices = accountChoices(
     [
       { email: 'zoe@zelu.it', role: 'admin' },

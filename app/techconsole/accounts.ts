@@ -6,7 +6,7 @@ export interface Account {
   role?: Role;
 }
 
-/** The accounts as which the technician can work, in the order of the list: the technician's own comes first. */
+/** The accounts that the technician can impersonate, sorted by role and e-mail after the technician's own. */
 export function accountChoices(accounts: Account[], technician: string) {
   const others = accounts
     .filter(({ email }) => email !== technician)

@@ -6,7 +6,7 @@ import { spoken } from '../shell/dictionary';
 import { type AuditEntry, readAuditLog } from '../stores/audit-record';
 import { chosenStore } from './target';
 
-/** Shows who did what in the chosen store. */
+/** Shows the audit log of the chosen store. */
 export async function showAuditLogs() {
   const store = await chosenStore();
   if (!store) return;

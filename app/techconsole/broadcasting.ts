@@ -12,7 +12,7 @@ import { richText, text } from '../shell/dictionary';
 import { bringNewestRelease } from '../shell/versions';
 import { openTechPanel } from './panel';
 
-/** Sends a message that every user sees once; an empty one takes the last one back. */
+/** Sends a message that every user sees once. An empty one removes the last one. */
 export async function setBroadcastMessage() {
   _resetSysModal();
   const message = await showCustomPrompt(richText('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
@@ -28,7 +28,7 @@ export async function setBroadcastMessage() {
   await openTechPanel();
 }
 
-/** Makes every page that is open start again, this one included. */
+/** Reloads all open pages, including this one. */
 export async function triggerGlobalRefresh() {
   _resetSysModal();
   const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;

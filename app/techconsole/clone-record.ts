@@ -3,12 +3,12 @@ import { readOnServer } from '../ground/reading';
 import { attemptAt, beginCopies, type Change, isNameFree, nameTaken } from '../stores/new-name-record';
 import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
 
-/** The documents of a store's configuration that a new one begins with. */
+/** The configuration documents that are copied. */
 const CONFIGURATION = ['checklist', 'turni', 'prodotti', 'merci', 'lavanderia'];
 
 /**
- * Creates a store that is set up like another one and has no history. Its record comes last: a store that is in the list
- * has all that belongs to it. Gives the kind of store that it is.
+ * Creates a store with the configuration of another one, but without its history. The record is written last, so that a
+ * store in the list is always complete. Returns the store's type.
  */
 export async function cloneStore(source: string, name: string) {
   if (!(await isNameFree(name))) throw nameTaken(name);
@@ -48,5 +48,5 @@ export async function cloneStore(source: string, name: string) {
   return type;
 }
 
-/** A sensor stands in one fridge. Given to a second one, it would vouch for the food in there as well. */
+/** A sensor belongs to one fridge. If it were copied, its readings would also count for the new one. */
 const withoutSensor = (machine: object) => ('iot_id' in machine ? { ...machine, iot_id: null } : machine);

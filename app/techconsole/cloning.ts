@@ -23,7 +23,7 @@ export async function executeStoreCloning() {
       html`⏳ The store's configuration is being copied... Please wait.`,
     );
     const type = await whileBusy(cloneStore(source, name), copying, TITLE);
-    const untilOpen = keepsCalendarDay(type) ? '' : whatCounts();
+    const untilOpen = keepsCalendarDay(type) ? '' : openingNotice();
     await showCustomAlert(
       spoken(
         html`
@@ -91,8 +91,8 @@ const isSure = (source: string, name: string) =>
     '👯‍♂️',
   );
 
-/** Whoever copies a store that is at work has the new one at work too, also while it is being built. */
-const whatCounts = () =>
+/** The copy of an active store is active, too: its checks are due even before it opens. */
+const openingNotice = () =>
   spoken(
     html`<br /><br /><strong>Finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi.`,
     html`<br /><br /><strong>Until it opens, switch it off</strong> under «${text('opt_orari_turni_testo')}», or its checks count as missed.`,

@@ -3,7 +3,7 @@ import { HEADER, lineOf } from './csv';
 
 const timestamp = new Date(2026, 2, 24, 9, 15).getTime();
 
-/** What one record says in a column, as it stands in the file. */
+/** Returns what the file has in one column of a record. */
 function inColumn(name: string, fields: object) {
   const cells = lineOf({ id: 'a1', data: { timestamp, ...fields } })
     .trimEnd()
@@ -28,7 +28,7 @@ test.each<[string, object, string]>([
   ['Note_Extra', { note: 'Il "vecchio" frigo;\nspento' }, '"Il ""vecchio"" frigo;\nspento"'],
   ['Dati_Grezzi_JSON', { prodotti: [], controlli_visivi: [1] }, '[]'],
   ['Dati_Grezzi_JSON', { dati: [{ a: 1 }] }, '"[{""a"":1}]"'],
-])('%s of %j', (column, fields, expected) => {
+])('column %s of %j is %s', (column, fields, expected) => {
   expect(inColumn(column, fields)).toBe(expected);
 });
 
@@ -42,6 +42,6 @@ test.each([
   ['+4', '+4'],
   ['-', '-'],
   ['a=b', 'a=b'],
-])('a spreadsheet shows %j and does not run it', (note, expected) => {
+])('a spreadsheet does not run %j as a formula', (note, expected) => {
   expect(inColumn('Note_Extra', { note })).toBe(expected);
 });

@@ -3,7 +3,7 @@ import { doneAt } from '../register/register-record';
 import { recordedAt } from '../shell/dates';
 import type { RawRecord } from './register-dump-record';
 
-/** The columns of the dump: their names, and what a record says there. */
+/** The columns of the export: the name, and the value of a record. */
 const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown][] = [
   ['Doc_ID', (_, id) => id],
   ['Timestamp_Unix', ({ timestamp }) => timestamp],
@@ -13,7 +13,7 @@ const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown]
   ['Tipo_Registro', (record) => first(record, 'type', 'tipo_registro')],
   ['Macchinario_Fase', (record) => first(record, 'macchinario', 'fase')],
   ['Esito', ({ esito }) => esito],
-  ['Valore', measured],
+  ['Valore', measuredValues],
   ['Azione_Correttiva', (record) => first(record, 'azione', 'azione_correttiva')],
   ['Forzatura_Manuale', ({ is_edited }) => (is_edited ? 'SI' : 'NO')],
   ['Note_Extra', ({ note }) => note],
@@ -31,26 +31,26 @@ export const HEADER = `${COLUMNS.map(([name]) => name).join(';')}\n`;
 export const lineOf = ({ id, data }: Row<RawRecord>) =>
   `${COLUMNS.map(([, value]) => cell(value(data, id))).join(';')}\n`;
 
-/** The first of some fields that says something: the kinds of records name the same thing in different ways. */
+/** Returns the first field with a value: the types of records have different names for the same thing. */
 const first = (record: RawRecord, ...fields: string[]) =>
   fields.map((field) => record[field]).find((value) => value != null && value !== '');
 
-/** A pool is measured in three ways. */
-function measured({ valore, cloro, ph }: RawRecord) {
+/** Pools have three values. */
+function measuredValues({ valore, cloro, ph }: RawRecord) {
   return cloro == null ? valore : `${plain(valore)} | Cl: ${plain(cloro)} | pH: ${plain(ph)}`;
 }
 
 function cell(value: unknown): string {
-  const text = typeof value === 'string' ? harmless(value) : plain(value);
+  const text = typeof value === 'string' ? escapeFormula(value) : plain(value);
   return /[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 const NUMBER = /^[-+]?\d+([.,]\d+)?$/;
 
-/** A spreadsheet would run a text that begins like this; behind an apostrophe it shows it. */
+/** Spreadsheets run texts that start like this, unless they follow an apostrophe. */
 const FORMULA = /^\s*[=+\-@＝＋－＠]./s;
 
-const harmless = (text: string) => (FORMULA.test(text) && !NUMBER.test(text) ? `'${text}` : text);
+const escapeFormula = (text: string) => (FORMULA.test(text) && !NUMBER.test(text) ? `'${text}` : text);
 
 function plain(value: unknown): string {
   if (value == null) return '';

@@ -9,7 +9,7 @@ import { storeRecords } from '../stores/store-record';
 
 const ANOMALY = /NON|ERR|RITARDO/;
 
-/** Shows how much the company has recorded, in all and today. */
+/** Shows the number of records, in total and of today. */
 export async function showGlobalAnalytics() {
   _resetSysModal();
   const counting = html`

@@ -6,7 +6,7 @@ import { text } from '../shell/dictionary';
 import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
 import { accountEmail, roleRecord } from '../shell/role-record';
 
-/** Starts the page again as another account: the given one, or the one typed into the console. */
+/** Reloads the page as another user: the given one, or the one typed into the console. */
 export async function activateGhostMode(email?: string) {
   const target = email ?? accountEmail(field('ghost-email').value);
   if (!target) {
@@ -41,7 +41,7 @@ async function problemWith(email: string) {
   }
 }
 
-/** Adds the way back to the technician's own page, beside the sign-out. */
+/** Adds the button that ends the impersonation, beside the sign-out. */
 export function showExitGhostButton() {
   element('exit-ghost-btn')?.remove();
   const button = document.createElement('button');

@@ -19,7 +19,7 @@ test.each([
   expect(isOldPhoto(name, new Date(1000))).toBe(expected);
 });
 
-test('an address names its file, whichever server has it', () => {
+test('file names are found in the URLs of any server', () => {
   const files = filesNamedIn([
     'https://files.example.com/v0/b/bucket/o/foto_rilevazioni%2Fhaccp_1_uid.jpg?alt=media&token=x',
     'http://localhost/foto_rilevazioni/haccp_2_uid.jpg',

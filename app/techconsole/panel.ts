@@ -19,11 +19,11 @@ import { ALL_STORES, closePanel } from './target';
 import { cloningCard, exportCard, kitCard, photoCard, resetButton, viewTools } from './tools';
 import './techconsole.css';
 
-/** Opens the technician's console anew, with what is stored at this moment. */
+/** Opens the technician's console with the current data. */
 export async function openTechPanel() {
   closePanel();
   try {
-    // What the console shows is saved again, so it must not be old.
+    // The console writes these values back, so they must be current.
     const now = Promise.all([
       readOnServer(systemControl()),
       readMany({ from: roleRecords() }),

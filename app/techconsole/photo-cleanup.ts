@@ -12,7 +12,7 @@ import { ALL_STORES, chosenTarget, closePanel } from './target';
 const FOLDER = 'foto_rilevazioni';
 const TITLE = 'Storage Optimizer';
 
-/** Deletes the old photos of readings, of one store or of all. What was recorded with them stays. */
+/** Deletes old photos of readings, of one store or of all. The readings themselves are kept. */
 export async function executeStorageCleanup() {
   const target = chosenTarget();
   if (!target)
@@ -60,7 +60,7 @@ export async function executeStorageCleanup() {
 async function removeOld(target: string, cutOff: Date, tell: (done: number, all: number) => void) {
   const names = await filesIn(FOLDER);
   const old = names.filter((name) => isOldPhoto(name, cutOff));
-  // A photo does not say where it was taken; the store's readings name theirs.
+  // Only the store's readings tell which photos belong to it.
   const ofStore =
     target === ALL_STORES || !old.length ? null : filesNamedIn(await readPhotoAddresses(target));
   const unwanted = old.filter((name) => ofStore === null || ofStore.has(name));

@@ -3,12 +3,12 @@ import { deleteManyOnServer, type Row, readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { endOfDay, startOfDay } from '../shell/dates';
 
-/** A record of the group register exactly as it is stored, whatever it holds. */
+/** A record of the group register, exactly as it is stored. */
 export type RawRecord = Record<string, unknown> & { timestamp: number };
 
 const register = () => collection(db, 'registri_haccp') as CollectionReference<RawRecord>;
 
-/** All that the stores have recorded on a day, oldest first. */
+/** Returns all stores' records of a day, oldest first. */
 export const readRegisterDay = (day: string): Promise<Row<RawRecord>[]> =>
   readManyOnServer({
     from: register(),
@@ -19,14 +19,13 @@ export const readRegisterDay = (day: string): Promise<Row<RawRecord>[]> =>
     orderBy: [['timestamp', 'asc']],
   });
 
-/** So many old records go in one run. */
-const MOST_AT_ONCE = 400;
+const MAX_DELETIONS = 400;
 
-/** Deletes the oldest records of the register from before a moment, and says how many. */
+/** Deletes the oldest records from before a moment. Returns how many. */
 export const deleteOldest = (before: Date) =>
   deleteManyOnServer({
     from: register(),
     where: [['timestamp', '<', before.getTime()]],
     orderBy: [['timestamp', 'asc']],
-    limit: MOST_AT_ONCE,
+    limit: MAX_DELETIONS,
   });

@@ -8,10 +8,10 @@ import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** Some browsers have no field for a month: there it is typed. */
+/** In browsers without a month field, the user types the month. */
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 
-/** Saves a month of the group register as a table, of one store or of all. */
+/** Saves a month of the group register as a CSV file, for one store or all. */
 export async function executeCSVExport() {
   const target = chosenTarget();
   const month = field('export-month').value;
@@ -51,11 +51,11 @@ async function tableOf(month: string, target: string, progress: (share: number) 
     lines.push(wanted.map(lineOf).join(''));
     progress((index + 1) / days.length);
   }
-  // By the mark at its beginning a spreadsheet knows how the letters are written.
+  // The byte order mark tells spreadsheets that the file is UTF-8.
   return isEmpty ? null : new Blob(['\uFEFF', HEADER, ...lines], { type: 'text/csv;charset=utf-8' });
 }
 
-/** The company's days of a month, wherever the technician is. */
+/** All days of a month, such as `2026-03-01`. */
 function daysOf(month: string) {
   const days = [`${month}-01`];
   for (let day = dayAfter(days[0]!); day.startsWith(month); day = dayAfter(day)) days.push(day);

@@ -5,17 +5,24 @@ import type { Selection } from '../ground/selection';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
-/** What a store has recorded lies in its own collections, and in those of the whole company under its name. */
-const OWN = ['registrazioni', 'merci', 'checklist', 'lavanderia', 'legionella_log', 'avvisi_pendenti'];
-const OF_COMPANY = ['registri_haccp', 'ticket_nc'];
+/** A store's records are in its own collections, and in those of the whole company under its name. */
+const STORE_COLLECTIONS = [
+  'registrazioni',
+  'merci',
+  'checklist',
+  'lavanderia',
+  'legionella_log',
+  'avvisi_pendenti',
+];
+const COMPANY_COLLECTIONS = ['registri_haccp', 'ticket_nc'];
 
 interface OfStore {
   locale: string;
 }
 
 const recordsOf = (store: string): Selection<OfStore>[] => [
-  ...OWN.map((name) => ({ from: storeCollection<OfStore>(store, name) })),
-  ...OF_COMPANY.map(
+  ...STORE_COLLECTIONS.map((name) => ({ from: storeCollection<OfStore>(store, name) })),
+  ...COMPANY_COLLECTIONS.map(
     (name): Selection<OfStore> => ({
       from: collection(db, name) as CollectionReference<OfStore>,
       where: [['locale', '==', store]],
@@ -24,14 +31,14 @@ const recordsOf = (store: string): Selection<OfStore>[] => [
 ];
 
 /**
- * Deletes all that a store has recorded, and nothing of what it is set up with. Interrupted, it goes on where it was when
- * it is asked for again; until then the store's record says so. Hears how many records are gone, of how many.
+ * Deletes all records of a store, but not its configuration. After an interruption the next call continues, and until
+ * then `in_azzeramento` is set on the store. `tell` receives the progress.
  */
 export async function deleteRecords(store: string, tell: (deleted: number, all: number) => void) {
   const records = recordsOf(store);
   const counts = await Promise.all(records.map(countOnServer));
   const all = counts.reduce((sum, count) => sum + count, 0);
-  await mark(store, { azzerato_il: serverTimestamp(), in_azzeramento: true });
+  await updateStore(store, { azzerato_il: serverTimestamp(), in_azzeramento: true });
   let deleted = 0;
   tell(deleted, all);
   for (const selection of records)
@@ -39,9 +46,9 @@ export async function deleteRecords(store: string, tell: (deleted: number, all: 
       deleted += more;
       tell(deleted, Math.max(deleted, all));
     });
-  await mark(store, { in_azzeramento: deleteField() });
+  await updateStore(store, { in_azzeramento: deleteField() });
 }
 
-/** A store that somebody has deleted meanwhile does not come back by this: its reset fails. */
-const mark = (store: string, fields: object) =>
+/** Fails if the store has been deleted meanwhile, so that it is not created again. */
+const updateStore = (store: string, fields: object) =>
   changeOnServer(async (transaction) => void transaction.update(storeRecord(store), fields));

@@ -9,7 +9,7 @@ import type { StoreRecord } from '../stores/store-record';
 import { deleteRecords } from './reset-record';
 import { chosenStore } from './target';
 
-/** Deletes all that a store has recorded, once the technician's own password has been typed again. */
+/** Deletes all records of a store. The technician has to confirm with their password. */
 export async function wipeLocaleData() {
   if (!auth.currentUser) return;
   const store = await chosenStore();
@@ -72,7 +72,7 @@ export async function wipeLocaleData() {
   }
 }
 
-/** Names the stores that have lost only a part of their records. */
+/** Warns of stores whose reset has not finished. */
 export const interruptionNotices = (stores: Row<StoreRecord>[]) =>
   stores
     .filter(({ data }) => data.in_azzeramento)

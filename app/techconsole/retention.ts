@@ -8,7 +8,7 @@ import { deleteOldest } from './register-dump-record';
 
 const YEARS_KEPT = 5;
 
-/** Deletes the oldest records of the group register, of those that no law asks for any more. */
+/** Deletes the oldest records of the group register that the law no longer requires. */
 export async function runGarbageCollector() {
   _resetSysModal();
   const cutOff = serverNow();

@@ -8,11 +8,11 @@ import { changeServiceMode, changeSystemControl, type ServiceMode } from '../she
 
 const typed = (id: string) => field(id).value.trim();
 
-/** Sets how the service runs and what its users are told. */
+/** Saves the service mode and the message to all users. */
 export async function saveSystemSettings() {
   const mode = typed('tech-sys-status') as ServiceMode;
   const message = typed('tech-sys-msg');
-  await set({
+  await saveChange({
     button: 'tech-save-status',
     says: spoken('⏳ SALVATAGGIO IN CORSO...', '⏳ SAVING...'),
     done: spoken('✅ STATO SISTEMA AGGIORNATO!', '✅ SYSTEM STATUS UPDATED!'),
@@ -25,7 +25,7 @@ export async function saveSystemSettings() {
 export async function saveTechPwaVersion() {
   const appVersion = typed('tech-pwa-version');
   if (!appVersion) return;
-  await set({
+  await saveChange({
     button: 'tech-save-pwa',
     done: spoken('✅ PWA AGGIORNATA!', '✅ PWA UPDATED!'),
     failed: text('js_errore'),
@@ -33,7 +33,7 @@ export async function saveTechPwaVersion() {
   });
 }
 
-/** Sets the package that every Android device must run, and where it is found. */
+/** Sets the app version that every Android device must run, and its download URL. */
 export async function saveTechApkUpdate() {
   const build = typed('tech-apk-version');
   const address = typed('tech-apk-link');
@@ -46,7 +46,7 @@ export async function saveTechApkUpdate() {
     );
     return;
   }
-  await set({
+  await saveChange({
     button: 'tech-save-apk',
     done: spoken('✅ APK FORZATO!', '✅ APK PUBLISHED!'),
     failed: savingFailed(),
@@ -54,27 +54,27 @@ export async function saveTechApkUpdate() {
   });
 }
 
-const DONE_SHOWN = 2000;
+const DONE_DURATION = 2000;
 
 const savingFailed = () => spoken('Errore salvataggio: ', 'Could not be saved: ');
 
 interface Change {
   button: string;
-  /** What the button says while it works, and then for a moment. */
+  /** Text of the button while saving, and briefly afterwards. */
   says?: string;
   done: string;
-  /** What the reason of a failure follows. */
+  /** Start of the error message. */
   failed: string;
   write: () => Promise<void>;
 }
 
-/** Changes what every page follows; the button that was pressed says how far it is. */
-async function set(change: Change) {
+/** Saves a change, and shows the progress on the button. */
+async function saveChange(change: Change) {
   const { says = spoken('⏳ Salvataggio...', '⏳ Saving...'), done, write } = change;
   const button = element<HTMLButtonElement>(change.button)!;
   const failed = (error: Error) => alert(`${change.failed}${reasonOf(error)}`);
   if (!(await save({ button, says, write, failed }))) return;
   button.classList.add('done');
-  await whileButtonWorks(button, done, () => pause(DONE_SHOWN));
+  await whileButtonWorks(button, done, () => pause(DONE_DURATION));
   button.classList.remove('done');
 }

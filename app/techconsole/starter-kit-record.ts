@@ -46,8 +46,8 @@ const STARTER_KITS: Record<string, StarterKit> = {
 const checks = (texts: string[]): Checklists[string] => texts.map((text) => ({ text, type: 'standard' }));
 
 /**
- * Adds the kit's equipment to a store, less what is in use there by the same name, and sets the checks of its opening and closing. Its other phases stay. Under the
- * name of a store that somebody has deleted meanwhile, it would wait for the next one of that name.
+ * Adds the kit's equipment to a store, except for names that are in use there, and replaces the checks of opening and
+ * closing. Fails if the store has been deleted: the next store of that name would otherwise get the equipment.
  */
 export async function applyKit(store: string, name: string) {
   const { equipment, opening, closing } = STARTER_KITS[name]!;

@@ -6,7 +6,7 @@ import { spoken, text } from '../shell/dictionary';
 import { applyKit } from './starter-kit-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** Gives the chosen store its first equipment and checks. */
+/** Adds basic equipment and checks to the chosen store. */
 export async function runInjectionKit() {
   _resetSysModal();
   const store = chosenTarget();
@@ -41,7 +41,7 @@ export async function runInjectionKit() {
       html`✅ Configurazione ${name} iniettata in ${store}!`,
       html`✅ The store ${store} has the configuration ${name}!`,
     );
-    await showCustomAlert(html`${done}<br /><br />${nobodyReads()}`, text('js_successo'), '💉');
+    await showCustomAlert(html`${done}<br /><br />${missingCheckNotice()}`, text('js_successo'), '💉');
     operations.openTechPanel();
   } catch (error) {
     await showFailure(
@@ -52,8 +52,8 @@ export async function runInjectionKit() {
   }
 }
 
-/** A kit brings fridges, and checklists that do not ask for them: its opening would be signed each day, and none of them read. */
-const nobodyReads = () => html`
+/** The kit's checklists do not ask for the temperatures of its fridges: the manager has to add such a check. */
+const missingCheckNotice = () => html`
   ⚠️ ${spoken(
     'Le sue checklist non chiedono ancora di misurare i frigoriferi: aggiungi un controllo 🌡️ nelle opzioni del locale, in',
     'Its checklists do not ask the staff to read the fridges yet: add a 🌡️ check in the options of the store, under',

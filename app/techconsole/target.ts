@@ -7,10 +7,10 @@ import { spoken } from '../shell/dictionary';
 /** The whole company as the target of a tool. */
 export const ALL_STORES = 'ALL';
 
-/** What the tools of the console work on: a store, `ALL`, or nothing yet. */
+/** The target of the console's tools: a store, `ALL`, or empty. */
 export const chosenTarget = () => element<HTMLSelectElement>('tech-global-target')?.value ?? '';
 
-/** The store that is chosen, where it is one; else it asks for one. */
+/** Returns the chosen store, or asks the user to choose one. */
 export async function chosenStore(): Promise<string | null> {
   const target = chosenTarget();
   if (target && target !== ALL_STORES) return target;

@@ -8,10 +8,10 @@ import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/d
 import { richText, spoken, text } from '../shell/dictionary';
 import { chosenStore } from './target';
 
-/** A list that gives way to the next does not lead back to the console. */
+/** Only the latest list may return to the console when it closes. */
 const nextList = latestOnly();
 
-/** Shows the equipment that was deleted in the chosen store, and brings any of it back. */
+/** Shows the chosen store's deleted equipment, which can be restored. */
 export async function openTrashPanel() {
   const store = await chosenStore();
   if (!store) return;
@@ -58,7 +58,7 @@ const row = ({ id, name }: ListedEquipment, store: string) => html`
   </li>
 `;
 
-/** Brings deleted equipment back into its store, with its former settings. */
+/** Restores deleted equipment with its former settings. */
 export async function restoreMacchinario(id: string, name: string, store = openStore()) {
   if (!store) return alert(text('js_err_loc_non_id'));
   let isInUse: boolean;
@@ -68,12 +68,12 @@ export async function restoreMacchinario(id: string, name: string, store = openS
     return alert(`${text('js_errore_ripristino')}${reasonOf(error as Error)}`);
   }
   leaveList();
-  const restored = html`✅ ${richText('js_rip_ok', [name, store])}${isInUse ? nothing : switchedOff()}`;
+  const restored = html`✅ ${richText('js_rip_ok', [name, store])}${isInUse ? nothing : switchedOffNotice()}`;
   await showCustomAlert(restored, text('js_successo'), '✅', text('js_ok_btn'));
   await openTrashPanel();
 }
 
-const switchedOff = () =>
+const switchedOffNotice = () =>
   spoken(
     html`<br /><br />È <b>spento</b>: un altro macchinario in uso si chiama così. Cambia nome a uno dei due prima di accenderlo.`,
     html`<br /><br />It is <b>switched off</b>: another machine in use has this name. Rename one of them before you switch it on.`,
