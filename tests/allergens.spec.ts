@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { answer, enterStore, speak, told } from './steps';
 
-// What head office writes about a product, and what a store, a print and an allergic guest get of it.
+// Allergen sheets: written by head office, and used by stores, prints and allergic guests.
 
 const rowOf = (page: Page, name: string) =>
   page.locator('#alg-list .group-record', { has: page.getByText(name, { exact: true }) });
@@ -12,14 +12,14 @@ const pressIn = (page: Page, name: string, button: string) =>
     .getByRole('button', { name: `${button}: ${name}` })
     .click();
 
-/** The allergens that are ticked in the form, by their pictograms. */
+/** Returns the icons of the allergens that are ticked in the form. */
 const ticked = (page: Page) =>
   page
     .locator('#alg-eu-allergens label:has(:checked)')
     .allTextContents()
     .then((names) => names.map((name) => name.trim().split(' ')[0]).join(''));
 
-/** Opens a sheet in the form, which asks the server for it. */
+/** Opens a sheet in the form, which reads it from the server. */
 async function edit(page: Page, name: string) {
   await pressIn(page, name, 'Modifica');
   await expect(page.getByLabel('Nome Prodotto / Piatto')).toHaveValue(name);
@@ -36,7 +36,7 @@ const raw = (nome: string, allergeni_list: string[], rest = {}) => ({
   ...rest,
 });
 
-test('a recipe keeps its allergens in every language, on paper and in the store, which hears of each change', async ({
+test("a recipe's allergens are the same in each language, on paper and in the store", async ({
   backstage,
   openOffice,
   workIn,
@@ -55,14 +55,14 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     'allergeni_catalogo/riso',
     raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(150)})` }),
   );
-  // One that says next to nothing takes none of the others with it.
+  // An almost empty sheet must not hide the others.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
   await speak(manager, 'en');
   await manager.getByRole('button', { name: 'Global Allergen Catalogue' }).click();
   await expect(rowOf(manager, 'Farina')).toBeVisible();
 
-  // Written in English: ticks outlive the search that found them.
+  // In English. Ticked ingredients survive further searches.
   await manager.getByRole('button', { name: 'Create in App' }).click();
   await manager.getByLabel('Product / Dish Name').fill('Tiramisu');
   await manager.getByText('Build Recipe').click();
@@ -70,10 +70,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // What somebody had added by hand goes, and not in silence.
+  // Allergens added by hand are removed, but the user is told.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
-  // The return key goes on to the boxes below, and saves nothing yet.
+  // Enter moves on to the checkboxes below, and saves nothing yet.
   await manager.locator('#alg-traces').press('Enter');
   await expect(manager.locator('#alg-processing input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
@@ -83,7 +83,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Tiramisu')).toBeVisible();
 
-  // Opened and corrected in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
+  // Edited in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
   await backstage.write('allergeni_catalogo/mascarpone', { deleted: true });
   await expect(rowOf(manager, 'Mascarpone')).toBeHidden();
   await speak(manager, 'it');
@@ -111,25 +111,25 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     return readFileSync(await (await download).path(), 'latin1');
   };
   expect(await printed('Tiramisù')).toContain('soia, lupini');
-  // What the typeface of a document has no letters for is drawn: it may be an allergen.
+  // Characters that the PDF's font lacks are drawn: they may name an allergen.
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toMatch(/\?\?.*\) Tj/);
-  // No line of it runs off the page.
+  // No line is wider than the page.
   const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
     Number(width),
   );
   expect(widths.length).toBeGreaterThan(1);
   expect(Math.max(...widths)).toBeLessThan(515);
 
-  // The store takes it over, and finds it for whoever is allergic to milk.
+  // The store adds the sheet, and finds it with the filter for milk.
   const boss = await workIn(['allergeni'], {}, { role: 'admin' });
   await boss.locator('#tab-allergeni').click();
   await boss.getByText('Aggiungi Scheda a questo Locale').click();
   await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
   await boss.getByRole('button', { name: 'Assegna' }).click();
   const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
-  // On a phone there is only the search in sight, which knows names alone.
+  // The search only finds names: if it names an allergen, a notice says so.
   const search = boss.locator('#local-alg-search');
   const byName = boss.locator('#local-alg-by-name');
   await search.fill('latte');
@@ -143,12 +143,12 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // Who may eat no nuts either is not told that there are none.
+  // The same notice for nuts, while the milk filter is on.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');
   await expect(sheet).toBeVisible();
-  // A dish of the menu that nobody has linked may hold milk as well.
+  // Menu items without a sheet may contain milk, too.
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();
   const linked = await boss
     .locator('#local-alg-select option', { hasText: 'Tiramisù' })
@@ -167,7 +167,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();
   await boss.locator('.alg-dangers').getByText('Latte').click();
 
-  // Turned into a raw material at head office, it no longer has a recipe; the store hears of it and reads it anew.
+  // Head office turns the dish into a raw material, which removes its recipe. The store gets the update.
   await edit(manager, 'Tiramisù');
   await manager.locator('#alg-category').selectOption('Materia Prima');
   await manager.locator('#alg-eu-allergens').getByText('Frutta a guscio').click();
@@ -185,14 +185,14 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await answer(manager, 'Conferma');
   await expect(sheet).toContainText('RITIRATA');
 
-  // A misspelt allergen may be the one that somebody looks for.
+  // A misspelt allergen may be the one in the filter.
   const unclear = boss.locator('#local-alg-files');
   await expect(unclear).toBeHidden();
   await backstage.write(`${STORE}/allergeni_attivi/salsa`, raw('Salsa', ['Late']));
   await expect(unclear).toBeVisible();
 });
 
-test('a sheet becomes a file only with a file, and keeps what it said before', async ({
+test('a sheet can only become a file with an upload, and keeps its allergens', async ({
   backstage,
   openOffice,
 }) => {
@@ -226,7 +226,7 @@ test('a sheet becomes a file only with a file, and keeps what it said before', a
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // Written here again, it has its allergens, and no longer the product that the warehouse does not know.
+  // Typed in again, it has its allergens, but no longer the link to a product that does not exist.
   await edit(manager, 'Burro');
   await answer(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -243,10 +243,7 @@ test('a sheet becomes a file only with a file, and keeps what it said before', a
   expect(stored).not.toHaveProperty('magazzino_ref');
 });
 
-test('two who change a recipe at once both have their ingredients in it', async ({
-  backstage,
-  openOffice,
-}) => {
+test('two users can add ingredients to a recipe at the same time', async ({ backstage, openOffice }) => {
   await backstage.write(STORE, { type: 'fisso' });
   const part = (id: string, nome: string) => ({ id, nome, categoria: 'Materia Prima' });
   const [pasta, pesto] = [part('pasta', 'Pasta'), part('pesto', 'Pesto')];
@@ -260,7 +257,7 @@ test('two who change a recipe at once both have their ingredients in it', async 
   const manager = await openOffice('GESTIONE TOTALE');
   await manager.getByRole('button', { name: 'Catalogo Allergeni' }).click();
   await expect(rowOf(manager, 'Trofie')).toBeVisible();
-  // A device that needs long for an answer is not offline.
+  // A slow answer does not count as offline.
   const channel = '**/Listen/channel?*';
   await manager.route(channel, (route) => setTimeout(() => route.continue().catch(() => {}), 4000));
   await edit(manager, 'Trofie');
@@ -275,12 +272,12 @@ test('two who change a recipe at once both have their ingredients in it', async 
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
-  // What is only a file may hold some.
+  // A file may contain allergens.
   await backstage.write('allergeni_catalogo/pesto', { is_digital: false });
   await expect(rowOf(manager, 'Trofie')).not.toContainText('Nessun allergene');
 });
 
-test('a dish keeps what its ingredients hold, whatever becomes of them and of itself', async ({
+test("a dish keeps its ingredients' allergens when it or they change their category", async ({
   backstage,
   openOffice,
 }) => {
@@ -291,7 +288,7 @@ test('a dish keeps what its ingredients hold, whatever becomes of them and of it
     categoria: 'Singolo Piatto',
     componenti_ricetta: [
       { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' },
-      // Known by its name alone, as older recipes have it.
+      // Without an ID, as in older recipes
       { id: '', nome: 'Basilico', categoria: '' },
     ],
   });
@@ -306,24 +303,24 @@ test('a dish keeps what its ingredients hold, whatever becomes of them and of it
   };
   const category = manager.locator('#alg-category');
 
-  // The cream gets a recipe of its own, which only a dish can have. Then somebody corrects the name of the lasagne.
+  // The sauce becomes a dish, which can't be chosen as an ingredient. Then the lasagne gets another name.
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
-  // Who ticks the milk has not ticked all for that.
+  // There may be more to tick than milk.
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('Controlla anche gli altri allergeni');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome)).toEqual(['Besciamella', 'Basilico']);
 
-  // A raw material has no recipe that could tell it.
+  // Without a recipe, it lists the milk itself.
   await change('Lasagne al forno', () => category.selectOption('Materia Prima'));
   expect(await backstage.read('allergeni_catalogo/dish')).toMatchObject({
     allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
   });
 
-  // The same of a dish that was a file meanwhile.
+  // The same for a dish that was a file meanwhile.
   await backstage.write('allergeni_catalogo/file', {
     ...raw('Cannelloni', []),
     categoria: 'Singolo Piatto',
@@ -341,7 +338,7 @@ test('a dish keeps what its ingredients hold, whatever becomes of them and of it
   });
 });
 
-test('whoever reads a sheet on a slow line sees what its ingredients hold as soon as that is known', async ({
+test("on a slow network, an open sheet adds its ingredients' allergens when they arrive", async ({
   backstage,
   workIn,
 }) => {
@@ -370,7 +367,7 @@ test('whoever reads a sheet on a slow line sees what its ingredients hold as soo
     await route.continue();
   });
   await page.locator('#tab-allergeni').click();
-  // Who asks for milk does not hear that there is none.
+  // The filter warns that products may be missing.
   const milk = page.locator('.alg-dangers').getByText('Latte');
   await expect(page.locator('.alg-record')).toBeVisible();
   await milk.click();
@@ -382,12 +379,12 @@ test('whoever reads a sheet on a slow line sees what its ingredients hold as soo
   letGo();
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
   await expect(sheet).not.toContainText('non sono ancora arrivate');
-  // What only the supplier's file says can be read, though the store sells no pesto by itself.
+  // The supplier's file can be opened, although the store has no sheet for pesto itself.
   await expect(sheet).toContainText(/c’è solo il file .*Pesto/);
   await expect(sheet.locator('.alg-parts a')).toHaveAttribute('href', file);
 });
 
-test('the sheet of a dish says no less when the network goes before those of its ingredients have come', async ({
+test("a dish's sheet keeps its warning if the network drops before its ingredients load", async ({
   backstage,
   workIn,
 }) => {
@@ -396,7 +393,7 @@ test('the sheet of a dish says no less when the network goes before those of its
   await backstage.write('allergeni_catalogo/dish', dish);
   await backstage.write('allergeni_catalogo/cream', raw(cream.nome, ['🥛 Latte/Lattosio']));
   const page = await workIn(['allergeni'], { 'allergeni_attivi/dish': dish });
-  // Single sheets come through, hundreds at once do not.
+  // Single sheets load, but not the list of all.
   await page.route(/documents:runQuery|Listen.channel/, (route) => {
     const asked = route.request().postData() ?? '';
     if (!asked.includes('allergeni_catalogo') || !asked.includes('structuredQuery')) return route.continue();
@@ -406,7 +403,7 @@ test('the sheet of a dish says no less when the network goes before those of its
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
   await page.context().setOffline(true);
-  // By then the device turns to what it knows.
+  // By then the page uses the cache.
   await page.waitForTimeout(6500);
   await expect(sheet).toContainText('non sono ancora arrivate');
   await expect(sheet).not.toContainText('Nessun allergene');
@@ -415,14 +412,14 @@ test('the sheet of a dish says no less when the network goes before those of its
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
 });
 
-test('a store that has not heard yet of a changed sheet says that allergens may be missing', async ({
+test('until a changed sheet arrives, the store warns that allergens may be missing', async ({
   backstage,
   workIn,
 }) => {
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // Of a product without a label the server would be asked each time, behind the sheets that are held.
+  // Without this label, the page would ask the server for one each time, behind the held requests.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -439,7 +436,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await page.route(/documents|Listen.channel/, async (route) => {
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
-      // A busy page asks for the store's copies in the same request: they are not held.
+      // A busy page may request the store's copies together with the sheets: let them pass.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;
@@ -465,7 +462,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   await expect(sheet).toContainText('Questa ricetta è stata aggiornata');
 
-  // The next morning the device remembers the sheets, as they were.
+  // The next morning the device has the old sheets in its cache.
   await expect.poll(() => page.evaluate("localStorage['stored allergeni_catalogo']")).toBe('true');
   await expect
     .poll(() => backstage.read(`${STORE}/allergeni_attivi/cake`))
@@ -482,7 +479,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await enterStore(page, 'Trattoria');
   expect(await readLabel()).toBe('LATTE/LATTOSIO');
 
-  // A colleague's tablet has heard of it, and renewed the store's copy: what is remembered here is no news.
+  // A colleague's tablet has renewed the store's copy: the cached sheet here is older than that.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
   await expect.poll(readLabel).toBe('ARACHIDI');
@@ -490,7 +487,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
 
-  // Whoever reads the group's own sheet sees it change.
+  // An open sheet of the group updates itself.
   await page.evaluate("visualizzaAllergene('cake', 'global')");
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   letGo();
@@ -499,7 +496,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   expect(await backstage.read(`${STORE}/allergeni_attivi/cake`)).toMatchObject({ aggiunto_il: 11 });
 });
 
-test('a label that waits for a slow server says what the sheets do that arrive meanwhile', async ({
+test('a label that waits for a slow server includes sheets that arrive meanwhile', async ({
   backstage,
   workIn,
 }) => {

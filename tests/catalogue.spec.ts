@@ -4,7 +4,7 @@ import { expect, STORE, STORE_NAME, test } from './fixture';
 import { startCounting } from './load/charges';
 import { answer, told } from './steps';
 
-// The suppliers and the products that all stores share, and what is thrown away of them.
+// The suppliers and products that all stores share, and the waste of these products.
 
 const offered = (page: Page, select: string) => page.locator(`${select} option`).allTextContents();
 const rowOf = (page: Page, name: string) => page.locator('.group-record', { hasText: name });
@@ -15,7 +15,7 @@ const MILK = { code: 'LAT-1', name: 'Latte', class: 'Food (Alimentari)', categor
 
 type Global = { loadGlobalProducts(): void; GLOBAL_PRODUCTS_CACHE: unknown[] };
 
-test('a product keeps its supplier while nobody can say which there are', async ({
+test('a product keeps its supplier if it is edited before the suppliers have loaded', async ({
   backstage,
   openOffice,
 }) => {
@@ -26,7 +26,7 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await manager.evaluate(() => (globalThis as unknown as Global).loadGlobalProducts());
   await manager.waitForFunction(() => (globalThis as unknown as Global).GLOBAL_PRODUCTS_CACHE.length);
   await manager.context().setOffline(true);
-  // Whoever is registered now is one of them, and not all.
+  // The cache now has one supplier, not all.
   await manager.getByRole('button', { name: 'Anagrafica Fornitori' }).click();
   await manager.getByLabel('Ragione Sociale Fornitore').fill('Nuovo');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
@@ -49,12 +49,12 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  // By its name of before a minibar finds the lots with which it was filled.
+  // By the old name, a minibar finds the lots that it was filled with.
   const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
   await expect.poll(stored).toMatchObject(renamed);
 });
 
-test('a catalogue of hundreds is there on the first visit, and so is what is added and changed during it', async ({
+test('the first visit shows a large catalogue, and products that are added or changed', async ({
   backstage,
   openOffice,
 }) => {
@@ -81,7 +81,7 @@ test('a catalogue of hundreds is there on the first visit, and so is what is add
   await expect(rowOf(manager, 'Latte 000 fresco')).toBeVisible();
 });
 
-test('the first visit to a catalogue reads each product once, in place of older copies that the device has', async ({
+test('the first visit to a catalogue reads each product once, and replaces cached ones', async ({
   backstage,
   openOffice,
   server,
@@ -99,7 +99,7 @@ test('the first visit to a catalogue reads each product once, in place of older 
     const reads = await log.after(async () => {
       await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
       await expect(rowOf(manager, first)).toBeVisible();
-      // It goes to the device's own store when nobody has touched the page for a while.
+      // The catalogue is cached once the user has not touched the page for a while.
       await manager.waitForFunction(() => localStorage.getItem('stored global_products'));
     });
     return reads.get('global_products');
@@ -121,7 +121,7 @@ test('the first visit to a catalogue reads each product once, in place of older 
   await expect(rowOf(manager, 'Panna 0')).toBeVisible();
 });
 
-test('a supplier is registered, offered to stores and products, and switched off', async ({
+test('a supplier is added, offered to stores and products, and deactivated', async ({
   backstage,
   openOffice,
 }) => {
@@ -129,7 +129,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   await backstage.write('global_suppliers/1', { name: 'acque Dolomiti', piva: '0123', active: true });
   const manager = await openOffice('GESTIONE TOTALE');
 
-  // A store's configuration offers them before anybody has opened the register.
+  // A store's configuration lists them even if the register was never opened.
   await manager.getByRole('button', { name: `Opzioni Store: ${STORE_NAME}` }).click();
   await expect.poll(() => offered(manager, '#loc-merci-supp')).toContain('acque Dolomiti');
   await manager.locator('#btn-back-locali-list').click();
@@ -159,7 +159,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
-  // A product that names it keeps it, whatever else is changed, also while the register changes.
+  // A product keeps its supplier after other changes, even if the register changes meanwhile.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
@@ -169,7 +169,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   await expect(supplier).toHaveValue(added!.name as string);
   await backstage.write('global_suppliers/2', { name: 'Zanetti', active: true });
   await expect(supplier.locator('option')).toHaveText([names[0]!, names[1]!, 'Zanetti', names[2]!]);
-  // On the keypad, what is typed takes the place of the old cost.
+  // On the keypad, typing replaces the old cost.
   await manager.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
   await manager.getByLabel('Costo per U.M.').click();
   await manager.keyboard.type('4');
@@ -182,7 +182,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   });
 });
 
-test('a product of the catalogue is thrown away, also without a network, and its cost is counted', async ({
+test('waste of a product is recorded and its cost is counted, even without a network', async ({
   backstage,
   openOffice,
   workIn,
@@ -252,7 +252,7 @@ test('a product of the catalogue is thrown away, also without a network, and its
     azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
   });
 
-  // What is long past is read when somebody looks back that far. What was begun yesterday is not.
+  // Old entries load when the user looks back that far. A form begun yesterday is empty.
   await cook.locator('#scarti-date-start').fill('2020-01-01');
   await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg/, /-2.5 Kg/, /Burro/]);
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');

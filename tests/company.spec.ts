@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixture';
 import { answer, told } from './steps';
 
-// What every printed document says about the company, and the pictures that are made small on the way.
+// The company's data on printed documents, and the compression of pictures.
 
 type Global = {
   openCompanySettings(): void;
@@ -56,7 +56,7 @@ test('the manager sets legal data, logo and legal language for every page', asyn
     piva: '0123',
     sede_legale: '',
   });
-  // A colleague has corrected what still stands wrong on this page.
+  // A colleague has corrected a value that this page still shows.
   await backstage.write('configurazione/azienda', { piva: '0456' });
   await manager.locator('#azienda-sede-legale').fill('Via Roma 1');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
@@ -101,7 +101,7 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await elsewhere.waitForFunction(() => 'getLegalLocaleStr' in globalThis);
   await expect.poll(() => prints(elsewhere)).toEqual(['en-US', logo]);
 
-  // What the device remembers from earlier is not the last word when the network is slow.
+  // On a slow network, the server's answer still replaces the cached one.
   await backstage.write('system_control/company_settings', { legal_lang: 'it' });
   await elsewhere.route(/documents|channel/, async (request) => {
     await new Promise((late) => setTimeout(late, 1500));
@@ -112,14 +112,14 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await expect.poll(() => prints(elsewhere)).toEqual(['it-IT', logo]);
 });
 
-test('nobody but the company manager opens the company settings', async ({ backstage, visit }) => {
+test('only the company manager can open the company settings', async ({ backstage, visit }) => {
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
   await boss.evaluate(() => void (globalThis as unknown as Global).openCompanySettings());
   await expect(told(boss)).toHaveText('Accesso riservato al Superadmin.');
 });
 
-test('photos are made small before they are sent', async ({ visit }) => {
+test('photos are compressed before the upload', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'compressImageFile' in globalThis);
   const compressed = await page.evaluate(async () => {
@@ -135,12 +135,12 @@ test('photos are made small before they are sent', async ({ visit }) => {
       const bitmap = await look(small);
       return `${small.name} ${small.type} ${bitmap.width} x ${bitmap.height}`;
     };
-    // A phone that is held upright stores its photo lying, and notes that it has to be turned.
+    // An upright phone stores photos in landscape, with an EXIF note to rotate them.
     const heldUpright = async () => {
       const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
       const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);
       const lying = await compressImageFile(await drawn(800, 600, 'camera'));
-      // As older iPads and iPhones do, which overlook the note.
+      // Like older iPads and iPhones, which ignore the note.
       window.createImageBitmap = () => look(lying);
       return new File([lying.slice(0, 2), turned, lying.slice(2)], 'camera', { type: lying.type });
     };

@@ -6,9 +6,9 @@ import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
 import { answer, hold, told } from './steps';
 
-// The papers that an inspector asks for, which nobody has to enter a store for.
+// The documents that inspectors ask for, which open without entering a store.
 
-/** The calendar day so many days from now, and as the page writes it. */
+/** The date `days` from now, as stored and as the page shows it. */
 function dayIn(days: number) {
   const day = new Date();
   day.setDate(day.getDate() + days);
@@ -17,7 +17,7 @@ function dayIn(days: number) {
   return { stored: `${year}-${two(month)}-${two(date)}`, shown: `${date}/${month}/${year}` };
 }
 
-/** Signs somebody in who has the stores to choose from. */
+/** Signs in a user who sees the list of stores. */
 async function comeTo(backstage: Backstage, visit: Fixtures['visit'], role: string) {
   await backstage.hire(`${role}@example.com`, { role });
   return visit(`${role}@example.com`);
@@ -38,7 +38,7 @@ const pdfFile = (name: string) => ({
   buffer: Buffer.from('%PDF-1.4'),
 });
 
-/** What the hub's printer hands over, and how it is called. */
+/** Prints the open tab, and returns the PDF's name and content. */
 async function exported(page: Page) {
   const [file] = await Promise.all([page.waitForEvent('download'), page.locator('#btn-print-docs').click()]);
   return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
@@ -46,7 +46,7 @@ async function exported(page: Page) {
 
 const tabs = (page: Page) => page.locator('#doc-tabs-container .tab:visible');
 
-test('a van shows its insurance, and a large file arrives whole or not at all', async ({
+test("a van's documents include a large file, which is uploaded completely or not at all", async ({
   backstage,
   visit,
 }) => {
@@ -62,7 +62,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
 
   const button = page.locator('#btn-upload-mezzo');
   await page.clock.install();
-  // The network is lost when the first part of the file has left.
+  // The network drops after the first part of the file.
   const lost = /upload_id=/;
   let parts = 0;
   await page.route(lost, (request) => (parts++ ? request.abort() : request.continue()));
@@ -78,7 +78,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   await answer(page);
   expect(await backstage.list('anagrafica_locali/Furgone/documenti_mezzo')).toEqual([]);
 
-  // Whoever tries again finds everything as it was.
+  // The form is unchanged for another attempt.
   await page.unroute(lost);
   await button.click();
   await expect(told(page)).toHaveText('✅ Documento del mezzo salvato con successo!');
@@ -90,7 +90,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   const address = await list.getByRole('link', { name: 'Apri' }).getAttribute('href');
   expect((await (await page.request.get(address!)).body()).length).toBe(20_000_000);
 
-  // What was typed for one van is not filed under the next, which shows nothing of the first.
+  // Text typed for one van is not kept for the next, whose list is empty.
   await page.locator('#mezzo-doc-name').fill('Libretto');
   await page.getByRole('button', { name: '🔙 INDIETRO' }).click();
   await openDocuments(page, 'Camion');
@@ -98,11 +98,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   await expect(page.locator('#mezzo-doc-name')).toHaveValue('');
 });
 
-test('a file that is on its way while the server starts again arrives all the same', async ({
-  backstage,
-  server,
-  visit,
-}) => {
+test('an upload continues after the server has restarted', async ({ backstage, server, visit }) => {
   test.slow();
   await backstage.write('anagrafica_locali/Furgone', { type: 'mobile' });
   const page = await comeTo(backstage, visit, 'admin');
@@ -110,7 +106,7 @@ test('a file that is on its way while the server starts again arrives all the sa
   let parts = 0;
   await page.route(/upload_id=/, async (part) => {
     const number = ++parts;
-    // Once the new server is asked to go on with an upload that it does not know, and once the connection breaks.
+    // First the new server gets a part of an upload that it does not know, then the connection breaks.
     if (number === 2 || number === 4) {
       await server.kill();
       await server.start();
@@ -127,7 +123,7 @@ test('a file that is on its way while the server starts again arrives all the sa
   expect((await (await page.request.get(address!)).body()).length).toBe(2_000_000);
 });
 
-test('extinguishers announce their inspection, and the papers of the company stand in every store', async ({
+test("inspections that are due are marked, and the company's papers appear in each store", async ({
   backstage,
   openOffice,
   visit,
@@ -156,12 +152,12 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await expect(items).toHaveText([/ieri.*SCADUTO!/s, /oggi.*IN SCADENZA/s, /30.*IN SCADENZA/s, /31/]);
   await expect(items.last()).not.toContainText('SCADENZA');
 
-  // Staff add, and delete nothing.
+  // Staff can add but not delete.
   await cook.locator('#sic-presidio-nome').fill('Estintore');
   await cook.locator('#btn-save-presidio').click();
   await expect(told(cook)).toHaveText('Nome e Data di scadenza sono obbligatori.');
   await answer(cook);
-  // A slip of the finger: in a year of five figures the inspection would never be due.
+  // A typing error: with a five-digit year, the inspection would never be due.
   const inspection = cook.locator('#sic-presidio-scadenza');
   await inspection.pressSequentially('013120270');
   await cook.locator('#btn-save-presidio').click();
@@ -193,16 +189,16 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await answer(office, 'Conferma');
   await expect(cook.locator('#sic-docs-global-list')).toHaveText('Nessun documento aziendale globale.');
 
-  // The head office writes the company's name above the store's, and takes the place of neither.
+  // A new company name appears beside the store's name, and does not replace it.
   await backstage.write('configurazione/azienda', { ragione_sociale: 'Rossi S.p.A.' });
   await expect(cook.locator('#topbar-company-title')).toHaveText('Rossi S.p.A.');
   await expect(cook.locator('#topbar-locale-title')).toBeVisible();
 
-  // The tablet stays on for days: nobody has chosen the day of then.
+  // The tablet stays on for days: the proposed date moves on.
   await cook.clock.setFixedTime(dayIn(3).stored);
   await cook.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(3).stored);
-  // One that somebody has chosen was that of another delivery.
+  // An older chosen date belonged to another delivery.
   await cook.locator('#btn-sic-dpi').click();
   await cook.locator('#sic-dpi-data').fill(dayIn(2).stored);
   await cook.clock.setFixedTime(dayIn(9).stored);
@@ -210,7 +206,7 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(9).stored);
 });
 
-test('a visit that finds pests opens its ticket, and goes only with a password', async ({
+test('a visit that finds pests opens a ticket, and deleting the trap map needs a password', async ({
   backstage,
   visit,
 }) => {
@@ -256,7 +252,7 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
     },
   ]);
 
-  // The day, the technician and the outcome stay for the next trap. What was looked at last comes first.
+  // Day, technician and outcome stay in the form. The visit recorded last comes first in the list.
   await expect(page.locator('#pest-tipo')).toHaveValue('');
   await page.locator('#pest-tipo').fill('Blatte');
   await page.locator('#pest-data').fill('2026-02-01');
@@ -265,7 +261,7 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await expect(visits).toHaveText([/1\/2\/2026 - Ugo Bianchi/, /5\/3\/2026 - Ugo Bianchi/]);
   expect(await backstage.list('ticket_nc')).toHaveLength(1);
 
-  // On a phone the way to the next one is whole.
+  // On a phone the "add" button is fully visible.
   const desk = page.viewportSize()!;
   await page.setViewportSize({ width: 390, height: 500 });
   await page.locator('#doc-store').scrollIntoViewIfNeeded();
@@ -276,7 +272,7 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
   await expect(page.getByRole('link', { name: 'VEDI MAPPA' })).toBeVisible();
-  // The page shows it while it is still on its way to the server.
+  // The page shows the map before the server has it.
   await expect
     .poll(() => backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria'))
     .toMatchObject({
@@ -307,7 +303,7 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await expect(cook.getByRole('button', { name: /Elimina|Carica|Nuova/ })).toHaveCount(0);
 });
 
-test('on the home screen of an iPad a document goes where the device asks: a download would lie over the application for good', async ({
+test('installed on an iPad, the application shares files: a download would cover it for good', async ({
   backstage,
   visit,
 }) => {
@@ -317,7 +313,7 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
     const share = async ({ files: [file] }: { files: File[] }) => {
       if (!navigator.userActivation.isActive) throw new Error('nobody has pressed');
       document.title = `${file!.name} ${(await file!.text()).slice(0, 5)}`;
-      // Some never tell that their list was closed.
+      // On some devices `share` never settles.
       await new Promise(() => {});
     };
     Object.assign(navigator, { standalone: true, canShare: () => true, share });
@@ -332,13 +328,13 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
   await answer(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
-  // One that was stored would open in the application's own place.
+  // A link to a stored file would replace the application.
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
   const link = page.getByRole('link', { name: 'VEDI MAPPA' });
   await link.waitFor();
-  // On a slow line somebody presses again.
+  // On a slow network, the user clicks twice.
   const letGo = await hold(page, /mappa\.pdf/);
   await link.click();
   await expect(link).toHaveCSS('opacity', '0.6');
@@ -357,7 +353,7 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
   expect(isDownloaded).toBe(false);
 });
 
-test('a chemical of the central catalogue comes into use in a store, with its sheet and its pictograms', async ({
+test('a store uses a chemical from the central catalogue, with its sheet and pictograms', async ({
   backstage,
   visit,
 }) => {
@@ -383,7 +379,7 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   await page.locator('#sds-nome').press('Enter');
   await expect(page.locator('#sds-cod-casa')).toBeFocused();
   await page.locator('#sds-scorta').fill('12');
-  // On paper this is longer than a page.
+  // Longer than a page when printed.
   await page.locator('#sds-ubicazione').fill('Scaffale '.repeat(700));
   for (const hazard of ['Tossicità Acuta', 'Corrosivo'])
     await page.getByRole('checkbox', { name: hazard }).check();
@@ -397,7 +393,7 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   const drawn = (picture: HTMLImageElement) => picture.decode().then(() => picture.naturalWidth > 0);
   for (const picture of await list.locator('img').all()) expect(await picture.evaluate(drawn)).toBe(true);
 
-  // A new sheet takes the place of the old one, whose file goes.
+  // A new sheet replaces the old one, whose file is deleted.
   const sheet = list.getByRole('link', { name: 'Apri SDS' });
   const old = (await sheet.getAttribute('href'))!;
   expect((await page.request.get(old)).ok()).toBe(true);
@@ -431,7 +427,7 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   await page.getByRole('button', { name: 'Tutti' }).click();
   expect((await page.request.get((await sheet.first().getAttribute('href'))!)).status()).toBe(200);
 
-  // Where the tabs do not fit, a mouse pulls them, and presses none.
+  // Dragging the row of tabs with a mouse opens none of them.
   await page.setViewportSize({ width: 390, height: 800 });
   const row = page.locator('#doc-tabs-container');
   await row.hover({ position: { x: 300, y: 20 } });

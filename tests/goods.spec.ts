@@ -4,7 +4,7 @@ import { STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
-// What a store receives: recorded while the driver waits, refused where it is too warm, and counted for its supplier.
+// Deliveries: recorded while the driver waits, rejected if too warm, and counted in the supplier's rating.
 
 const openScreen = (page: Page, mode: 'merci' | 'registro') =>
   page.evaluate((mode) => (globalThis as unknown as Goods).setMode(mode), mode);
@@ -12,18 +12,18 @@ const openScreen = (page: Page, mode: 'merci' | 'registro') =>
 interface Goods {
   setMode(mode: string): void;
   configureLocale(store: string): void;
-  /** Ends when somebody has read what there is to say, so nobody waits for it here. */
+  /** Resolves only once the user closes the message, so it is not awaited. */
   generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
 }
 
-/** Adds a product on a phone: the figures come up with its type. */
+/** Adds a product on a phone, where choosing the type opens the keypad. */
 async function addOnPhone(page: Page, type: string, figures: string) {
   await page.locator('#cart-type').selectOption(type);
   for (const figure of figures) await page.locator(`#virtual-keypad [data-key="${figure}"]`).click();
   await page.getByRole('button', { name: 'Aggiungi' }).click();
 }
 
-test('the next delivery begins with an empty form, also in fields that the form has only just got', async ({
+test('the form is completely emptied for the next delivery, including fields added later', async ({
   server,
   workIn,
 }) => {
@@ -46,7 +46,7 @@ test('the next delivery begins with an empty form, also in fields that the form 
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
   await page.locator('#merci-ddt').fill('111');
-  // The driver has a second note, and the first is still on its way.
+  // The user types the next number while the first is being saved.
   server.freeze();
   await page.locator('#btn-save-merci').click();
   await page.locator('#merci-ddt').click({ force: true });
@@ -61,7 +61,9 @@ test('the next delivery begins with an empty form, also in fields that the form 
   await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
 });
 
-test('meat is measured also where an older record says so in a word', async ({ workIn }) => {
+test('a temperature is required if an older record stores `noTemp` as the text "false"', async ({
+  workIn,
+}) => {
   const types = [{ name: 'CARNE', max: 4, noTemp: 'false' }];
   const page = await workIn(['merci'], { 'config/merci': { suppliers: ['MARR'], types, checks: [] } });
   await page.locator('#tab-merci').click();
@@ -70,7 +72,7 @@ test('meat is measured also where an older record says so in a word', async ({ w
   await expect(told(page)).toHaveText('Inserisci la temperatura!');
 });
 
-test('a delivery that is being entered stays, also where nobody can read the limit of a product', async ({
+test("an unfinished delivery stays in the form, even if a product's limit is unreadable", async ({
   workIn,
 }) => {
   const types = [{ name: 'CARNE', max: 'quattro', noTemp: false }];
@@ -107,7 +109,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.context().setOffline(true);
   await page.locator('#cart-supplier').selectOption('METRO');
   await addOnPhone(page, 'FRESCHI', '3');
-  // A look at another screen costs nothing, and a product that was typed counts although nobody has pressed "Aggiungi".
+  // Opening another screen loses nothing, and a typed product is saved even without pressing "Aggiungi".
   await openScreen(page, 'registro');
   await page.locator('#tab-merci').click();
   await expect(page.locator('#cart-list')).toBeVisible();
@@ -158,7 +160,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await expect(page.locator('.rating')).toHaveText([/^\s*MARR\s+A Eccellente.*100%/s, /^\s*METRO/]);
 });
 
-test('what is too warm is accepted in part, with a letter to the supplier, and counts against him on paper', async ({
+test('warm goods are partly accepted, and lead to a letter and a lower supplier rating', async ({
   backstage,
   workIn,
 }) => {
@@ -170,7 +172,7 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   const page = await workIn(['merci']);
   await openScreen(page, 'merci');
 
-  // The boss lets the store buy fish, and the staff can receive it at once.
+  // The manager configures fish, and the staff can receive it at once.
   await boss.evaluate((store) => (globalThis as unknown as Goods).configureLocale(store), STORE_NAME);
   await boss.evaluate(() => (globalThis as unknown as Goods).setMode('opzioni'));
   await boss.locator('#loc-config-merci-card > summary').click();
@@ -178,10 +180,10 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await boss.locator('#btn-add-merci-supp').click();
   await boss.locator('#loc-merci-check').fill('Camion Pulito');
   await boss.locator('#btn-add-merci-check').click();
-  // Of two checks with one name the second has failed, and goes on doing so while the settings change.
+  // The second of two checks with the same name has failed, and stays so while the settings change.
   await page.locator('#merci-checks input').nth(2).uncheck();
   await boss.locator('#loc-merci-type').fill(' pesce ');
-  // Without its minus, thawed fish would be received as compliant.
+  // Without the minus sign, thawed fish would count as compliant.
   await boss.locator('#loc-merci-max').fill('18');
   await boss.locator('#loc-merci-max').press('Enter');
   await expect(told(boss)).toContainText('scongelata sarebbe conforme');
@@ -200,11 +202,11 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
     await page.locator('#cart-add-temp').fill(temperature);
     await page.locator('#cart-add-temp').press('Enter');
   }
-  // The next product moves up to where the finger is, and stays.
+  // Only one product goes, although the next one moves up.
   await page.locator('#cart-list').getByRole('button', { name: 'Elimina' }).first().dblclick();
   await expect(page.locator('#cart-list li')).toHaveText(/4.6°C.*FUORI TOLLERANZA/s);
   await page.locator('#btn-save-merci').click();
-  // What is ticked and given up says nothing of what is saved.
+  // A tick in a cancelled dialog is not kept.
   await page.locator('#nc-merci-ddt').check();
   await page.keyboard.press('Escape');
   await page.locator('#btn-save-merci').click();
@@ -241,7 +243,7 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
     },
   });
 
-  // The list of suppliers goes to the printer, and on a till into a tab of its own.
+  // The list of suppliers is printed, or on a till opened in a new tab.
   const printList = () =>
     boss.evaluate((store) => {
       const [from, to] = [new Date(Date.now() - 86_400_000), new Date(Date.now() + 86_400_000)];
@@ -253,13 +255,13 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await dialog;
   await boss.emulateMedia({ media: 'print' });
   await expect(boss.locator('#app')).toBeHidden();
-  // Each page says whose it is, and of which days.
+  // Each page names the store and the period.
   await expect(boss).toHaveTitle(new RegExp(`ALBO FORNITORI.* · ${STORE_NAME.toUpperCase()} · Dal `, 'i'));
   await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
-  // What keeps together on a page: nobody signs an empty one.
+  // The signatures are never alone on a page.
   await expect(paper.locator('.signed')).toContainText(/PESCHERIA DEL PORTO.*Visto Approvazione/s);
   await expect(paper).toContainText('ID: ALBO-');
-  // An iPad says so while its print dialog still waits for a printer to be chosen.
+  // An iPad fires `afterprint` while its print dialog is still open.
   await boss.evaluate(() => dispatchEvent(new Event('afterprint')));
   await expect(paper).toContainText('ID: ALBO-');
   await boss.keyboard.press('Shift');
@@ -272,7 +274,7 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await expect(tab).toHaveTitle('Report Albo Fornitori (SA)');
   await expect(told(boss)).toContainText('aperto in una nuova scheda');
   await expect(paper).toBeEmpty();
-  // A print does not wait for its trace.
+  // Log entries may follow later.
   await expect
     .poll(() => backstage.list('haccp_print_log_global'))
     .toEqual(

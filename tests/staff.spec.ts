@@ -4,7 +4,7 @@ import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
 import { answer, hold, remembered, told, unfoldGroup } from './steps';
 
-// The company manager's work with the people: accounts, rights, certificates.
+// Staff management: accounts, rights and certificates.
 
 const rowOf = (page: Page, email: string) => page.locator('#admin-users-list li', { hasText: email });
 
@@ -24,11 +24,7 @@ async function create(manager: Page, email: string, password = PASSWORD) {
 
 const STORE = 'Bar "Da Gino" <i>';
 
-test('a user gets an account and a store, is changed, revoked, and comes back', async ({
-  backstage,
-  openOffice,
-  visit,
-}) => {
+test('a user is created, edited, revoked and created again', async ({ backstage, openOffice, visit }) => {
   await backstage.write(`anagrafica_locali/${STORE}`, { type: 'fisso' });
   const manager = await openUsers(backstage, openOffice);
 
@@ -40,7 +36,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await answer(manager);
   const letGo = await hold(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
-  // Whoever is typed in meanwhile would get the stores, the role and the password of the cook.
+  // A user typed in meanwhile would get the cook's stores, role and password.
   await manager.locator('#new-user-email').click({ force: true });
   await manager.keyboard.type('waiter');
   letGo();
@@ -51,7 +47,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   const created = await backstage.read('ruoli_utenti/cook@example.com');
   expect(created).toMatchObject({ role: 'utente', locali_assegnati: [STORE], uid: expect.any(String) });
 
-  // The manager is still the one who is signed in here, and the cook finds the store under the typed e-mail.
+  // The manager stays signed in here, and the cook can sign in with the e-mail as typed.
   await expect(rowOf(manager, ACCOUNTS.manager)).toContainText('(Tu)');
   const cook = await visit('Cook@Example.com');
   await cook.locator('#btn-privacy-accept').click();
@@ -63,7 +59,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await expect(manager.locator('#new-user-email')).toBeDisabled();
   await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
   await manager.locator('#new-user-role').selectOption('manutentore');
-  // A right that the form gets one day is not given to the next new user as well.
+  // Fields that the form may get one day are emptied, too.
   await manager.locator('#user-form').evaluate((form) => {
     form.append(Object.assign(document.createElement('input'), { type: 'checkbox', id: 'new-right' }));
   });
@@ -87,14 +83,14 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await answer(manager);
   await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
 
-  // A form that was open before does not bring the rights back.
+  // A form opened before can't restore the rights.
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
   await expect(told(manager)).toContainText('Utente non trovato');
   await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await manager.locator('#btn-cancel-user').click();
 
-  // With the account's own password it is certain who comes back; with another one the manager is warned.
+  // With the account's own password it is the same person. With another one, the manager is warned.
   await create(manager, 'cook@example.com');
   await expect(told(manager)).toContainText('L’utente esiste già.');
   await expect(told(manager)).not.toContainText('un’altra password');
@@ -102,7 +98,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(told(manager)).toContainText('L’account ha un’altra password');
-  // Under either, their certificates are found again.
+  // In both cases their certificates are found again.
   await answer(manager, 'Sì, aggiorna');
   await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
@@ -113,11 +109,11 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
-test('a slow network takes no store from a user who is changed', async ({ backstage, openOffice }) => {
+test('editing a user on a slow network keeps all their stores', async ({ backstage, openOffice }) => {
   const manager = await openUsers(backstage, openOffice);
   await manager.waitForFunction(() => (globalThis as { CURRENT_LOCALE?: string }).CURRENT_LOCALE);
   await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['New Bar'] });
-  // This device has read all stores by now, but not the one that a colleague adds.
+  // The cache has all stores except the one that a colleague adds now.
   await backstage.write('anagrafica_locali/New Bar', { type: 'fisso' });
   await manager.route(/documents:runQuery/, async (request) => {
     await new Promise((late) => setTimeout(late, 2000));
@@ -130,7 +126,7 @@ test('a slow network takes no store from a user who is changed', async ({ backst
   await expect(manager.getByRole('checkbox', { name: 'New Bar' })).toBeChecked();
 });
 
-test('whoever changes one right of a user leaves what colleagues change meanwhile', async ({
+test('changing one right of a user keeps what colleagues change meanwhile', async ({
   backstage,
   openOffice,
 }) => {
@@ -154,7 +150,7 @@ test('whoever changes one right of a user leaves what colleagues change meanwhil
   });
 });
 
-test('a manager is asked before they give up their own role, and cannot take the technician’s', async ({
+test('managers must confirm giving up their own role, and cannot edit the technician’s', async ({
   backstage,
   openOffice,
 }) => {
@@ -172,7 +168,7 @@ test('a manager is asked before they give up their own role, and cannot take the
   await expect(told(manager)).toContainText('l’account del tecnico');
 });
 
-test('certificates are filed by the manager and read by their owner alone', async ({
+test('a manager uploads certificates, and of the staff only their owner can read them', async ({
   backstage,
   openOffice,
   server,
@@ -199,12 +195,12 @@ test('certificates are filed by the manager and read by their owner alone', asyn
     buffer: Buffer.from('%PDF certificate'),
   };
   await manager.locator('#user-doc-file').setInputFiles(file);
-  // A network that has gone silent ends the attempt, not the patience of the manager.
+  // If the server is silent, the upload fails after a timeout.
   await manager.clock.install();
   server.freeze();
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
   await expect(documents.getByRole('button', { name: 'Caricamento' })).toBeDisabled();
-  // The next document would be filed with the file of this one.
+  // Locked: a new name would be saved with the old file.
   const name = manager.locator('#user-doc-name');
   await name.click({ force: true });
   await manager.keyboard.type('Visita medica');
@@ -217,7 +213,7 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await expect(told(manager)).toContainText('Documento caricato con successo!');
   await answer(manager);
   await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
-  // An older one does not say when it was filed.
+  // An older document without a date
   const { uid } = (await backstage.read('ruoli_utenti/waiter@example.com'))!;
   await backstage.write(`users/${uid}/documenti/old`, { nome: 'Patentino' });
   await expect(documents.locator('li')).toContainText(['HACCP', 'Patentino']);
@@ -230,7 +226,7 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await expect(own).toContainText('Scadenza: 5/3/2025');
   await expect(waiter.locator('#user-docs-admin-panel')).toBeHidden();
   await expect(own.getByRole('button')).toHaveCount(0);
-  // What the tab asks for: the browser's own viewer, which soon takes the tab over, has another address.
+  // Take the address from the request: the browser's PDF viewer soon replaces it in the tab.
   const asked = waiter.context().waitForEvent('request', (request) => request.url().includes('attestato'));
   await own.getByRole('link', { name: 'Apri' }).click();
   expect(await (await waiter.request.get((await asked).url())).text()).toBe('%PDF certificate');

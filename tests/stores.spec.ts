@@ -3,7 +3,7 @@ import { PASSWORD } from './accounts';
 import { expect, IN_CLOUD, test } from './fixture';
 import { answer, enterStore, pickStore, told } from './steps';
 
-// The head office builds up its stores, and takes one down again.
+// Creating, configuring and deleting stores.
 
 const create = async (page: Page, name: string, type = 'fisso') => {
   await page.locator('#new-locale-name').fill(name);
@@ -17,11 +17,11 @@ const configure = async (page: Page, store: string) => {
   await expect(page.locator('#config-locale-cards')).toBeVisible();
 };
 
-test('a store of each kind is created with what it needs, under a name of its own, and entered', async ({
+test('a store of each type is created with its configuration and a unique name, and entered', async ({
   backstage,
   openOffice,
 }) => {
-  // Somebody has begun to copy a store under a name, where one that is long gone has left its registers.
+  // An interrupted copy has left records under this name, as has a store deleted long ago.
   const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
@@ -83,7 +83,7 @@ test('a store of each kind is created with what it needs, under a name of its ow
   }
 });
 
-test('of two devices that create the same store at the same moment only one does', async ({
+test('if two devices create the same store at the same time, only one succeeds', async ({
   backstage,
   openOffice,
 }) => {
@@ -105,7 +105,7 @@ test('of two devices that create the same store at the same moment only one does
 });
 
 test(
-  'a server that goes silent keeps nobody waiting for a store that cannot be created now',
+  'creating a store fails after a timeout if the server is silent',
   IN_CLOUD,
   async ({ server, openOffice }) => {
     const manager = await openOffice('GESTIONE TOTALE');
@@ -141,7 +141,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
 
   await configure(manager, 'Alfa');
   await expect(manager.locator('#feat-switch-allergeni')).toBeChecked();
-  // Who only looks changes nothing. The first switch that is turned stores what all of them show.
+  // Opening the page changes nothing. The first change of a switch saves all of them.
   expect(await modules('Alfa')).toEqual({ legionella_control: true, macchinari: true });
   await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
   await manager.locator('#feat-switch-merci').check();
@@ -152,7 +152,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
   expect(Object.keys((await modules('Alfa')) as object)).toHaveLength(23);
-  // Guests scan the codes on the tables also when nobody follows the orders any more.
+  // Guests still scan the codes on the tables after the module is off.
   const options = 'anagrafica_locali/Alfa/config/comande_prefs';
   await backstage.write(options, { self_order_attivo: true, costo_coperto: 2 });
   await manager.locator('#feat-switch-comande').uncheck();
@@ -173,7 +173,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     await expect(told(manager)).toHaveText(outcome);
     await answer(manager);
   }
-  // Behind four hidden digits there is no place for new ones: the old PIN would have stayed.
+  // The field is full with four digits: typing must replace the old PIN.
   await pin.click();
   await manager.keyboard.type('0815');
   await pin.press('Enter');
@@ -189,7 +189,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await backstage.write('anagrafica_locali/Alfa', { indirizzo: 'Via Roma 11' });
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Roma 11');
 
-  // One store's configuration right after another's: nothing of the first may reach the second.
+  // Two stores opened in quick succession: no value of the first may reach the second.
   await manager.evaluate(() => {
     const page = globalThis as unknown as { configureLocale(store: string): void };
     page.configureLocale('Alfa');
@@ -199,7 +199,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 2');
   await expect(pin).toHaveValue('9999');
   await expect(manager.locator('#row-feat-merci')).toBeHidden();
-  // Nobody need switch ten rooms off for a day on which the hotel is shut.
+  // Rooms need not be switched off on days when the hotel is closed.
   await expect(manager.locator('#note-days-off')).toHaveClass('hidden');
   await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
   await manager.locator('#feat-switch-buffet').check();
@@ -215,10 +215,10 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await expect(manager.locator('#admin-locales-list')).toBeVisible();
 });
 
-test('what stands in the cards of one store is nothing for the next', async ({ backstage, openOffice }) => {
+test('the cards show nothing of the store that was configured before', async ({ backstage, openOffice }) => {
   const modules = { comande: true, gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Beta' };
   for (const store of ['Alfa', 'Beta']) {
-    // Nobody knows this kind: they count as fixed sites.
+    // An unknown type counts as a fixed site.
     await backstage.write(`anagrafica_locali/${store}`, { type: 'chiosco', features: modules });
     await backstage.write(`anagrafica_locali/${store}/config/stampanti`, {
       lista: [{ name: `Cucina ${store}`, ip: '192.168.1.9', partite: ['cucina'] }],
@@ -232,7 +232,7 @@ test('what stands in the cards of one store is nothing for the next', async ({ b
   await manager.locator('#card-config-checklist > summary').click();
   await manager.locator('#loc-check-new').fill('Luci spente');
 
-  // The warehouse that a colleague chooses is newer than the list of those on offer here.
+  // A colleague chooses a warehouse that is newer than the list on this page.
   await expect(manager.locator('#loc-gas-hub-servente')).toHaveValue('Beta');
   await backstage.write('anagrafica_locali/Gamma', {});
   await backstage.write('anagrafica_locali/Alfa', { features: { gas_hub_servente: 'Gamma' } });
@@ -244,7 +244,7 @@ test('what stands in the cards of one store is nothing for the next', async ({ b
   await expect(manager.locator('#loc-check-new')).toHaveValue('');
 });
 
-test('a store that is new can supply the others at once', async ({ backstage, openOffice }) => {
+test('a new store can be chosen as a gas supplier at once', async ({ backstage, openOffice }) => {
   await backstage.write('anagrafica_locali/Alfa', { features: { gas: true, gas_hub_mode: 'SLAVE' } });
   const manager = await openOffice('GESTIONE TOTALE');
   const warehouses = manager.locator('#loc-gas-hub-servente option');
@@ -257,7 +257,7 @@ test('a store that is new can supply the others at once', async ({ backstage, op
   await expect(warehouses).toHaveCount(2);
 });
 
-test("a store's administrator configures that store, and it stays open", async ({ backstage, visit }) => {
+test("a store's administrator can configure it, and stays in it", async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
@@ -275,7 +275,7 @@ test("a store's administrator configures that store, and it stays open", async (
   await expect(boss.locator('#tab-gas')).toBeVisible();
 });
 
-test('a store goes with its configuration, but only with the right password; its registers stay', async ({
+test('with the right password a store and its configuration are deleted, not its registers', async ({
   backstage,
   openOffice,
   visit,
@@ -324,7 +324,7 @@ test('a store goes with its configuration, but only with the right password; its
   expect(await backstage.list(`${store}/macchinari`)).toEqual([]);
   expect(await backstage.read(`${store}/registrazioni/1`)).toEqual({ kept: true });
 
-  // Whoever has it open elsewhere is told, and goes on when a store of that name is there again.
+  // Another device with this store open shows a message until a store of that name exists again.
   await expect(boss.locator('#config-locale-state')).toContainText('Locale non trovato');
   await expect(configuration).toBeHidden();
   await backstage.write(store, { type: 'rooms' });
@@ -332,7 +332,7 @@ test('a store goes with its configuration, but only with the right password; its
   await expect(configuration).toBeVisible();
 });
 
-test('what was ticked for one store and not added there does not count for the next', async ({
+test('ticks that were not saved for one store are cleared for the next', async ({
   backstage,
   openOffice,
 }) => {

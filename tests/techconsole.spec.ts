@@ -6,15 +6,15 @@ import { tokenOf } from './installation';
 import { upload } from './load/client';
 import { answer, pickStore, told } from './steps';
 
-// What the technician does with the data of whole stores.
+// The technician's tools for the data of whole stores.
 
-/** Chooses what the tools work on, in the console that is open or comes back by itself. */
+/** Chooses the target of the tools, once the console is open. */
 async function chooseTarget(technician: Page, target = STORE_NAME) {
   await technician.getByRole('button', { name: 'TOOLS' }).click();
   await technician.getByLabel('Target Operativo').selectOption(target);
 }
 
-/** Presses a button whose outcome the browser's own box tells. */
+/** Clicks a button, and returns the browser's message after it. */
 async function press(technician: Page, name: string) {
   const box = technician.waitForEvent('dialog');
   const pressed = technician.getByRole('button', { name }).click();
@@ -26,14 +26,14 @@ async function press(technician: Page, name: string) {
 
 const dayOf = (stored: unknown) => (stored as { toDate(): Date }).toDate();
 
-/** What a server says that fails in the middle of something. */
+/** Answers a request with an error. */
 const refuse = (route: Route) =>
   route.fulfill({ status: 403, json: { error: { status: 'PERMISSION_DENIED', message: 'Niente da fare' } } });
 
 const each = <T>(many: number, make: (number: number) => T) =>
   Array.from({ length: many }, (_, number) => make(number));
 
-/** A store with a past, beside another one. */
+/** Two stores, one of them with records */
 const furnish = (backstage: Fixtures['backstage'], today: number) =>
   backstage.writeMany([
     [STORE, { type: 'fisso', features: { macchinari: true }, security_pin: '0042', indirizzo: 'Via Po 1' }],
@@ -73,7 +73,7 @@ const furnish = (backstage: Fixtures['backstage'], today: number) =>
     ],
   ] as [string, Record<string, unknown>][]);
 
-test('a month is saved as a table, and a reset takes what a store has recorded and nothing else', async ({
+test('a month is exported as CSV, and a reset deletes only the records of a store', async ({
   server,
   backstage,
   visit,
@@ -82,7 +82,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
-  // With photos inside, more records than the server puts into one answer.
+  // Too many records with photos for a single answer of the server
   const cleaned = { locale: 'Chiosco', timestamp: 0, foto: 'A'.repeat(1_000_000) };
   await Promise.all(each(110, (number) => backstage.write(`registri_haccp/cleaned-${number}`, cleaned)));
   const technician = await visit('technician');
@@ -103,7 +103,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   expect(lines[1]).toContain(`;NON CONFORME;-18.5;;NO;"'=1+1; ""due""\ntre";`);
   await technician.locator('#export-month').fill('2001-01');
   expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
-  // In a browser without a field for months it is typed, in whatever way.
+  // Without a month field in the browser, the user may type anything.
   await technician.locator('#export-month').evaluate((field) => field.setAttribute('type', 'text'));
   await technician.locator('#export-month').fill('12/2026');
   expect(await press(technician, 'Esporta CSV')).toBe('Seleziona il mese di riferimento.');
@@ -127,7 +127,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
-  /** Waits for the outcome of a reset. It works for as long as its figures move: a busy machine needs its time. */
+  /** Waits for the outcome of a reset for as long as its figures change: a busy machine may be slow. */
   const expectOutcome = async (outcome: RegExp) => {
     for (let shown = ''; !outcome.test(shown); ) {
       await expect(told(technician)).not.toHaveText(shown);
@@ -172,7 +172,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   const store = await backstage.read(STORE);
   expect(store).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
 
-  // On the next day, what was to be done before the reset is not taken for missed; what was to be done today is.
+  // On the next day, checks due before the reset do not count as missed, but today's do.
   await backstage.write(`${STORE}/config/turni`, {
     daily_mode: true,
     daily_h24: false,
@@ -191,7 +191,7 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await expect.poll(daysMissed).toEqual([nextDay.toDateString()]);
 });
 
-test('a store is cloned at the second attempt, gets a starter kit, and a machine back from the trash', async ({
+test('a store is cloned at the second attempt, gets a starter kit and restored equipment', async ({
   backstage,
   visit,
 }) => {
@@ -243,13 +243,13 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   });
   const cloned = await backstage.list('anagrafica_locali/DINER 2/macchinari');
   expect(cloned).toHaveLength(31);
-  // The sensor stays in its own fridge: what it measures there would count for both.
+  // The sensor is not copied: its readings would count for both fridges.
   expect(cloned).toContainEqual({ name: 'Frigo 1', iot_id: null, iot_probe: 'esterna' });
   expect(await backstage.list('anagrafica_locali/DINER 2/config')).toHaveLength(1);
   expect(await backstage.list('anagrafica_locali/DINER 2/allergeni_attivi')).toEqual([{ nome: 'Tiramisù' }]);
   expect(await backstage.list('anagrafica_locali/DINER 2/clonazione')).toEqual([]);
 
-  // Its own, with other limits: a second one of that name would be measured in its place.
+  // The store has this fridge already, with other limits: the kit adds no second one.
   await backstage.write(`${STORE}/macchinari/drinks`, {
     name: 'Frigo Bibite',
     type: 'freddo',
@@ -287,7 +287,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await answer(technician);
   await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
   await answer(technician, 'CHIUDI');
-  // Who got no answer presses again, and meets no other machine of that name.
+  // A second attempt, as after a lost answer, finds no other machine of that name.
   await chooseTarget(technician);
   await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
   await expect(told(technician)).toContainText('ripristinato');
@@ -317,7 +317,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
     await technician.getByRole('button', { name: 'Apri Analytics' }).click();
     for (const figure of ['🏢 2', all, '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
     await answer(technician, '🔙 Torna al Pannello');
-    // The next time nobody counts.
+    // The next time, counting fails.
     await technician.route(/runAggregationQuery/, (route) => route.abort());
   }
   await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
@@ -329,7 +329,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   expect(await backstage.list('registri_haccp')).toHaveLength(3);
 });
 
-test('what a slow line does not carry in time comes in parts', async ({ backstage, visit }) => {
+test('an export that times out on a slow network is read in parts', async ({ backstage, visit }) => {
   await backstage.write('registri_haccp/1', { locale: 'Bar', timestamp: Date.now() });
   const technician = await visit('technician');
   await technician.clock.install();
