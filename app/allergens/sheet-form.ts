@@ -231,8 +231,8 @@ export async function saveGlobalAllergene() {
 }
 
 /**
- * The fields of a typed sheet. Those of other categories are removed. A field whose options have not loaded stays as it
- * is.
+ * The fields of a typed-in sheet. Those of other categories are removed. A field whose options have not loaded stays as
+ * it is.
  */
 function typedFields(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,

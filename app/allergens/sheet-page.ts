@@ -9,7 +9,7 @@ import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import { trustNote } from './undeclared-note';
 
-/** A typed sheet as the kitchen reads it. `isUpdated` means that it is newer than the store's copy. */
+/** A typed-in sheet as the kitchen reads it. `isUpdated` means that it is newer than the store's copy. */
 export const sheetPage = (sheet: AllergenSheet, parts: Part[], isUpdated: boolean) => html`
   <article class="alg-sheet stack">
     ${isUpdated ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}

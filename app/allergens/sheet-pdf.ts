@@ -23,13 +23,13 @@ import { isWarning } from './processing';
 import type { AllergenSheet } from './sheet-record';
 import { warningsOf } from './undeclared-note';
 
-/** Saves or shares a typed sheet as a PDF document. */
+/** Saves or shares a typed-in sheet as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
     // The allergens of the ingredients are in their sheets.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
-    // Read the sheet only now: if an update arrived after that, the old text would be printed without a warning.
+    // Read the sheet only now: once the latest version has arrived, the PDF no longer warns of missing updates.
     const sheet = await sheetOf(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));

@@ -188,7 +188,7 @@ function listMissingSheets({ words, dangers }: SheetFilters) {
       ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
-  // Folding the list is up to the user, until its names change.
+  // Leave the list folded or open as the user has it, unless its names change.
   if (element('local-alg-unknown-names')!.textContent !== names)
     element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= MAX_OPEN_NAMES;
   write('local-alg-unknown-names', names);

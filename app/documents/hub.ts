@@ -128,5 +128,5 @@ function forgetHub() {
   currentDocTab = null;
 }
 
-/** Going back and signing out close them, too. */
+/** Going back and signing out close the documents. */
 export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

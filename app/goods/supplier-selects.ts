@@ -15,7 +15,7 @@ export function populateSupplierDropdowns() {
   offerNames('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
 
-/** Also keeps the selected option. */
+/** Keeps the selected option. */
 export function offerNames(id: string, first: [value: string, label: string], names: string[]) {
   const select = element<HTMLSelectElement>(id);
   const chosen = select?.value;

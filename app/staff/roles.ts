@@ -17,7 +17,7 @@ export const OFFERED_ROLES = {
 /** Returns the role to show in the form: the one with the fewest rights if it is missing or can't be assigned. */
 export const offeredRole = ({ role }: RoleRecord) => (role && role in OFFERED_ROLES ? role : 'utente');
 
-/** Tells users who may not manage the staff, and returns `true`. */
+/** Returns `true` for users who may not manage the staff, and tells them. */
 export function isTurnedAway() {
   const turnedAway = !may('manageStaff');
   if (turnedAway) showCustomAlert(text('js_azione_riservata_sa'), text('js_accesso_negato'), '🚫');

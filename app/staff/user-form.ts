@@ -141,7 +141,7 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // Unlocked, the next user could get this one's role, stores and password.
+  // Locked: a user typed in meanwhile would get this one's role and stores.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   updateButtonText();
 }
