@@ -1,27 +1,27 @@
 /**
- * Rate limit: lets each key (an address, an account) do something so many times at once, then once every so often. It goes by
- * a clock that nobody can set: after an hour with a wrong date, all who had signed in would be refused until that date.
+ * Rate limiter: each key (an address, an account) may do something `maxBurst` times, then once every `everyMs`. It uses
+ * a monotonic clock: after an hour with a wrong date, all who signed in would be locked out until that date.
  */
-export function allowance(atOnce: number, everyMs: number) {
-  /** For each key the time at which everything it has used is given back. */
-  const restored = new Map<string, number>();
-  let tidyAt = 10_000;
+export function rateLimiter(maxBurst: number, everyMs: number) {
+  /** For each key, the time when its full allowance is available again. */
+  const fullAgainAt = new Map<string, number>();
+  let cleanUpAt = 10_000;
 
   return {
-    /** Whether there was one left, or so many, which are now used. */
+    /** Returns whether `count` attempts were left, and uses them. */
     take(key: string, count = 1): boolean {
       const now = Math.floor(performance.now());
-      if (restored.size > tidyAt) {
-        for (const [old, time] of restored) if (time <= now) restored.delete(old);
-        tidyAt = 10_000 + 2 * restored.size;
+      if (fullAgainAt.size > cleanUpAt) {
+        for (const [old, time] of fullAgainAt) if (time <= now) fullAgainAt.delete(old);
+        cleanUpAt = 10_000 + 2 * fullAgainAt.size;
       }
-      const next = Math.max(restored.get(key) ?? 0, now) + count * everyMs;
-      if (next > now + atOnce * everyMs) return false;
-      restored.set(key, next);
+      const next = Math.max(fullAgainAt.get(key) ?? 0, now) + count * everyMs;
+      if (next > now + maxBurst * everyMs) return false;
+      fullAgainAt.set(key, next);
       return true;
     },
     giveBack(key: string): void {
-      restored.set(key, (restored.get(key) ?? 0) - everyMs);
+      fullAgainAt.set(key, (fullAgainAt.get(key) ?? 0) - everyMs);
     },
   };
 }

@@ -1,19 +1,19 @@
 import { getHeapStatistics } from 'node:v8';
 
-/** So much may be held in memory for clients that have not finished sending or taking it, all together. */
-export const MOST_HELD = getHeapStatistics().heap_size_limit / 10;
-/** How long the clients are given then to finish, in milliseconds. */
-const PATIENCE = 1_000;
+/** Limit for the data buffered for clients that are still sending or receiving, all together, in bytes. */
+export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
+/** Time to catch up before clients above it are dropped, in ms. */
+const GRACE_PERIOD = 1_000;
 
 const backlogs = new Set<Backlog>();
-let held = 0;
-let lastCall = false;
-let waiting: (() => void)[] = [];
+let bufferedSize = 0;
+let isDropScheduled = false;
+let waitingForRoom: (() => void)[] = [];
 
 /**
- * What is held for one client. Whoever asks for much and reads nothing, or begins long requests and never ends them,
- * would take the memory from everybody: when it becomes too much, nothing large is prepared any more, and those who
- * leave most lying are dropped. (Backpressure)
+ * Data buffered for one client. Clients that request much and read nothing, or never finish long requests, would use up
+ * the memory. Beyond the limit no large answer is prepared, and the clients with the most buffered data are dropped.
+ * (Backpressure)
  */
 export class Backlog {
   #size = 0;
@@ -26,7 +26,7 @@ export class Backlog {
     return this.#size;
   }
 
-  /** Whether the client is still there. */
+  /** False after `close`. */
   get isOpen(): boolean {
     return backlogs.has(this);
   }
@@ -34,38 +34,38 @@ export class Backlog {
   add(size: number): void {
     if (!this.isOpen) return;
     this.#size += size;
-    held += size;
-    if (isRoom() || lastCall) return;
-    lastCall = true;
-    setTimeout(dropLargest, PATIENCE);
+    bufferedSize += size;
+    if (hasRoom() || isDropScheduled) return;
+    isDropScheduled = true;
+    setTimeout(dropLargest, GRACE_PERIOD);
   }
 
   remove(size: number): void {
     if (!this.isOpen) return;
     this.#size -= size;
-    held -= size;
-    if (!isRoom()) return;
-    for (const goOn of waiting) goOn();
-    waiting = [];
+    bufferedSize -= size;
+    if (!hasRoom()) return;
+    for (const resume of waitingForRoom) resume();
+    waitingForRoom = [];
   }
 
-  /** All is done, or will never be. */
+  /** Frees its share of the limit. */
   close(): void {
     this.remove(this.#size);
     backlogs.delete(this);
   }
 }
 
-export const isRoom = (): boolean => held <= MOST_HELD;
+export const hasRoom = (): boolean => bufferedSize <= MAX_BUFFERED_SIZE;
 
-/** Settles when there is room to prepare something large. */
-export const room = (): Promise<void> | undefined =>
-  isRoom() ? undefined : new Promise((goOn) => waiting.push(goOn));
+/** Resolves when there is room to prepare a large answer. */
+export const waitForRoom = (): Promise<void> | undefined =>
+  hasRoom() ? undefined : new Promise((resume) => waitingForRoom.push(resume));
 
 function dropLargest(): void {
-  lastCall = false;
+  isDropScheduled = false;
   for (const backlog of [...backlogs].sort((a, b) => b.size - a.size)) {
-    if (isRoom()) return;
+    if (hasRoom()) return;
     backlog.close();
     backlog.drop();
   }

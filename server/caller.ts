@@ -2,17 +2,16 @@
 export interface Caller {
   uid: string;
   email: string;
-  /** Everything that the token says, custom claims such as `role` included. */
+  /** All claims of the token, custom ones such as `role` included. */
   claims: Readonly<Record<string, unknown>>;
   /**
-   * Whether the account has a role now. Anybody can make one, and without a role it has the rights of a visitor who is
-   * not signed in.
+   * Whether the account has a role now. Anybody can sign up, but without a role an account has only a visitor's rights.
    */
   readonly hasRole: boolean;
 }
 
 /**
- * Tells who sent a token: null without a token, a refusal (UNAUTHENTICATED) for one that is forged, expired or
- * of a session that has been ended.
+ * Returns the sender of a token, or null without a token. Throws UNAUTHENTICATED if the token is forged, expired or of
+ * an ended session.
  */
 export type Identify = (token: string | undefined) => Promise<Caller | null>;

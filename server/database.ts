@@ -1,27 +1,27 @@
 import { rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { bringUpToDate } from './tables';
+import { migrate } from './tables';
 
 export type { Database } from 'better-sqlite3';
 
-/** Its name in the data folder, and in a backup. */
+/** Its name in the data folder and in backups. */
 export const DATABASE_FILE = 'database.sqlite';
 
-/** Opens the one database of the server. What a commit has answered is on the disk, also when the power fails. */
+/** Opens the server's database. Once a commit has returned, its data survives a power cut. */
 export function openDatabase(file: string): Database.Database {
-  process.umask(0o077); // Guests' data and the keys of the accounts: nobody but the server's own user reads them.
+  process.umask(0o077); // Only the server's own user may read guests' data and the keys of the accounts.
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
   database.pragma('synchronous = FULL');
   database.pragma('busy_timeout = 5000');
-  bringUpToDate(database);
+  migrate(database);
   return database;
 }
 
-/** How the names of the files end that SQLite keeps beside a database. */
-export const BESIDE = ['-wal', '-shm', '-journal'];
+/** Suffixes of the files that SQLite keeps beside a database. */
+export const COMPANION_SUFFIXES = ['-wal', '-shm', '-journal'];
 
-/** Removes what a crash has left beside a database: it would get into the next one that comes under the same name. */
-export function clearBeside(file: string): void {
-  for (const ending of BESIDE) rmSync(file + ending, { force: true });
+/** Deletes those that a crash has left: SQLite would apply them to the next database of the same name. */
+export function deleteCompanions(file: string): void {
+  for (const ending of COMPANION_SUFFIXES) rmSync(file + ending, { force: true });
 }

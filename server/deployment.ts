@@ -5,10 +5,10 @@ import type { Settings } from './settings';
 
 const project = { apiKey: 'local', projectId: PROJECT, appId: '1:1:web:1', storageBucket: 'local' };
 
-/** The cloud project's client configuration, at the address where the hosting of a real project has it too. */
+/** The cloud project's client configuration, at the same URL as in the hosting of a real project. */
 export const projectConfiguration: Service = (_request, response) => sendJson(response, project);
 
-/** The other settings that the pages may know. Absent ones are left out; the master PIN is never among them. */
+/** The other settings that the pages may know. Unset ones are left out; the master PIN is never included. */
 export function publicSettings(settings: Settings, technician: string): Service {
   const shown = {
     own: true,
@@ -27,5 +27,5 @@ export function publicSettings(settings: Settings, technician: string): Service 
 
 const thisStart = randomUUID();
 
-/** Tells the pages that the server is there, and by a new id that it has been started again meanwhile. */
+/** Tells the pages that the server is running. The ID changes with each start. */
 export const health: Service = (_request, response) => sendJson(response, { id: thisStart });

@@ -1,19 +1,19 @@
 import { copyFile, open, rename } from 'node:fs/promises';
 
-// What not even a power cut takes back.
+// Operations that survive a power cut.
 
-/** How the name of a file ends that is not whole yet. */
-export const PART = '.part';
+/** Suffix of files that are not complete yet. */
+export const PARTIAL_SUFFIX = '.part';
 
-/** Copies a file so that the copy is whole, or not there at all. */
+/** Copies a file so that the copy is complete or does not exist. */
 export async function copyDurably(from: string, to: string): Promise<void> {
-  const part = to + PART;
+  const part = to + PARTIAL_SUFFIX;
   await copyFile(from, part);
   await sync(part, 'r+');
   await rename(part, to);
 }
 
-/** Makes the names in a folder durable, where the operating system and the disk know of such a thing. */
+/** Makes new file names in a folder durable, if the operating system and the disk support it. */
 export async function syncFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return;
   await sync(folder, 'r').catch((error: NodeJS.ErrnoException) => {

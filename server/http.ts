@@ -12,40 +12,40 @@ import { nextTurn } from './turns';
 export type HttpRequest = IncomingMessage | Http2ServerRequest;
 export type HttpResponse = ServerResponse | Http2ServerResponse;
 
-/** One service of the server. It answers the request itself; what it throws becomes an error answer. */
+/** Handles the requests to one part of the server. An error that it throws becomes the answer. */
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
 
-const LARGE = 32 * 1024;
-/** What is shorter travels in a few packets either way. */
-const WORTH_PACKING = 4 * 1024;
+const LARGE_BODY = 32 * 1024;
+/** Shorter answers take a few packets anyway. */
+const MIN_COMPRESSED_SIZE = 4 * 1024;
 
 /**
- * The body of a request as it arrives. Whoever stops reading leaves the connection open: the client then gets the
- * refusal that says why, in place of a broken connection, after which it would only try again.
+ * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open: the client
+ * gets the refusal, while after a broken connection it would only retry.
  */
-export const piecesOf = (request: HttpRequest) =>
+export const chunksOf = (request: HttpRequest) =>
   request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;
 
-/** Reads the whole body of a request; one that is larger than the limit is refused. */
+/** Reads the whole body of a request. Throws a refusal if it exceeds the limit. */
 export async function readBody(request: HttpRequest, limit: number, isStranger = true): Promise<Buffer> {
-  const pieces: Buffer[] = [];
+  const chunks: Buffer[] = [];
   const backlog = new Backlog(() => request.destroy());
   try {
-    for await (const piece of piecesOf(request)) {
-      backlog.add(piece.length);
+    for await (const chunk of chunksOf(request)) {
+      backlog.add(chunk.length);
       if (backlog.size > limit)
         throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
-      pieces.push(piece);
+      chunks.push(chunk);
     }
-    // Many that arrive in the same moment would be read one after the other, while everybody else waits.
-    if (backlog.size > LARGE) await nextTurn(isStranger);
+    // Parsing many large bodies that arrive together would block all other requests.
+    if (backlog.size > LARGE_BODY) await nextTurn(isStranger);
   } finally {
     backlog.close();
   }
-  return Buffer.concat(pieces);
+  return Buffer.concat(chunks);
 }
 
-/** Reads a body that holds one JSON object, whatever type it says it has. */
+/** Reads a body that holds one JSON object, whatever its content type. */
 export async function readJson(
   request: HttpRequest,
   limit: number,
@@ -67,23 +67,23 @@ export const sendJson = (response: HttpResponse, value: unknown, status = 200) =
   sendContent(response, Buffer.from(JSON.stringify(value)), status);
 
 /**
- * Records repeat their fields' names thousands of times: packed, a register takes a tenth of the way. The texts follow
- * each other: to join thousands of them before they become bytes would take thirty times as long.
+ * Records repeat their field names thousands of times: compression makes a register ten times smaller. Each text is
+ * converted on its own: joining thousands of strings first would take thirty times as long.
  */
-export async function sendPacked(request: HttpRequest, response: HttpResponse, texts: string[]) {
-  const content = Buffer.concat(texts.map((text) => Buffer.from(inPlainLetters(text), 'latin1')));
-  const worthIt =
-    content.length > WORTH_PACKING && /\bgzip\b/.test(String(request.headers['accept-encoding']));
-  if (!worthIt) return sendContent(response, content);
+export async function sendCompressed(request: HttpRequest, response: HttpResponse, texts: string[]) {
+  const content = Buffer.concat(texts.map((text) => Buffer.from(escapeNonAscii(text), 'latin1')));
+  const shouldCompress =
+    content.length > MIN_COMPRESSED_SIZE && /\bgzip\b/.test(String(request.headers['accept-encoding']));
+  if (!shouldCompress) return sendContent(response, content);
   response.setHeader('Content-Encoding', 'gzip');
-  sendContent(response, await pack(content, { level: 1 }));
+  sendContent(response, await compress(content, { level: 1 }));
 }
 
-/** The same JSON without any letter of its own for "è" or "✅": a page reads a large text ten times as fast so. */
-const inPlainLetters = (json: string) =>
+/** Escapes non-ASCII characters such as "è" and "✅": a page then parses a large text ten times as fast. */
+const escapeNonAscii = (json: string) =>
   json.replace(/[\u0080-\uffff]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
-const pack = promisify<Buffer, ZlibOptions, Buffer>(gzip);
+const compress = promisify<Buffer, ZlibOptions, Buffer>(gzip);
 
 function sendContent(response: HttpResponse, content: Buffer, status = 200): void {
   response.writeHead(status, {
@@ -95,12 +95,12 @@ function sendContent(response: HttpResponse, content: Buffer, status = 200): voi
   response.end(content);
 }
 
-/** The token that the client package sends along: `Bearer` for most services, `Firebase` for the files. */
+/** The token that the client package sends: `Bearer` for most services, `Firebase` for the files. */
 export function tokenOf(request: HttpRequest): string | undefined {
   return /^(?:Bearer|Firebase) +(\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
 }
 
-/** Where a request comes from. Whoever has one IPv6 address has the other 2^64 of its network as well. */
+/** The sender's IP address. An IPv6 client has 2^64 of them, so only its network counts. */
 export function addressOf(request: HttpRequest): string {
   const address = request.socket?.remoteAddress ?? '';
   if (!isIPv6(address) || address.includes('.')) return address;
@@ -108,24 +108,24 @@ export function addressOf(request: HttpRequest): string {
   return `${beginning}:0:0:0`.split(':').slice(0, 4).join(':');
 }
 
-/** Lets a service answer. Whatever it throws becomes an answer too, so that no request can end the process. */
+/** Runs a service. An error that it throws becomes an answer, so that no request can end the process. */
 export async function serve(service: Service, request: HttpRequest, response: HttpResponse, url: URL) {
   try {
     await service(request, response, url);
   } catch (error) {
-    const refusal = isBrokenOff(error) ? undefined : asRefusal(error);
-    // Under HTTP/2 a client whose request was broken off here would otherwise wait for an answer.
+    const refusal = isDisconnect(error) ? undefined : asRefusal(error);
+    // Under HTTP/2, a client whose request was aborted here would otherwise wait for an answer.
     if (!refusal || response.headersSent) response.destroy();
     else sendJson(response, refusal.toHttp(), refusal.httpStatus);
   } finally {
-    // What nobody has read, and whoever stopped reading it, would block the connection for the client's next request.
+    // An unread rest of the body, or a reader that has stopped, would block the connection for the next request.
     request.removeAllListeners('readable');
     request.resume();
   }
 }
 
-/** The client has gone in the middle of a request or an answer, as clients do. */
-const isBrokenOff = (error: unknown) =>
+/** The client has disconnected during a request or an answer, which is normal. */
+const isDisconnect = (error: unknown) =>
   error instanceof Error &&
   'code' in error &&
   ['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE'].includes(String(error.code));

@@ -10,12 +10,12 @@ import { writeIfPossible } from './machine-faults';
 export const LOCK_FILE = 'lock';
 
 /**
- * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
- * Only the owner of the process may look inside, since passwords and guests' data lie there.
+ * Locks the data folder for this process. The operating system releases the lock when the process ends. Only the owner
+ * of the process may read the folder, since it holds passwords and guests' data.
  */
 export function takeFolder(
   folder: string,
-  otherwise = `Another server is running with the data folder ${folder}.`,
+  messageIfLocked = `Another server is running with the data folder ${folder}.`,
   timeout = 0,
 ): void {
   const lock = openLock(folder, timeout);
@@ -23,11 +23,11 @@ export function takeFolder(
     lock.pragma('locking_mode = EXCLUSIVE');
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
-    if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw new CannotStart(otherwise);
-    throw unusable(folder, error);
+    if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw new CannotStart(messageIfLocked);
+    throw unusableFolder(folder, error);
   }
-  // A lock that is no longer referred to would be collected and so released.
-  held.push(lock);
+  // Without this reference, the lock would be collected as garbage.
+  heldLocks.push(lock);
 }
 
 function openLock(folder: string, timeout: number) {
@@ -35,16 +35,16 @@ function openLock(folder: string, timeout: number) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return new Database(join(folder, LOCK_FILE), { timeout });
   } catch (error) {
-    throw unusable(folder, error);
+    throw unusableFolder(folder, error);
   }
 }
 
-const unusable = (folder: string, error: unknown) =>
+const unusableFolder = (folder: string, error: unknown) =>
   new CannotStart(`The folder ${folder} cannot be used: ${(error as Error).message}`);
 
-const held: Database.Database[] = [];
+const heldLocks: Database.Database[] = [];
 
-/** Reminds the data folder that it was in use, also when its database is gone. */
+/** Marks the data folder as used, even after its database is lost. */
 const IN_USE = 'in-use.txt';
 
 export const isInUse = (folder: string) => existsSync(join(folder, IN_USE));
@@ -56,8 +56,8 @@ export function noteInUse(folder: string): void {
 }
 
 /**
- * Refuses a folder that was in use and has no database: a server that began anew would look as if there had never been
- * anything. It is not even opened, or what SQLite notes beside it would get into the one that is put in its place.
+ * Rejects a used folder without a database: a server that began anew would look as if there had never been any data.
+ * Runs before the database is opened, since SQLite's files beside it would damage the restored one.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);
@@ -70,7 +70,7 @@ export function refuseLostDatabase(folder: string): void {
   );
 }
 
-/** Whether a file is the database of an installation, and not an empty one in its place. */
+/** Whether a file is the database of an installation, and not an empty one. */
 export function hasTables(file: string): boolean {
   if (!existsSync(file)) return false;
   const database = new Database(file, { readonly: true });
@@ -81,7 +81,7 @@ export function hasTables(file: string): boolean {
 
 export type Installation = ReturnType<typeof openInstallation>;
 
-/** The few values that this installation has made up for itself, by name. */
+/** Values that this installation stores about itself, by name. */
 export function openInstallation(database: Database.Database) {
   const read = database.prepare<[string], string>('SELECT value FROM installation WHERE name = ?').pluck();
   const write = database.prepare('INSERT OR REPLACE INTO installation (name, value) VALUES (?, ?)');

@@ -9,7 +9,7 @@ import { listen } from './listen';
 
 const PAIR = join(import.meta.dirname, '../tests/cloud/localhost.pem');
 
-test('whoever is still taking in something large over https gets other answers meanwhile', async () => {
+test('a client that is slow to read a large https answer gets other answers meanwhile', async () => {
   const server = await listen({ host: '127.0.0.1', port: 0, tls: { cert: PAIR, key: PAIR } }, [
     ['/photos', (_request, response) => void response.end(Buffer.alloc(30_000_000))],
     ['/', (_request, response) => void response.end()],
@@ -23,7 +23,7 @@ test('whoever is still taking in something large over https gets other answers m
   await server.stop();
 });
 
-/** For the name `renewed`, with a key of another kind. */
+/** For the name `renewed`, with another type of key. */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEIPfW9EVCx9FScBjm9F6x7doqwGq8SnJ7CvfJjNGgWTzp
 -----END PRIVATE KEY-----
@@ -38,12 +38,12 @@ sFgebnNV4y4oM5QbkC5T/sEpXSJX+1dbptSNlWMN
 -----END CERTIFICATE-----
 `;
 
-test('a renewed certificate is in use without a new start, once its key is there too', async () => {
+test('a renewed certificate is used without a restart, once its key is there too', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'certificate-'));
   const renewed = join(folder, 'renewed.pem');
   writeFileSync(renewed, RENEWED);
   const tls = { cert: join(folder, 'cert.pem'), key: join(folder, 'key.pem') };
-  // Programs that renew certificates let a lasting name lead to the latest file.
+  // Renewal programs keep a symbolic link to the latest file.
   const lead = (name: string, file: string) => {
     symlinkSync(file, `${name}.new`);
     renameSync(`${name}.new`, name);

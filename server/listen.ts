@@ -6,22 +6,22 @@ import { CannotStart } from './cannot-start';
 import { type HttpRequest, type HttpResponse, type Service, serve } from './http';
 import type { Settings } from './settings';
 
-/** The services by the beginning of their addresses; the first that fits gets the request. */
+/** Services by the prefix of their URL paths. The first match gets the request. */
 export type Routes = readonly (readonly [start: string, service: Service])[];
 
 export interface Listening {
-  /** Where a browser on this machine finds the server. */
+  /** URL of the server for a browser on this machine. */
   address: string;
   stop(): Promise<void>;
 }
 
-/** A connection on which nothing moves for so long is given up. Whoever is alive says something more often. */
+/** Idle connections are closed after this time, in ms. Live clients send something more often. */
 const SILENCE = 2 * 60_000;
-/** On one connection under HTTP/2, which would let a client begin any number of them. */
+/** Per HTTP/2 connection. By default a client could start any number. */
 const MOST_REQUESTS_AT_ONCE = 250;
 /**
- * In MB, and more than ever lies waiting on one connection: `backlog.ts` sees to that. Beyond the usual 10 a slow device
- * that reads a month of photos could do nothing else meanwhile, not even save.
+ * Memory per HTTP/2 connection, in MB. `backlog.ts` limits the buffers to less. With the default of 10, a slow device
+ * that loads a month of photos could not even save meanwhile.
  */
 const MOST_WAITING = 1000;
 
@@ -30,7 +30,7 @@ export async function listen(
   routes: Routes,
 ): Promise<Listening> {
   const answer = (request: HttpRequest, response: HttpResponse) => {
-    // The client has gone: whoever is reading from it hears of that, and nobody else has to.
+    // Without a listener, a disconnect could count as an uncaught exception.
     request.on('error', () => {});
     response.on('error', () => {});
     const url = addressIn(request);
@@ -61,7 +61,7 @@ export async function listen(
   };
 }
 
-/** HTTP/2, so that a browser is not held to six connections, and HTTP/1.1 for whoever knows no other. */
+/** HTTP/2, since browsers open only six connections with HTTP/1.1. Older clients still use that. */
 function secureServer(
   files: NonNullable<Settings['tls']>,
   answer: (request: HttpRequest, response: HttpResponse) => void,
@@ -79,13 +79,13 @@ function secureServer(
 
 function readPair(files: NonNullable<Settings['tls']>) {
   const [cert, key] = [readFileSync(files.cert), readFileSync(files.key)];
-  // A key of another kind would be taken without a word, and then no device gets through.
+  // Node.js accepts a key of another type without an error, but no device could connect.
   if (!new X509Certificate(cert).checkPrivateKey(createPrivateKey(key)))
     throw new Error('the key is not that of the certificate');
   return { cert, key };
 }
 
-/** The files are renewed one after the other: until they fit together, those of before stay in use. */
+/** The two files are replaced one after the other: until they match, the old pair stays in use. */
 function takeUpRenewed(files: NonNullable<Settings['tls']>, server: Http2SecureServer) {
   const renew = () => {
     try {
@@ -115,7 +115,7 @@ function addressIn(request: HttpRequest): URL {
   return URL.canParse(address) ? new URL(address) : new URL('http://server/invalid');
 }
 
-/** Open streams would keep a server from ending for as long as their pages are open. */
+/** Returns a function that closes all connections, so that open streams end. */
 function connectionsOf(server: Server | Http2SecureServer): () => void {
   if ('closeAllConnections' in server) return () => server.closeAllConnections();
   const sockets = new Set<{ destroy(): void }>();

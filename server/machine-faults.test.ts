@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { asRefusal } from './refusal';
 
 test.each([
-  // What the client package hears as final it gives up; what is worth another try, it tries again.
+  // The client package retries after UNAVAILABLE, and gives up after INVALID_ARGUMENT.
   ['SQLITE_IOERR_WRITE', 'UNAVAILABLE'],
   ['SQLITE_FULL', 'UNAVAILABLE'],
   ['SQLITE_BUSY_SNAPSHOT', 'UNAVAILABLE'],

@@ -1,22 +1,23 @@
 const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
 
-/** What the database and the operating system say when the machine is to blame: full, failing or worn out. */
+/** Error codes for a full or failing disk, a locked or damaged database, and exhausted memory or handles. */
 const FAULTS =
   /^(SQLITE_(FULL|IOERR|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT|NOTADB)(_|$)|E(NOSPC|DQUOT|IO|ROFS|MFILE|NFILE|NOMEM)$)/;
 
-/** Whether the machine is to blame, and not the request: then it is worth trying again. */
-export const isFaultOfMachine = (error: unknown): error is Error => FAULTS.test(codeOf(error));
+/** Whether the machine caused the error, not the request: then a retry may succeed. */
+export const isMachineFault = (error: unknown): error is Error => FAULTS.test(codeOf(error));
 
-/** Writes what nobody has to wait for: on a full disk people go on reading. Tells whether it is written. */
+/** Runs an optional write, so that reading works on a full disk too. Returns whether it succeeded. */
 export function writeIfPossible(write: () => void): boolean {
   try {
     write();
     return true;
   } catch (error) {
-    if (isDamage(error) || !isFaultOfMachine(error)) throw error;
+    if (isDatabaseDamage(error) || !isMachineFault(error)) throw error;
     return false;
   }
 }
 
-/** Whether the file of the database is broken. */
-export const isDamage = (error: unknown): error is Error => /^SQLITE_(CORRUPT|NOTADB)/.test(codeOf(error));
+/** Whether the database file is damaged. */
+export const isDatabaseDamage = (error: unknown): error is Error =>
+  /^SQLITE_(CORRUPT|NOTADB)/.test(codeOf(error));

@@ -27,21 +27,21 @@ import { pastDocumentRules, pastFileRules, withServiceKey } from './service-key'
 import { readSettings } from './settings';
 import { openPhotoReader } from './thermometer/photo-reader';
 
-// The server that stands in for the cloud project: what it consists of, and which address goes to which part.
+// Starts the server that stands in for the cloud project: creates its parts, and maps URL paths to them.
 
-/** A file that a real cloud project is given too. */
+/** Reads a file that real cloud projects use too. */
 const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
 
-// Whoever looks for the cause of a fault knows when somebody met it.
+// Adds the time to each error, to help find its cause.
 const print = console.error;
 console.error = (...complaint) => print(new Date().toISOString(), ...complaint);
 
-// Who reads this may be gone, as with a closed terminal. To complain there of that would never end.
+// Writing fails once the terminal is closed. Logging that error would fail again, without end.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 let started = false;
 process.on('uncaughtException', (error) => {
-  // Once it runs, a fault in one answer is no reason to take the server away from everybody else.
+  // Once the server runs, an error in one answer must not stop it for everybody else.
   if (started) complain(error);
   else endWithReason(error);
 });

@@ -1,23 +1,23 @@
 import type { Refusal } from './refusal';
 
 /**
- * Has one task at a time done for each (an account, an address), and the next ones wait for it: whoever wants much
- * holds up nobody else. More than `mostWaiting` are refused. (Queue, mutex)
+ * Runs one task at a time for each key (an account, an address) and queues the others, so that a busy key delays no
+ * other. Throws if a key already has `maxPending` tasks.
  */
-export function oneAtATime(mostWaiting: number, tooMany: () => Refusal) {
-  const waiting = new Map<string, Promise<unknown>[]>();
+export function oneAtATime(maxPending: number, tooMany: () => Refusal) {
+  const pending = new Map<string, Promise<unknown>[]>();
 
-  return async <Result>(whose: string, task: () => Promise<Result>): Promise<Result> => {
-    const before = waiting.get(whose) ?? [];
-    if (before.length >= mostWaiting) throw tooMany();
-    const result = Promise.resolve(before.at(-1)).then(task, task);
-    waiting.set(whose, [...before, result]);
+  return async <Result>(key: string, task: () => Promise<Result>): Promise<Result> => {
+    const earlier = pending.get(key) ?? [];
+    if (earlier.length >= maxPending) throw tooMany();
+    const result = Promise.resolve(earlier.at(-1)).then(task, task);
+    pending.set(key, [...earlier, result]);
     try {
       return await result;
     } finally {
-      const rest = waiting.get(whose)!.filter((other) => other !== result);
-      if (rest.length > 0) waiting.set(whose, rest);
-      else waiting.delete(whose);
+      const rest = pending.get(key)!.filter((other) => other !== result);
+      if (rest.length > 0) pending.set(key, rest);
+      else pending.delete(key);
     }
   };
 }

@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 };
 const COMPRESSED_ALREADY = new Set(['.jpg', '.mp3', '.png', '.webp', '.woff2']);
 
-/** The pages load nothing from outside and cannot be framed; pictures from data and blobs are the user's own. */
+/** The pages load nothing from other sites and cannot be framed. `data:` and `blob:` images are the user's. */
 const PAGE_HEADERS = {
   'Content-Security-Policy': [
     "default-src 'self'",
@@ -51,18 +51,18 @@ interface Page {
 type Encoding = 'br' | 'gzip' | 'identity';
 
 /**
- * Serves the built pages from memory, as they were when the server started: a new build under a running server
- * cannot mix two versions in one page.
+ * Serves the built pages from memory, as they were at the server's start: a new build must not mix two versions in one
+ * page.
  */
 export function pages(folder: string): Service {
   const all = new Map(readFolder(folder).map((name) => [encodeURI(`/${name}`), readPage(folder, name)]));
   for (const [address, page] of [...all]) {
-    // The codes on the tables name the guests' page without its ending.
+    // The QR codes on the tables name the guests' page without `.html`.
     if (address.endsWith('.html')) all.set(address.slice(0, -'.html'.length), page);
   }
   const start = all.get('/index.html');
   if (start) all.set('/', start);
-  // A browser asks for this where an address names no sign of its own, as `/health`.
+  // Browsers request this icon for addresses that name none, such as `/health`.
   const sign = all.get('/image.png');
   if (sign) all.set('/favicon.ico', sign);
 
@@ -117,10 +117,10 @@ function readPage(folder: string, name: string): Page {
   return {
     type: TYPES[extension] ?? 'application/octet-stream',
     etag: `"${createHash('sha256').update(content).digest('base64url').slice(0, 22)}"`,
-    // The build puts a fingerprint into the names of its assets: such a file never changes.
+    // The build adds a hash to the names of its assets, so their content never changes.
     cache: name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     compressible: !COMPRESSED_ALREADY.has(extension),
-    /** Compressed when first asked for, beside the server's own thread, and kept. */
+    /** Compressed on the first request, in another thread, and cached. */
     as(encoding) {
       if (!made.has(encoding)) made.set(encoding, compress(content, encoding));
       return made.get(encoding)!;

@@ -1,34 +1,34 @@
 import { Refusal } from './refusal';
 
-/** Documents and queries can be nested 20 deep, and each level takes up to four on the wire. */
-const DEEPEST = 100;
+/** Documents and queries can have 20 levels, and each takes up to four in JSON. */
+const MAX_DEPTH = 100;
 /** Enough for the largest menu, which guests write back whole. */
-const MOST_PARTS_OF_STRANGERS = 50_000;
+const MAX_STRANGER_PARTS = 50_000;
 
-const [QUOTE, BACKSLASH, COMMA] = ['"', '\\', ','].map((sign) => sign.charCodeAt(0));
+const [QUOTE, BACKSLASH, COMMA] = ['"', '\\', ','].map((character) => character.charCodeAt(0));
 const [OPENING, CLOSING] = ['[{', ']}'].map((signs) => [signs.charCodeAt(0), signs.charCodeAt(1)]);
 
 /**
- * Reads what a client has sent. A megabyte of nothing but brackets, or of the smallest parts, would keep everybody else
- * waiting for a second: so it is looked through first, which takes a hundredth of that.
+ * Parses JSON from a client. A megabyte of brackets or tiny values would block the server for a second, so they are
+ * counted first, which takes a hundredth of that.
  */
 export function parseJson(text: string, isStranger: boolean): unknown {
   let depth = 0;
   let parts = 0;
   for (let at = 0; at < text.length; at++) {
-    const sign = text.charCodeAt(at);
-    if (sign === QUOTE) {
+    const character = text.charCodeAt(at);
+    if (character === QUOTE) {
       for (at++; at < text.length && text.charCodeAt(at) !== QUOTE; at++)
         if (text.charCodeAt(at) === BACKSLASH) at++;
-    } else if (sign === COMMA) parts++;
-    else if (CLOSING!.includes(sign)) depth--;
-    else if (OPENING!.includes(sign)) {
+    } else if (character === COMMA) parts++;
+    else if (CLOSING!.includes(character)) depth--;
+    else if (OPENING!.includes(character)) {
       parts++;
       depth++;
-      if (depth > DEEPEST) throw new Refusal('INVALID_ARGUMENT', 'The request is nested too deeply.');
+      if (depth > MAX_DEPTH) throw new Refusal('INVALID_ARGUMENT', 'The request is nested too deeply.');
     }
   }
-  if (isStranger && parts > MOST_PARTS_OF_STRANGERS)
+  if (isStranger && parts > MAX_STRANGER_PARTS)
     throw new Refusal('INVALID_ARGUMENT', 'The request has too many parts.');
   return JSON.parse(text);
 }

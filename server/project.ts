@@ -1,2 +1,2 @@
-/** The name under which the pages know this server's project; no project of the real cloud has it. */
+/** ID of this server's project. No real cloud project has it. */
 export const PROJECT = 'demo-local';

@@ -1,7 +1,7 @@
 import { complain } from './cannot-start';
-import { isFaultOfMachine } from './machine-faults';
+import { isMachineFault } from './machine-faults';
 
-/** The ways in which a request can be refused, by their name on the wire, with their stream code and HTTP status. */
+/** Kinds of errors by their names in the protocol, with their stream code and HTTP status. */
 const KINDS = {
   INVALID_ARGUMENT: [3, 400],
   NOT_FOUND: [5, 404],
@@ -16,7 +16,7 @@ const KINDS = {
 
 export type RefusalKind = keyof typeof KINDS;
 
-/** A request that is answered with "no", in words that the client package understands. */
+/** Rejects a request with an error that the client package understands. */
 export class Refusal extends Error {
   constructor(
     readonly kind: RefusalKind,
@@ -29,28 +29,28 @@ export class Refusal extends Error {
     return KINDS[this.kind][1];
   }
 
-  /** As it stands in an HTTP answer. */
+  /** The body of an HTTP answer. */
   toHttp() {
     return { error: { code: this.httpStatus, status: this.kind, message: this.message } };
   }
 
-  /** As it stands in a message of a stream. */
+  /** For a message of a stream. */
   toStream() {
     return { code: KINDS[this.kind][0], status: this.kind, message: this.message };
   }
 }
 
-/** A part of a request, for the message that refuses it. */
+/** An excerpt of invalid input, for the error message. */
 export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 
 /**
- * Whatever went wrong, as a refusal. A client repeats a write for ever when it hears of an internal error, so
- * what the server could not digest becomes an invalid argument, which is final.
+ * Turns any error into a refusal. After an internal error, a client would repeat a write for ever. So unexpected errors
+ * are sent as an invalid argument, which is final.
  */
 export function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
   complain(error);
-  if (isFaultOfMachine(error)) return new Refusal('UNAVAILABLE', 'The server cannot do this at the moment.');
+  if (isMachineFault(error)) return new Refusal('UNAVAILABLE', 'The server cannot do this at the moment.');
   return new Refusal('INVALID_ARGUMENT', 'The server could not process this request.');
 }

@@ -12,7 +12,7 @@ export function roleOf(documents: Documents, email: string): string | undefined 
   return role && 'stringValue' in role ? role.stringValue : undefined;
 }
 
-/** Gives an account a role in all stores, and leaves what else its record may hold. */
+/** Gives an account a role in all stores, and keeps the other fields of its record. */
 export async function giveRole(documents: Documents, email: string, uid: string, role: string) {
   const fields = {
     email: { stringValue: email },
@@ -33,14 +33,14 @@ export async function giveRole(documents: Documents, email: string, uid: string,
   ]);
 }
 
-/** Gives somebody another role, in the stores that they have; whoever had no role gets it in all of them. */
+/** Changes a user's role in their present stores. A user without a role gets it in all stores. */
 export async function changeRole(documents: Documents, email: string, uid: string, role: string) {
   if (!hasRole(documents, email)) return giveRole(documents, email, uid, role);
   const update = { name: recordOf(email), fields: { role: { stringValue: role } } };
   await documents.commit('server', [{ update, updateMask: { fieldPaths: ['role'] } }]);
 }
 
-/** An account that is deleted leaves no rights behind: whoever signs up with its address next would have them. */
+/** For deleted accounts: the next person to sign up with the address would get the old rights. */
 export async function takeRole(documents: Documents, email: string) {
   await documents.commit('server', [{ delete: recordOf(email) }]);
 }

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { CannotStart } from './cannot-start';
 import { readSettings } from './settings';
 
-test('without any setting the server is for this machine alone', () => {
+test('without any settings, only this machine can reach the server', () => {
   expect(readSettings({})).toMatchObject({ port: 8080, host: '127.0.0.1', tls: undefined });
 });
 
-test('e-mail addresses are kept in lower case, and an empty setting is none', () => {
+test('e-mail addresses become lower case, and an empty setting counts as absent', () => {
   const settings = readSettings({ TECH_EMAIL: ' Tech@Example.com ', SUPPORT_EMAIL: '', PORT: '' });
   expect(settings).toMatchObject({ port: 8080, technician: { email: 'tech@example.com' } });
   expect(settings.supportEmail).toBeUndefined();
@@ -23,7 +23,7 @@ test.each([
   { MANUAL_URL: 'javascript:alert(1)' },
   { TLS_CERT: 'package.json' },
   { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },
-])('%o ends the start with a sentence that names the setting, and tells no password', (environment) => {
+])('%o ends the start, and the message names no secret', (environment) => {
   const [name = '', value = ''] = Object.entries(environment)[0]!;
   const reading = () => readSettings(environment);
   expect(reading).toThrow(CannotStart);

@@ -1,23 +1,23 @@
 import { accessSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { isEmail, SHORTEST_PASSWORD } from './accounts/passwords';
+import { isEmail, MIN_PASSWORD_LENGTH } from './accounts/passwords';
 import { CannotStart } from './cannot-start';
 
-/** What the environment says about this installation. Everything has a default or may be absent. */
+/** Settings from the environment variables. All are optional or have a default. */
 export interface Settings {
   port: number;
   host: string;
   dataFolder: string;
-  /** Files of the certificate and its key; with them the server speaks https. */
+  /** Certificate and key files. With them the server uses https. */
   tls?: { cert: string; key: string };
   technician: FirstAccount;
   superadmin: FirstAccount;
   masterPin?: string;
-  /** With it another system comes in past the access rules. */
+  /** Lets another system bypass the access rules. */
   serviceKey?: string;
   vapidKey?: string;
   menuDomain?: string;
-  /** Where the company counts its days. */
+  /** Time zone of the company's days. */
   timeZone?: string;
   systemEmail: string;
   supportEmail?: string;
@@ -40,8 +40,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
   };
   const password = (name: string) => {
     const value = text(name);
-    if (value && value.length < SHORTEST_PASSWORD) {
-      throw new CannotStart(`${name} needs at least ${SHORTEST_PASSWORD} characters.`);
+    if (value && value.length < MIN_PASSWORD_LENGTH) {
+      throw new CannotStart(`${name} needs at least ${MIN_PASSWORD_LENGTH} characters.`);
     }
     return value;
   };
@@ -66,7 +66,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     try {
       if (value) accessSync(value);
     } catch (error) {
-      // Whoever may not look into its folder does not know. The server says so when it reads the file.
+      // Without access to the folder, this is unknown. The server reports it when it reads the file.
       if ((error as NodeJS.ErrnoException).code !== 'EACCES')
         throw new CannotStart(`${name} names a file that does not exist: ${value}`);
     }
@@ -81,7 +81,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
   const key = file('TLS_KEY');
   if (!cert !== !key) throw new CannotStart('TLS_CERT and TLS_KEY are only useful together: one is missing.');
 
-  // It opens everything, and nobody counts who tries it.
+  // It opens everything, and guesses are unlimited.
   const serviceKey = text('SERVICE_KEY');
   if (serviceKey && !/^[!-~]{20,}$/.test(serviceKey)) {
     throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');

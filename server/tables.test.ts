@@ -1,29 +1,29 @@
 import { createHash } from 'node:crypto';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { bringUpToDate, STEPS } from './tables';
+import { MIGRATIONS, migrate } from './tables';
 
-/** A step that is added gets its line here, at the end. No line is ever changed: the step has been taken by then. */
+/** Add the hash of each new migration at the end. Never change a hash: databases in use have run that migration. */
 const RELEASED = ['2dcfdaac401d8175'];
 
-test('what databases in use have taken stays as it was: a change is a step of its own, at the end', () => {
-  const statements = STEPS.map((step) => step.replace(/--.*/g, '').replace(/\s+/g, ' ').trim());
+test('migrations that databases in use have run are never changed', () => {
+  const statements = MIGRATIONS.map((step) => step.replace(/--.*/g, '').replace(/\s+/g, ' ').trim());
   expect(statements.map((text) => createHash('sha256').update(text).digest('hex').slice(0, 16))).toEqual(
     RELEASED,
   );
 });
 
-test('a database takes each step once, whole or not at all, and keeps what it holds', () => {
+test('each migration runs once, completely or not at all, and keeps the data', () => {
   const database = new Database(':memory:');
   const steps = ['CREATE TABLE notes (text TEXT NOT NULL)'];
-  bringUpToDate(database, steps);
+  migrate(database, steps);
   database.exec("INSERT INTO notes VALUES ('old')");
 
   const added = "ALTER TABLE notes ADD COLUMN colour TEXT NOT NULL DEFAULT 'white'";
-  expect(() => bringUpToDate(database, [...steps, `${added}; CREATE TABLE notes (text)`])).toThrow();
-  bringUpToDate(database, [...steps, added]);
-  bringUpToDate(database, [...steps, added]);
-  // The release before, to which somebody had to go back.
-  bringUpToDate(database, steps);
+  expect(() => migrate(database, [...steps, `${added}; CREATE TABLE notes (text)`])).toThrow();
+  migrate(database, [...steps, added]);
+  migrate(database, [...steps, added]);
+  // The user has gone back to the previous release.
+  migrate(database, steps);
   expect(database.prepare('SELECT * FROM notes').all()).toEqual([{ text: 'old', colour: 'white' }]);
 });

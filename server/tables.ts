@@ -1,14 +1,14 @@
 import type { Database } from 'better-sqlite3';
 
 /**
- * The steps that lead from an empty database to today's tables (schema migrations). The database notes how many of them
- * it has taken. To change a table, add a step at the end: what stands here has been taken by databases in use.
+ * Migrations from an empty database to the current tables. The database stores how many of them it has run. To change a
+ * table, add a migration at the end: databases in use have run the existing ones.
  *
- * A step only adds, be it a table, an index or a column that may be empty or has a default. So the release before can still
- * work with the database, should somebody have to go back to it.
+ * A migration only adds a table, an index, or a column that may be empty or has a default. So the previous release
+ * still works with the database, in case the user has to go back to it.
  */
-export const STEPS = [
-  // Databases from before there were steps have these tables already.
+export const MIGRATIONS = [
+  // Databases older than these migrations have the tables already.
   `
   CREATE TABLE IF NOT EXISTS installation (name TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
 
@@ -77,15 +77,15 @@ export const STEPS = [
   `,
 ];
 
-/** Takes the steps that a database has not taken yet, each whole or not at all. */
-export function bringUpToDate(database: Database, steps: readonly string[] = STEPS): void {
-  const taken = () => Number(database.pragma('user_version', { simple: true }));
-  const takeNext = database.transaction(() => {
-    // Another command may have been quicker.
-    const next = steps[taken()];
+/** Runs the missing migrations, each completely or not at all. */
+export function migrate(database: Database, migrations: readonly string[] = MIGRATIONS): void {
+  const completed = () => Number(database.pragma('user_version', { simple: true }));
+  const runNext = database.transaction(() => {
+    // Another process may have run it.
+    const next = migrations[completed()];
     if (next === undefined) return;
     database.exec(next);
-    database.pragma(`user_version = ${taken() + 1}`);
+    database.pragma(`user_version = ${completed() + 1}`);
   });
-  while (taken() < steps.length) takeNext.immediate();
+  while (completed() < migrations.length) runNext.immediate();
 }

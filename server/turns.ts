@@ -1,7 +1,7 @@
-import { isRoom, room } from './backlog';
+import { hasRoom, waitForRoom } from './backlog';
 
-/** Long work may take so many milliseconds at once; then everybody else has a turn. */
-const LONGEST_TURN = 5;
+/** How long one task may block the event loop, in ms. */
+const MAX_TURN_TIME = 5;
 
 let turnEnds = 0;
 let isGivingTurns = false;
@@ -9,13 +9,13 @@ const staff: (() => void)[] = [];
 const strangers: (() => void)[] = [];
 
 /**
- * Long work asks for this between its steps. Of all that wait, one goes on at a time, the staff's first, and none while
- * too much lies ready that nobody takes. (So the event loop is never blocked.)
+ * Long work awaits this between its steps, so that it never blocks the event loop. One waiting task continues at a
+ * time, those of staff first, and none while clients leave too much data unread.
  */
 export async function nextTurn(isStranger: boolean): Promise<void> {
-  if (performance.now() < turnEnds && isRoom()) return;
-  await new Promise<void>((begin) => {
-    (isStranger ? strangers : staff).push(begin);
+  if (performance.now() < turnEnds && hasRoom()) return;
+  await new Promise<void>((resume) => {
+    (isStranger ? strangers : staff).push(resume);
     if (!isGivingTurns) void giveTurns();
   });
 }
@@ -23,9 +23,9 @@ export async function nextTurn(isStranger: boolean): Promise<void> {
 async function giveTurns() {
   isGivingTurns = true;
   while (staff.length + strangers.length > 0) {
-    await new Promise((begin) => setImmediate(begin));
-    await room();
-    turnEnds = performance.now() + LONGEST_TURN;
+    await new Promise((resume) => setImmediate(resume));
+    await waitForRoom();
+    turnEnds = performance.now() + MAX_TURN_TIME;
     (staff.shift() ?? strangers.shift())!();
   }
   isGivingTurns = false;

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { allowance } from '../allowance';
+import { rateLimiter } from '../allowance';
 import { openDatabase } from '../database';
 import type { HttpRequest, HttpResponse } from '../http';
 import { type Listening, listen } from '../listen';
@@ -39,7 +39,7 @@ const renew = (refreshToken: string) =>
   post('/securetoken.googleapis.com/v1/token', `grant_type=refresh_token&refresh_token=${refreshToken}`);
 const reason = (answer: Answer) => answer.error?.message.split(' : ')[0];
 
-test('an account is created once, signs in under any spelling of its address, and is known by its token', async () => {
+test('an address means the same account in upper and lower case, and its token identifies it', async () => {
   const created = await call('signUp', { email: 'Anna@Example.com', password: 'one two' });
   expect(created).toMatchObject({ email: 'anna@example.com', expiresIn: '3600' });
   expect(reason(await call('signUp', { email: 'anna@example.COM', password: 'one two' }))).toBe(
@@ -56,7 +56,7 @@ test('an account is created once, signs in under any spelling of its address, an
   expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
 });
 
-test('on a full disk people sign in and stay so, and their sessions end like all others', async () => {
+test('on a full disk people can sign in and stay signed in, until their password changes', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
   const { refreshToken } = await call('signUp', { email: 'bruno@example.com', password: 'password' });
   const { begin, identify, renew: renewHere } = open();
@@ -107,7 +107,7 @@ test('a new password ends all other sessions at once', async () => {
   ).toBe('INVALID_LOGIN_CREDENTIALS');
 });
 
-test('an account cannot take the address of another, and its role record goes before the account does', async () => {
+test('an account cannot change its address, and its role record is removed before it is deleted', async () => {
   const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
   expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
   expect(await call('delete', { idToken })).toEqual({});
@@ -115,7 +115,7 @@ test('an account cannot take the address of another, and its role record goes be
   expect(accounts.findByEmail('dino@example.com')).toBeUndefined();
 });
 
-test('the role of a token is the one that the server has set, not one of an older token', async () => {
+test('a token always has the current role of its account', async () => {
   const { idToken, localId } = await call('signUp', { email: 'emma@example.com', password: 'password' });
   accounts.setRole(localId!, 'admin');
   expect((await sessions.identify(idToken))?.claims.role).toBe('admin');
@@ -123,7 +123,7 @@ test('the role of a token is the one that the server has set, not one of an olde
   expect((await sessions.identify(idToken))?.claims.role).toBeUndefined();
 });
 
-test('many wrong passwords at once are mostly not even compared', async () => {
+test('of many simultaneous password guesses, only a few are checked', async () => {
   await call('signUp', { email: 'franco@example.com', password: 'password' });
   const guesses = Array.from({ length: 30 }, (_, n) =>
     call('signInWithPassword', { email: 'franco@example.com', password: `guess ${n}` }),
@@ -136,7 +136,7 @@ test('many wrong passwords at once are mostly not even compared', async () => {
   );
 });
 
-test('a session ends that nobody has used for a year, and none because a server starts with a wrong date', async () => {
+test('a session ends after a year without use, but not because of a wrong date at the start', async () => {
   const { refreshToken } = await call('signUp', { email: 'ida@example.com', password: 'password' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 365 * 86_400_000 });
   open();
@@ -155,13 +155,13 @@ test('a session ends that nobody has used for a year, and none because a server 
   expect(reason(await renew(refreshToken!))).toBe('TOKEN_EXPIRED');
 });
 
-test('nobody is signed out or kept from work because the date of the server was wrong when it began', async () => {
+test('a server that starts with a wrong date signs nobody out, also once the date is right', async () => {
   const { idToken, refreshToken } = await call('signUp', { email: 'gina@example.com', password: 'password' });
   const gina = { email: 'gina@example.com' };
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
   expect(await sessions.identify(idToken)).toMatchObject(gina);
   vi.useRealTimers();
-  // Started again, it goes by the right date, and the token is over. The session is not.
+  // After a restart with the right date the token has expired, but not the session.
   const started = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 9 * 3_600_000);
   await expect(sessions.identify(idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   expect(reason(await call('lookup', { idToken }))).toBe('INVALID_ID_TOKEN');
@@ -169,17 +169,17 @@ test('nobody is signed out or kept from work because the date of the server was 
   started.mockRestore();
 });
 
-test('an hour in which the date of the server was wrong keeps nobody out afterwards', () => {
-  const signIns = allowance(2, 1000);
+test('an hour with a wrong server date blocks no sign-in afterwards', () => {
+  const signIns = rateLimiter(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   signIns.take('anna');
   vi.useRealTimers();
   expect(signIns.take('anna')).toBe(true);
 });
 
-test('whoever guesses passwords locks out no device that has signed in to the account before', async () => {
+test('password guesses do not lock out a device that has signed in to the account before', async () => {
   const account = { email: 'gina@example.com', password: 'password' };
-  // All at one moment, when nobody remembers the attempts of the tests before.
+  // Time stands still, an hour later: earlier attempts no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(3_600_000);
   await call('signUp', account);
@@ -189,7 +189,7 @@ test('whoever guesses passwords locks out no device that has signed in to the ac
       headers: { cookie },
       body: JSON.stringify({ ...account, password }),
     });
-  // It is known by each page that starts signed in, also where somebody has signed in long ago.
+  // Each signed-in page registers its device when it starts, even if the sign-in was long ago.
   const { idToken } = (await (await signIn('password')).json()) as Answer;
   const lookup = await fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:lookup`, {
     method: 'POST',
@@ -211,7 +211,7 @@ test('whoever guesses passwords locks out no device that has signed in to the ac
   vi.useRealTimers();
 });
 
-test('a device at which hundreds have signed in sends few cookies, and is known to the latest of them', () => {
+test('a device with hundreds of accounts keeps cookies for the latest 50', () => {
   const devices = knownDevices(secret);
   const kept = new Map<string, string>();
   const request = () =>
@@ -230,8 +230,8 @@ test('a device at which hundreds have signed in sends few cookies, and is known 
   expect(people.filter((email) => devices.recognize(request(), email))).toEqual(people.slice(-50));
 });
 
-test('whoever changes a password without end, or signs in from many devices, keeps nobody else waiting', async () => {
-  // All at one moment, when nobody remembers the attempts of the tests before.
+test('endless password changes or sign-ins from many devices delay nobody else', async () => {
+  // Time stands still, hours later: earlier attempts no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(7_200_000);
   const account = { email: 'hugo@example.com', password: 'password' };
@@ -263,7 +263,7 @@ test('whoever changes a password without end, or signs in from many devices, kee
   await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
   expect([most, done]).toEqual([1, 39]);
 
-  // Anybody can have many accounts as well.
+  // A stranger can have many accounts, too.
   vi.advanceTimersByTime(3_600_000);
   const strangers = Array.from({ length: 4 }, (_, n) => ({ ...account, email: `stranger${n}@example.com` }));
   const known = await Promise.all(

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { Database } from '../database';
 import { writeIfPossible } from '../machine-faults';
 import { Refusal } from '../refusal';
-import { hashPassword, isEmail, isPassword, SHORTEST_PASSWORD } from './passwords';
+import { hashPassword, isEmail, MIN_PASSWORD_LENGTH, verifyPassword } from './passwords';
 
 export interface Account {
   uid: string;
@@ -10,9 +10,9 @@ export interface Account {
   email: string;
   name: string | null;
   photo: string | null;
-  /** A role that the account's tokens claim; it goes before that of the role record. */
+  /** The role in the account's tokens. It takes precedence over the role record. */
   role: string | null;
-  /** Epoch milliseconds, as all times here. */
+  /** In epoch ms, like all times here. */
   created: number;
   lastLogin: number;
   passwordSet: number;
@@ -51,11 +51,11 @@ export function openAccounts(database: Database) {
       return byUid.get(uid)!;
     },
 
-    /** The account, if this is its password. */
+    /** Undefined if the password is wrong. */
     async signIn(email: string, password: string): Promise<Account | undefined> {
       const account = byEmail.get(email.trim().toLowerCase());
-      const right = await isPassword(password, account?.password);
-      // The password may have been changed while the old one was being compared.
+      const right = await verifyPassword(password, account?.password);
+      // The password may have been changed during the check.
       if (!right || byUid.get(account?.uid ?? '')?.password !== account?.password) return undefined;
       writeIfPossible(() => loggedIn.run(Date.now(), account!.uid));
       return byUid.get(account!.uid);
@@ -74,7 +74,7 @@ export function openAccounts(database: Database) {
 }
 
 function mustBeStrong(password: string) {
-  if (password.length >= SHORTEST_PASSWORD) return;
-  const reason = `Password should be at least ${SHORTEST_PASSWORD} characters`;
+  if (password.length >= MIN_PASSWORD_LENGTH) return;
+  const reason = `Password should be at least ${MIN_PASSWORD_LENGTH} characters`;
   throw new Refusal('INVALID_ARGUMENT', `WEAK_PASSWORD : ${reason}`);
 }

@@ -1,4 +1,4 @@
-import { allowance } from '../allowance';
+import { rateLimiter } from '../allowance';
 import type { HttpRequest, HttpResponse, Service } from '../http';
 import { addressOf, readBody, readJson, sendJson } from '../http';
 import { oneAtATime } from '../one-at-a-time';
@@ -11,14 +11,14 @@ import { type Sessions, signedInAt, TOKEN_SECONDS, TokenIsOver, type Tokens } fr
 
 type Input = Record<string, unknown>;
 
-const LARGEST_CALL = 16 * 1024;
+const MAX_CALL_SIZE = 16 * 1024;
 
-/** A new password or the end of the account is granted only to someone who typed the password lately. */
+/** A password change or deletion of the account needs a sign-in within this time. */
 const RECENT_MS = 5 * 60_000;
 
 /**
- * The account calls of the client package. An error's message is a constant that the package turns into its own
- * code, so an unusual wording here changes what the page gets to see.
+ * The account calls of the client package. It translates the messages of our errors into its own codes, so a changed
+ * message here changes what the pages get.
  */
 export function accountCalls(
   accounts: Accounts,
@@ -26,18 +26,18 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // A guest on the restaurant's network who guesses passwords must not lock the manager out: the narrow limit is
-  // for one account from one address, and the wide ones stop guessing from many addresses or at many accounts.
-  const guesses = allowance(10, 30_000);
-  const guessesAtAccount = allowance(100, 5_000);
-  const guessesFromAddress = allowance(100, 5_000);
-  // Whoever knew a password once may have made many devices known.
-  const guessesOfKnownDevices = allowance(100, 5_000);
-  // To compare a right password is hard work too, and so is to note a new one. Nobody may keep the server busy with it.
-  const signIns = allowance(30, 1_000);
-  const newPasswords = allowance(30, 30_000);
+  // A guest on the restaurant's network who guesses passwords must not lock out the manager. So the narrow limit is per
+  // account and address. The wide ones stop guesses from many addresses or at many accounts.
+  const guesses = rateLimiter(10, 30_000);
+  const guessesAtAccount = rateLimiter(100, 5_000);
+  const guessesFromAddress = rateLimiter(100, 5_000);
+  // A former employee may have signed in on many devices.
+  const guessesOfKnownDevices = rateLimiter(100, 5_000);
+  // Checking a right password or hashing a new one takes much time as well: no client may keep the server busy with it.
+  const signIns = rateLimiter(30, 1_000);
+  const newPasswords = rateLimiter(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);
-  const renewals = allowance(60, 10_000);
+  const renewals = rateLimiter(60, 10_000);
 
   async function signUp(input: Input, request: HttpRequest) {
     if (!newPasswords.take(addressOf(request))) throw tooMany();
@@ -49,8 +49,8 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // A device of the staff that has signed in to this account before shares nothing with the strangers at its address.
-    // Anybody can have many accounts, and a device that is known to each.
+    // A staff device that has signed in to this account before has limits of its own, apart from others at its address.
+    // Accounts without a role have none: anybody can create many of them.
     const known = accounts.findByEmail(email);
     const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);
@@ -63,10 +63,10 @@ export function accountCalls(
             [guessesFromAddress, sender],
           ] as const)),
     ] as const;
-    // Counted before the password is compared, or many guesses at once would all slip through.
+    // Counted before the password is checked, or many simultaneous guesses would pass.
     if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    // One account can have many devices.
+    // Known devices queue per account.
     const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
@@ -74,7 +74,7 @@ export function accountCalls(
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
-  /** Asked at each start of a page that is signed in, also of one from before devices were known. */
+  /** Signed-in pages call this at each start. It also registers devices that signed in long ago. */
   async function lookup(input: Input, request: HttpRequest, response: HttpResponse) {
     const { account } = await owner(input);
     if (!devices.recognize(request, account.email)) devices.remember(request, response, account.email);
@@ -84,7 +84,7 @@ export function accountCalls(
   async function update(input: Input, request: HttpRequest) {
     const { account, signedInSince } = await owner(input);
     if (input.email !== undefined && text(input.email).toLowerCase() !== account.email) {
-      // Rights hang on the e-mail: whoever could change it could take over a role record.
+      // Rights depend on the e-mail: a user who changed it could take over a role record.
       throw new Refusal(
         'INVALID_ARGUMENT',
         'OPERATION_NOT_ALLOWED : The e-mail of an account does not change.',
@@ -116,7 +116,7 @@ export function accountCalls(
   }
 
   async function renew(request: HttpRequest) {
-    const form = new URLSearchParams((await readBody(request, LARGEST_CALL)).toString('utf8'));
+    const form = new URLSearchParams((await readBody(request, MAX_CALL_SIZE)).toString('utf8'));
     const refreshToken = form.get('refresh_token') ?? '';
     if (!renewals.take(refreshToken.slice(0, 100))) throw tooMany();
     const tokens = await sessions.renew(refreshToken);
@@ -139,7 +139,7 @@ export function accountCalls(
   /** The account whose token came with the call. */
   async function owner(input: Input) {
     const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
-      // The package takes "expired" for the end of the session, and signs out.
+      // After TOKEN_EXPIRED the package signs out, but the session goes on.
       if (error instanceof TokenIsOver) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
       throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
     });
@@ -166,7 +166,7 @@ export function accountCalls(
     const name = /^\/identitytoolkit\.googleapis\.com\/v1\/accounts:(\w+)$/.exec(url.pathname)?.[1] ?? '';
     const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
     if (!call) throw new Refusal('NOT_FOUND', 'OPERATION_NOT_ALLOWED');
-    sendJson(response, await call(await readJson(request, LARGEST_CALL), request, response));
+    sendJson(response, await call(await readJson(request, MAX_CALL_SIZE), request, response));
   };
 }
 

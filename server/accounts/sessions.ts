@@ -7,11 +7,11 @@ import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 
-/** The client package renews a token five minutes before its end, so it must live much longer than that. */
+/** The client package renews a token five minutes before it expires, so it must live much longer. */
 export const TOKEN_SECONDS = 3600;
 const UNUSED_DAYS = 365;
 
-/** A token that is over by its hour. Its session may go on: then the client renews it. */
+/** The token has expired. If its session is still valid, the client renews the token. */
 export class TokenIsOver extends Refusal {
   constructor() {
     super('UNAUTHENTICATED', 'The token is over.');
@@ -19,14 +19,14 @@ export class TokenIsOver extends Refusal {
 }
 
 /**
- * The hour of this server's start, and what has passed since. A machine may start with last night's date, and hear the right one
- * from the network a minute later: by that one all tokens would be over that it has given out, and the pages would not know.
+ * The time of the server's start plus the time since. A machine may start with yesterday's date and correct it a minute
+ * later: by the corrected clock, all tokens issued so far would have expired, and the pages would not notice.
  */
-const steadyNow = () => new Date(performance.timeOrigin + performance.now());
+const monotonicNow = () => new Date(performance.timeOrigin + performance.now());
 
 const ISSUER = `https://securetoken.google.com/${PROJECT}`;
 
-/** What a client keeps of its sign-in. */
+/** What a client stores after sign-in. */
 export interface Tokens {
   uid: string;
   idToken: string;
@@ -34,62 +34,63 @@ export interface Tokens {
 }
 
 interface Session {
-  /** The fingerprint of the refresh token, which itself is not stored. */
+  /** Hash of the refresh token, which itself is not stored. */
   id: string;
   uid: string;
   signedIn: number;
 }
 
-/** A session that the disk has no room for. It ends with the password that began it, as the stored ones do. */
+/** A session kept in memory while the disk is full. Like stored ones, it ends when the password changes. */
 interface HeldSession extends Session {
   passwordSet: number;
 }
 
-const STORE_AGAIN = 30_000;
+const STORE_RETRY_INTERVAL = 30_000;
 
 export type Sessions = ReturnType<typeof openSessions>;
 
-/** One session for each sign-in. It lasts until the password changes or nobody has used it for a year. */
+/** One session per sign-in. It ends when the password changes or after a year without use. */
 export function openSessions(
   database: Database,
   accounts: Accounts,
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // A machine may start with a date that is years ahead: time has passed only as far as anybody was here.
+  // The date may be years ahead at the start: time counts only up to the latest use of any session.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  // A machine may also go by a date that is long over, until somebody notices.
+  // The date may also be years behind: then the latest use of all counts.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))
     FROM accounts WHERE uid = @uid AND passwordSet = @passwordSet`);
   const use = database.prepare('UPDATE sessions SET used = max(used, ?) WHERE id = ?');
 
-  const held = new Map<string, HeldSession>();
+  const unstored = new Map<string, HeldSession>();
 
   function store(session: HeldSession): boolean {
     const isStored = writeIfPossible(() => insert.run(session));
-    if (isStored) held.delete(session.id);
-    else held.set(session.id, session);
+    if (isStored) unstored.delete(session.id);
+    else unstored.set(session.id, session);
     return isStored;
   }
-  setInterval(() => [...held.values()].every(store), STORE_AGAIN).unref();
+  setInterval(() => [...unstored.values()].every(store), STORE_RETRY_INTERVAL).unref();
 
   function find(id: string): { session: Session; account: Account } | undefined {
-    const waiting = held.get(id);
-    const session = waiting ?? byId.get(id);
+    const unstoredSession = unstored.get(id);
+    const session = unstoredSession ?? byId.get(id);
     const account = session && accounts.find(session.uid);
-    if (!account || (waiting && waiting.passwordSet !== account.passwordSet)) return undefined;
+    if (!account || (unstoredSession && unstoredSession.passwordSet !== account.passwordSet))
+      return undefined;
     return { session, account };
   }
 
   const sign = (account: Account, session: Session) => {
-    const seconds = Math.floor(+steadyNow() / 1000);
+    const seconds = Math.floor(+monotonicNow() / 1000);
     return new SignJWT({
       user_id: account.uid,
       auth_time: Math.floor(session.signedIn / 1000),
@@ -117,7 +118,7 @@ export function openSessions(
       algorithms: ['HS256'],
       issuer: ISSUER,
       audience: PROJECT,
-      currentDate: steadyNow(),
+      currentDate: monotonicNow(),
     }).catch((error: unknown) => {
       if (error instanceof errors.JWTExpired) throw new TokenIsOver();
       if (error instanceof errors.JOSEError) throw new Refusal('UNAUTHENTICATED', 'The token is not valid.');
@@ -158,7 +159,7 @@ export function openSessions(
   };
 }
 
-/** When this caller last typed a password, in epoch milliseconds. */
+/** When this caller last typed a password, in epoch ms. */
 export const signedInAt = (caller: Caller) => Number(caller.claims.auth_time) * 1000;
 
 const fingerprint = (refreshToken: string) => createHash('sha256').update(refreshToken).digest('base64url');

@@ -1,16 +1,16 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
-import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
+import { DATABASE_FILE, deleteCompanions, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
-import { FILES_FOLDER, NAME_OF_CONTENT } from '../files/store';
+import { FILES_FOLDER, STORED_FILE_NAME } from '../files/store';
 import { isInUse, takeFolder } from '../installation';
 import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
 
-// `npm run backup -- folder`: copies everything, while the server goes on working. The same folder can be used again
-// and again: then only files are copied that are new, or whose copy is no longer whole.
+// `npm run backup -- folder`: copies everything while the server runs. If the folder already holds a backup, only new
+// files and those with a damaged copy are copied.
 
 process.on('uncaughtException', endWithReason);
 
@@ -23,48 +23,53 @@ const files = join(folder, FILES_FOLDER);
 mkdirSync(files, { recursive: true, mode: 0o700 });
 if (isInUse(folder) || realpathSync(folder) === realpathSync(data.folder))
   throw new CannotStart(`${folder} is where a server keeps its data. Choose another folder for the backup.`);
-// Of two that begin at the same moment, one has to get it.
+// Only one backup at a time may use the folder.
 takeFolder(folder, `Another backup is being written into ${folder}. Try again when it is done.`, 2000);
 const database = join(folder, DATABASE_FILE);
 const unfinished = join(folder, 'unfinished.sqlite');
-const noted = readChecksums(folder);
+const storedChecksums = readChecksums(folder);
 const checksums = new Map<string, string[]>();
 
 let wanted: Content[];
-let lacking: string[] = [];
-let lackingBefore: string[];
-// Users go on deleting files: one that vanished meanwhile is no longer in the next copy of the database.
+let missing: string[] = [];
+let missingBefore: string[];
+// Users may delete files meanwhile. The next copy of the database no longer lists these.
 do {
-  lackingBefore = lacking;
-  wanted = takeDatabase();
-  lacking = await copyFiles(wanted);
-} while (lacking.some((path) => !lackingBefore.includes(path)));
+  missingBefore = missing;
+  wanted = snapshotDatabase();
+  missing = await copyFiles(wanted);
+} while (missing.some((path) => !missingBefore.includes(path)));
 await syncFolder(files);
 
-// Broken off at any point, the folder holds the backup of before or this one, and the checksums that belong to it.
-const before = existsSync(database) ? (noted.get(DATABASE_FILE) ?? [await checksumOf(database)]) : [];
+// If this is interrupted at any point, the folder holds the old or the new backup with valid checksums.
+const before = existsSync(database)
+  ? (storedChecksums.get(DATABASE_FILE) ?? [await checksumOf(database)])
+  : [];
 const now = [await checksumOf(unfinished)];
-await writeChecksums(folder, new Map([...noted, ...checksums, [DATABASE_FILE, [...before, ...now]]]));
+await writeChecksums(
+  folder,
+  new Map([...storedChecksums, ...checksums, [DATABASE_FILE, [...before, ...now]]]),
+);
 renameSync(unfinished, database);
 await syncFolder(folder);
 const names = new Set(wanted.map(({ name }) => name));
 const whole = [...checksums].filter(([name]) => names.has(name));
 await writeChecksums(folder, new Map([[DATABASE_FILE, now], ...whole]));
-// Somebody may keep files of their own there.
+// The user may keep other files there.
 for (const old of readdirSync(files))
-  if (NAME_OF_CONTENT.test(old) && !names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
-if (lacking.length > 0) {
+  if (STORED_FILE_NAME.test(old) && !names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
+if (missing.length > 0) {
   throw new CannotStart(
-    `The backup in ${folder} is incomplete: ${lacking.length} of ${wanted.length} files are missing or damaged in the data ` +
-      `folder, such as ${lacking[0]}. Everything else is in it.`,
+    `The backup in ${folder} is incomplete: ${missing.length} of ${wanted.length} files are missing or damaged in the data ` +
+      `folder, such as ${missing[0]}. Everything else is in it.`,
   );
 }
 console.log(`Everything is in ${folder}: the database and ${wanted.length} files.`);
 
-/** Copies the database as it is at one moment, and tells which files belong to it. */
-function takeDatabase(): Content[] {
+/** Takes a snapshot of the database, and returns the files that belong to it. */
+function snapshotDatabase(): Content[] {
   rmSync(unfinished, { force: true });
-  clearBeside(unfinished);
+  deleteCompanions(unfinished);
   const source = openDatabase(data.databaseFile);
   source.prepare('VACUUM INTO ?').run(unfinished);
   source.close();
@@ -75,17 +80,17 @@ function takeDatabase(): Content[] {
   return contents;
 }
 
-/** Returns the paths of those that cannot be had. */
+/** Returns paths of missing or damaged files. */
 async function copyFiles(contents: Content[]): Promise<string[]> {
-  const lacking: string[] = [];
+  const missing: string[] = [];
   for (const content of contents) {
     const { name, path } = content;
     if (checksums.has(name)) continue;
-    const sum = (await checksumIfWhole(folder, content, noted)) ?? (await copy(content));
+    const sum = (await checksumIfWhole(folder, content, storedChecksums)) ?? (await copy(content));
     if (sum) checksums.set(name, [sum]);
-    else lacking.push(path);
+    else missing.push(path);
   }
-  return lacking;
+  return missing;
 }
 
 async function copy(content: Content): Promise<string | undefined> {

@@ -2,15 +2,15 @@ import { createHash } from 'node:crypto';
 import { createReadStream, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
-import { PART, sync, syncFolder } from '../durable';
+import { PARTIAL_SUFFIX, sync, syncFolder } from '../durable';
 
-/** Beside a backup, in the form that `sha256sum --check` reads. */
+/** File in a backup, in the format of `sha256sum --check`. */
 const CHECKSUMS_FILE = 'SHA256SUMS';
 
-/** The checksums of a backup's files by their names. While one file is replaced by another, both count as whole. */
+/** The checksums of a backup's files by name. While a file is being replaced, its old and new one are valid. */
 export type Checksums = ReadonlyMap<string, readonly string[]>;
 
-/** None for a backup from before there were any. */
+/** Empty for old backups without checksums. */
 export function readChecksums(folder: string): Checksums {
   const file = join(folder, CHECKSUMS_FILE);
   const noted = new Map<string, string[]>();
@@ -24,9 +24,9 @@ export function readChecksums(folder: string): Checksums {
 export async function writeChecksums(folder: string, checksums: Checksums): Promise<void> {
   const file = join(folder, CHECKSUMS_FILE);
   const lines = Array.from(checksums, ([name, sums]) => sums.map((sum) => `${sum}  ${name}\n`)).flat();
-  writeFileSync(file + PART, lines.join(''));
-  await sync(file + PART, 'r+');
-  await rename(file + PART, file);
+  writeFileSync(file + PARTIAL_SUFFIX, lines.join(''));
+  await sync(file + PARTIAL_SUFFIX, 'r+');
+  await rename(file + PARTIAL_SUFFIX, file);
   await syncFolder(folder);
 }
 

@@ -4,9 +4,9 @@ import type { Database } from '../database';
 import { FILES_FOLDER } from '../files/store';
 import { type Checksums, checksumOf } from './checksums';
 
-/** An uploaded file, as the database of a backup knows it. */
+/** An uploaded file, as listed in a backup's database. */
 export interface Content {
-  /** Under which name the pages know it. */
+  /** Its name in the application. */
   path: string;
   /** Its name in the backup. */
   name: string;
@@ -16,14 +16,14 @@ export interface Content {
 export const contentsOf = (database: Database): Content[] =>
   database.prepare<[], Content>(`SELECT path, '${FILES_FOLDER}/' || content AS name, size FROM files`).all();
 
-/** The checksum of a file in a backup, if it is there as it was saved. Of one without a noted sum only the size is known. */
+/** Returns a file's checksum if the backup holds it unchanged. Without a stored checksum, only the size is compared. */
 export async function checksumIfWhole(
   folder: string,
   { name, size }: Content,
-  noted?: Checksums,
+  checksums?: Checksums,
 ): Promise<string | undefined> {
   const file = join(folder, name);
   if (!existsSync(file) || statSync(file).size !== size) return undefined;
   const sum = await checksumOf(file);
-  return noted?.get(name)?.includes(sum) === false ? undefined : sum;
+  return checksums?.get(name)?.includes(sum) === false ? undefined : sum;
 }

@@ -4,7 +4,7 @@ import { DATABASE_FILE } from '../database';
 import { hasTables, refuseLostDatabase } from '../installation';
 import { readSettings } from '../settings';
 
-/** The data folder of this installation, which a command on the server works with while the server may be running. */
+/** The data folder of this installation, for commands that may run while the server is running. */
 export function existingData(): { folder: string; databaseFile: string } {
   const folder = readSettings(process.env).dataFolder;
   const databaseFile = join(folder, DATABASE_FILE);

@@ -2,7 +2,7 @@ import { chownSync, copyFileSync, existsSync, mkdirSync, realpathSync, renameSyn
 import { basename, dirname, join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
-import { BESIDE, clearBeside, DATABASE_FILE, openDatabase } from '../database';
+import { COMPANION_SUFFIXES, DATABASE_FILE, deleteCompanions, openDatabase } from '../database';
 import type { Micros } from '../documents/model';
 import { clockOf } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
@@ -13,14 +13,14 @@ import { readSettings } from '../settings';
 import { checksumOf, readChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 
-// `npm run restore -- folder`: puts a backup in the place of everything that is there. The server must not be running.
+// `npm run restore -- folder`: replaces all data with a backup. The server must not be running.
 
 process.on('uncaughtException', endWithReason);
 
-/** Goes on without the files that a damaged backup lacks. */
+/** Restores a damaged backup without its missing files. */
 const INCOMPLETE = '--incomplete';
 
-/** What was replaced here lies in a folder whose name begins so. */
+/** Prefix of the folder that keeps a replaced database. */
 const REPLACED = 'replaced-';
 
 const source = resolve(process.argv[3] ?? '');
@@ -30,20 +30,20 @@ if (!existsSync(join(source, DATABASE_FILE))) throw new CannotStart(`There is no
 const { dataFolder } = readSettings(process.env);
 takeFolder(dataFolder);
 
-// Nothing is touched before all of the backup has been read.
+// Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// Those of a database that was replaced here have never left: the server finds them when it starts.
+// A database that was replaced here still has its files: the server finds them when it starts.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
 const whole: Content[] = [];
 for (const content of contents) if (await checksumIfWhole(source, content, checksums)) whole.push(content);
-const lacking = contents.filter((content) => !whole.includes(content));
-if (lacking.length > 0 && !process.argv.includes(INCOMPLETE)) {
+const missing = contents.filter((content) => !whole.includes(content));
+if (missing.length > 0 && !process.argv.includes(INCOMPLETE)) {
   throw new CannotStart(
-    `The backup is damaged: ${lacking.length} of ${contents.length} files are missing or broken, such as ` +
-      `${lacking[0]!.path}. Nothing has been changed. Take another backup, or go on without them: ${RESTORE} ${INCOMPLETE}`,
+    `The backup is damaged: ${missing.length} of ${contents.length} files are missing or broken, such as ` +
+      `${missing[0]!.path}. Nothing has been changed. Take another backup, or go on without them: ${RESTORE} ${INCOMPLETE}`,
   );
 }
 
@@ -52,33 +52,33 @@ const restored = join(dataFolder, 'restored.sqlite');
 const latestSeen = closeDatabase(present);
 
 mkdirSync(join(dataFolder, FILES_FOLDER), { recursive: true, mode: 0o700 });
-handOver(FILES_FOLDER);
+giveToServerUser(FILES_FOLDER);
 for (const { name } of whole) {
   await copyDurably(join(source, name), join(dataFolder, name));
-  handOver(name);
+  giveToServerUser(name);
 }
 await syncFolder(join(dataFolder, FILES_FOLDER));
 
-clearBeside(restored);
+deleteCompanions(restored);
 copyFileSync(join(source, DATABASE_FILE), restored);
 const database = openDatabase(restored);
 renewDocuments(database, latestSeen);
 database.close();
 
-// That it was the wrong backup is often noticed after the server has worked with it.
+// Keep the old database: users often notice a wrong backup only later.
 const aside = `${REPLACED}${new Date().toISOString().replace(/\D/g, '')}`;
 const isReplaced = existsSync(present);
 if (isReplaced) {
   mkdirSync(join(dataFolder, aside), { mode: 0o700 });
-  handOver(aside);
-  for (const ending of ['', ...BESIDE])
+  giveToServerUser(aside);
+  for (const ending of ['', ...COMPANION_SUFFIXES])
     if (existsSync(present + ending))
       renameSync(present + ending, join(dataFolder, aside, DATABASE_FILE + ending));
 }
-clearBeside(present);
+deleteCompanions(present);
 renameSync(restored, present);
-handOver(DATABASE_FILE);
-handOver(LOCK_FILE);
+giveToServerUser(DATABASE_FILE);
+giveToServerUser(LOCK_FILE);
 await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
 if (isReplaced) {
@@ -87,13 +87,13 @@ if (isReplaced) {
   );
 }
 
-/** The server may run under a user of its own, who could not open what root has put into the folder. */
-function handOver(name: string) {
+/** The server may run as another user, who could not open the files that root has created. */
+function giveToServerUser(name: string) {
   const { uid, gid } = statSync(dataFolder);
   if (process.getuid?.() === 0) chownSync(join(dataFolder, name), uid, gid);
 }
 
-/** Tells which files belong to the database of a backup, if it is whole. */
+/** Lists the files of a backup's database. Throws if it is damaged. */
 async function readDatabase(file: string): Promise<Content[]> {
   const noted = checksums.get(DATABASE_FILE);
   try {
@@ -111,8 +111,8 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Leaves a database of this folder as one closed file, and returns a time that is later than all that its pages have seen:
- * they believe only what is newer than that.
+ * Merges the database with SQLite's files beside it, and returns a time later than any that its pages have seen: they
+ * ignore changes that are not newer.
  */
 function closeDatabase(file: string): Micros {
   if (!existsSync(file)) return 0;
@@ -121,13 +121,13 @@ function closeDatabase(file: string): Micros {
   try {
     database = new Database(file);
     time = clockOf(database);
-    // Fails while somebody else works with it.
+    // Fails while another process uses it.
     database.pragma('journal_mode = DELETE');
   } catch (error) {
     if ((error as { code?: string }).code === 'SQLITE_BUSY') {
       throw new CannotStart('Another command is working with the data. Try again when it is done.');
     }
-    // A damaged database is what backups are for.
+    // It may be damaged: go on restoring.
   } finally {
     database?.close();
   }

@@ -9,9 +9,9 @@ import { changeRole } from '../role-records';
 import { documentGuard } from '../rules/guard';
 import { existingData } from './existing-data';
 
-// `npm run role -- someone@example.com superadmin`: the way back in when nobody is left who can give roles in the
-// application. It changes the same record as the application does. The server must not be running: it alone tells the
-// open pages what has changed.
+// `npm run role -- someone@example.com superadmin`: for the case that no user is left who can give roles in the
+// application. It changes the same record. The server must not be running: only the server can tell open pages about
+// changes.
 
 process.on('uncaughtException', endWithReason);
 
@@ -35,7 +35,7 @@ const documents = openDocuments({
   guard: documentGuard(projectFile('firestore.rules')),
 });
 await changeRole(documents, account.email, account.uid, role);
-// A role that the account itself carries would go before that of the record.
+// A role in the account itself would take precedence over the record.
 accounts.setRole(account.uid, null);
 database.close();
 console.log(`${account.email} is ${role}. Start the server again.`);

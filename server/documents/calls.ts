@@ -1,6 +1,6 @@
 import { Backlog } from '../backlog';
 import type { Caller, Identify } from '../caller';
-import { readJson, type Service, sendPacked, tokenOf } from '../http';
+import { readJson, type Service, sendCompressed, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
 import { charge, chargeCount, chargeQuery, chargeRules } from './charge';
@@ -121,7 +121,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     const body = await readJson(request, isStranger ? largest : LARGEST_REQUEST, isStranger);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.reduce((size, text) => size + text.length, 0));
-    await sendPacked(request, response, answer);
+    await sendCompressed(request, response, answer);
   };
 }
 

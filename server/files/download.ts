@@ -3,8 +3,8 @@ import type { HttpRequest, HttpResponse } from '../http';
 import type { Files, StoredFile } from './store';
 
 /**
- * Sends a file so that it can never run as a page or a script of this site, whatever a user has uploaded: only
- * pictures, sound, film and PDF keep their type, and all that could hold a script is saved instead of shown.
+ * Sends a file so that it can never run as a page or a script of this site, whatever a user has uploaded. Only images,
+ * audio, video and PDF keep their type, and types that can contain scripts are not shown but saved.
  */
 export async function download(
   files: Files,
@@ -19,21 +19,21 @@ export async function download(
   const harmless = type !== 'application/octet-stream' && !type.includes('xml');
   const name = encodeURIComponent(file.path.slice(file.path.lastIndexOf('/') + 1)).replace(/'/g, '%27');
 
-  const tag = `"${file.content}"`;
-  response.setHeader('ETag', tag);
-  response.setHeader('Cache-Control', keeping(file, byToken));
+  const etag = `"${file.content}"`;
+  response.setHeader('ETag', etag);
+  response.setHeader('Cache-Control', cacheControl(file, byToken));
   response.setHeader('X-Content-Type-Options', 'nosniff');
   response.setHeader('Content-Type', type);
   response.setHeader(
     'Content-Disposition',
     `${harmless ? 'inline' : 'attachment'}; filename*=UTF-8''${name}`,
   );
-  // The browser's own PDF viewer does not open in a sandbox, and needs none.
+  // The browser's PDF viewer does not work in a sandbox, and needs none.
   if (type !== 'application/pdf')
     response.setHeader('Content-Security-Policy', "sandbox; default-src 'none'");
   response.setHeader('Accept-Ranges', 'bytes');
 
-  if (request.headers['if-none-match'] === tag) {
+  if (request.headers['if-none-match'] === etag) {
     response.writeHead(304).end();
     return;
   }
@@ -48,7 +48,7 @@ export async function download(
   }
   const { start, end } = range ?? { start: 0, end: file.size - 1 };
   const handle = await files.open(file);
-  // Whoever has asked for it has gone away meanwhile: nothing else would close it.
+  // The client has disconnected meanwhile: nothing else would close the file.
   if (response.destroyed) return handle.close();
   response.writeHead(range ? 206 : 200, {
     'Content-Length': end - start + 1,
@@ -57,16 +57,16 @@ export async function download(
   await pipeline(handle.createReadStream({ start, end }), response);
 }
 
-/** Who signs in next on a shared tablet must not find somebody's certificates in its browser. */
+/** The next user of a shared tablet must not find these certificates in its cache. */
 const PERSONAL = 'utenti_docs/';
 
-function keeping({ path }: StoredFile, byToken: boolean) {
+function cacheControl({ path }: StoredFile, byToken: boolean) {
   if (path.startsWith(PERSONAL)) return 'no-store';
-  // Each upload makes a token of its own, so what lies behind an address with a token never changes.
+  // Each upload gets a new token, so the content behind a URL with a token never changes.
   return byToken ? 'private, max-age=31536000, immutable' : 'private, no-cache';
 }
 
-/** The one range that a player or the client package asks for; whatever else is answered with the whole file. */
+/** The single range that players and the client package request. Other requests get the whole file. */
 function readRange(header: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return undefined;

@@ -38,7 +38,7 @@ afterAll(async () => {
   rmSync(surroundings, { recursive: true });
 });
 
-/** As the client package sends a small file. */
+/** Uploads as the client package does. */
 function upload(name: string, content: string, contentType = 'text/plain', by = 'Zoë') {
   const description = JSON.stringify({ contentType, metadata: { by } });
   const head = `--12345\r\nContent-Type: application/json; charset=utf-8\r\n\r\n${description}\r\n--12345\r\n`;
@@ -51,7 +51,7 @@ function upload(name: string, content: string, contentType = 'text/plain', by = 
 const read = (name: string, query = '?alt=media', headers = {}) =>
   fetch(`${root}/${encodeURIComponent(name)}${query}`, { headers });
 
-test('a file comes back as it was sent, whole and in part, and replaces the one before it', async () => {
+test('a file comes back unchanged, whole or in part, and replaces the previous one', async () => {
   await upload('bar/foto.txt', 'first');
   const content = 'lunch\r\n--12345\r\nand dinner: 7 € ✅\r\n';
   const description = await (await upload('bar/foto.txt', content)).json();
@@ -63,12 +63,12 @@ test('a file comes back as it was sent, whole and in part, and replaces the one 
   expect(await (await read('bar/foto.txt')).text()).toBe(content);
   const part = await read('bar/foto.txt', '?alt=media', { Range: 'bytes=2-4' });
   expect([part.status, await part.text()]).toEqual([206, 'nch']);
-  // Before the first byte, and after the last.
+  // Checked before and after each upload.
   expect(asked.slice(0, 4).map(([action]) => action)).toEqual(['create', 'create', 'update', 'update']);
   expect(readdirSync(folder)).toHaveLength(1);
 });
 
-test('a large file arrives in pieces, also when one of them is sent twice', async () => {
+test('a large file arrives in chunks, even if one of them is sent twice', async () => {
   const content = Buffer.alloc(700_000, 'abcdefg');
   const begun = await fetch(`${root}?name=video.mp4`, {
     method: 'POST',
@@ -100,7 +100,7 @@ test('a large file arrives in pieces, also when one of them is sent twice', asyn
   expect(Buffer.from(await (await read('video.mp4')).arrayBuffer()).equals(content)).toBe(true);
 });
 
-test('an upload that was begun first does not take the place of a file that has come since', async () => {
+test('the access rules are asked again when an upload ends, as the file may exist by then', async () => {
   const begun = await fetch(`${root}?name=photo`, {
     method: 'POST',
     headers: { 'X-Goog-Upload-Protocol': 'resumable', 'X-Goog-Upload-Header-Content-Length': '0' },
@@ -116,7 +116,7 @@ test('an upload that was begun first does not take the place of a file that has 
   expect((await finish()).status).toBe(200);
 });
 
-test('a full disk refuses files for the time being, keeps nothing of them, and takes them when there is room', async () => {
+test('a full disk refuses uploads without keeping parts of them, until there is room', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const by = 'x'.repeat(10_000);
   const begun = await fetch(`${root}?name=later`, {
@@ -136,7 +136,7 @@ test('a full disk refuses files for the time being, keeps nothing of them, and t
   vi.restoreAllMocks();
 });
 
-test('what the access rules refuse does not happen, but an address with its token opens without an account', async () => {
+test('the access rules apply to every call, but a link with a token opens without an account', async () => {
   const { downloadTokens } = await (await upload('papers/licence.pdf', 'secret', 'application/pdf')).json();
   allowed = false;
   expect((await upload('papers/licence.pdf', 'changed')).status).toBe(403);
@@ -164,7 +164,7 @@ test('a refused upload leaves the connection free for the next request', async (
   expect(await ask('GET', {}, '')).toBe(400);
 });
 
-test('a folder lists its files and folders page by page, and nothing beside it', async () => {
+test('a folder lists only its own files and folders, page by page', async () => {
   for (const name of ['store/b.txt', 'store/a/1.txt', 'store/a/2.txt', 'store/c.txt', 'store2/x.txt']) {
     await upload(name, name);
   }
@@ -177,7 +177,7 @@ test('a folder lists its files and folders page by page, and nothing beside it',
   expect(await list('prefix=store/')).toHaveProperty('error');
 });
 
-test('no name of a file reaches the disk', async () => {
+test('file names sent by clients never reach the disk', async () => {
   const before = readdirSync(surroundings);
   expect((await upload('../outside.txt', 'harmless')).status).toBe(200);
   expect(await (await read('../outside.txt')).text()).toBe('harmless');
@@ -205,7 +205,7 @@ test.each([
   expect(headers.get('X-Content-Type-Options')).toBe('nosniff');
 });
 
-test('what an interrupted upload has left is gone at the next start, and every recorded file is there', async () => {
+test('a start deletes interrupted uploads and keeps all recorded files', async () => {
   await upload('kept.txt', 'kept');
   const contents = readdirSync(folder);
   const interrupted = await openFiles(database, folder).receive();
@@ -219,7 +219,7 @@ test('what an interrupted upload has left is gone at the next start, and every r
   await handle.close();
 });
 
-test('a start with an older database keeps the files that it does not know, until theirs is back', async () => {
+test('a start with an older database sets unknown files aside until their records return', async () => {
   const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);

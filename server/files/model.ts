@@ -1,14 +1,14 @@
 import type { Caller } from '../caller';
 import type { Lookup } from '../documents/model';
 
-/** What is known of a file. Its path is the name that the pages gave it, not a place on the disk. */
+/** Description of a file. Its path is the name that the pages gave it, not a place on the disk. */
 export interface FileRecord {
   path: string;
   size: number;
   contentType: string;
-  /** What the page noted with it. */
+  /** Set by the page. */
   metadata: Record<string, string>;
-  /** Epoch milliseconds. */
+  /** In epoch ms. */
   created: number;
   updated: number;
 }
@@ -16,8 +16,8 @@ export interface FileRecord {
 export type FileAction = 'get' | 'list' | 'create' | 'update' | 'delete';
 
 /**
- * The access rules of the files: may this caller do this? `before` is the file as it lies there, `after` as it would
- * be. For a list the path is that of the folder.
+ * Whether the access rules allow this. `before` is the file as stored, `after` as it would be. For a list, `path` is
+ * the folder.
  */
 export type FileGuard = (
   caller: Caller | null,

@@ -1,36 +1,36 @@
-import { type HttpRequest, piecesOf } from '../http';
+import { chunksOf, type HttpRequest } from '../http';
 import { Refusal } from '../refusal';
 
-const LARGEST_HEAD = 16 * 1024;
+const MAX_HEAD_SIZE = 16 * 1024;
 const EMPTY_LINE = '\r\n\r\n';
 
 export interface Multipart {
-  /** The first part: what the page says about the file. */
+  /** First part: the page's description of the file. */
   description: string;
   size: number;
-  /** The second part: the content, piece by piece. */
+  /** Second part: the content, in chunks. */
   content: AsyncIterable<Uint8Array>;
 }
 
 /**
- * Reads an upload of two parts, as the client package sends it, without ever holding the content in memory: the
- * end mark stands at the very end, so the length of the request tells where the content ends.
+ * Reads a two-part upload of the client package without holding the content in memory. The end mark comes last, so the
+ * request's length tells where the content ends.
  */
 export async function readMultipart(request: HttpRequest): Promise<Multipart> {
   const boundary = /boundary=([\w'()+,./:=? -]{1,70})/.exec(request.headers['content-type'] ?? '')?.[1];
   const length = Number(request.headers['content-length']);
   if (!boundary || !length) throw new Refusal('INVALID_ARGUMENT', 'Not an upload of known length.');
 
-  const pieces = piecesOf(request)[Symbol.asyncIterator]();
-  const next = async (): Promise<Buffer | undefined> => (await pieces.next()).value;
+  const chunks = chunksOf(request)[Symbol.asyncIterator]();
+  const next = async (): Promise<Buffer | undefined> => (await chunks.next()).value;
 
   let head = Buffer.alloc(0);
   let parts: Parts | undefined;
   while (!parts) {
-    const piece = await next();
-    if (!piece || head.length > LARGEST_HEAD)
+    const chunk = await next();
+    if (!chunk || head.length > MAX_HEAD_SIZE)
       throw new Refusal('INVALID_ARGUMENT', 'Not an upload of two parts.');
-    head = Buffer.concat([head, piece]);
+    head = Buffer.concat([head, chunk]);
     parts = partsIn(head, boundary);
   }
   const { description, start } = parts;
@@ -38,10 +38,10 @@ export async function readMultipart(request: HttpRequest): Promise<Multipart> {
   if (size < 0) throw new Refusal('INVALID_ARGUMENT', 'The upload has no end mark.');
 
   async function* content() {
-    let left = size;
-    for (let piece: Buffer | undefined = head.subarray(start); piece; piece = await next()) {
-      const part = piece.subarray(0, left);
-      left -= part.length;
+    let remaining = size;
+    for (let chunk: Buffer | undefined = head.subarray(start); chunk; chunk = await next()) {
+      const part = chunk.subarray(0, remaining);
+      remaining -= part.length;
       if (part.length) yield part;
     }
   }
@@ -55,8 +55,8 @@ interface Parts {
 }
 
 /**
- * --boundary, headers, empty line, description, --boundary, headers, empty line: then the content begins. Undefined
- * as long as not all of this has arrived.
+ * Format: --boundary, headers, empty line, description, --boundary, headers, empty line, content. Returns undefined
+ * until the content begins.
  */
 function partsIn(head: Buffer, boundary: string): Parts | undefined {
   const firstHeaders = head.indexOf(EMPTY_LINE);

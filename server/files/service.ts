@@ -9,31 +9,31 @@ import { uploads } from './upload';
 
 const BUCKET = 'local';
 const ROOT = `/v0/b/${BUCKET}/o`;
-const LISTED_AT_ONCE = 1000;
+const MAX_PAGE_SIZE = 1000;
 
-/** Refuses what the access rules do not allow the sender of this request. */
+/** Throws if the access rules forbid this to the request's sender. */
 type MustBeAllowed = (
   action: FileAction,
   path: string,
   change: { before?: FileRecord; after?: FileRecord },
 ) => Promise<void>;
 
-/** The file calls of the client package: upload, download, description, list and deletion. */
+/** The file calls of the client package: upload, download, description, list and delete. */
 export function fileService(files: Files, guard: FileGuard, lookup: Lookup, identify: Identify): Service {
   const upload = uploads(files, describe);
 
   async function list(url: URL, response: HttpResponse, mustBeAllowed: MustBeAllowed) {
     const folder = url.searchParams.get('prefix') ?? '';
-    // Any other beginning would reach into folders that the access rules were not asked about.
+    // Other prefixes would match folders that the access rules have not checked.
     if (!/^(.*\/)?$/.test(folder) || url.searchParams.get('delimiter') !== '/') {
       throw new Refusal('INVALID_ARGUMENT', 'Only the contents of a folder are listed.');
     }
     await mustBeAllowed('list', folder.slice(0, -1), {});
-    const wanted = Number(url.searchParams.get('maxResults')) || LISTED_AT_ONCE;
+    const wanted = Number(url.searchParams.get('maxResults')) || MAX_PAGE_SIZE;
     const listed = files.list(
       folder,
       url.searchParams.get('pageToken') ?? '',
-      Math.min(wanted, LISTED_AT_ONCE),
+      Math.min(wanted, MAX_PAGE_SIZE),
     );
     const items = listed.files.map((name) => ({ name, bucket: BUCKET }));
     sendJson(response, { prefixes: listed.folders, items, nextPageToken: listed.next });
@@ -112,10 +112,10 @@ function describe(file: StoredFile) {
   };
 }
 
-/** The access rules read a path as a row of names, so one with an empty name could slip past them. */
+/** The access rules split a path into names, and an empty name could bypass them. */
 function checkedPath(path: string): string {
   const names = path.split('/');
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: it rejects these characters.
   if (names.includes('') || /[\u0000-\u001f\u007f]/.test(path) || Buffer.byteLength(path) > 1024) {
     throw new Refusal('INVALID_ARGUMENT', 'This is not a name for a file.');
   }

@@ -3,27 +3,27 @@ import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from '../database';
-import { PART, syncFolder } from '../durable';
+import { PARTIAL_SUFFIX, syncFolder } from '../durable';
 import type { FileRecord } from './model';
 
 export interface StoredFile extends FileRecord {
-  /** The name of the content on the disk, which the server makes up: no path of a client reaches the disk. */
+  /** Name of the content on the disk. The server makes it up, so that no client's path reaches the disk. */
   content: string;
-  /** Whoever has this token may read the file, as an `<img>` does, which cannot sign in. */
+  /** Opens the file without an account, since an `<img>` cannot sign in. */
   token: string;
 }
 
 export type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>;
 
-/** Refuses a file that the sender may not store. */
+/** Throws if the sender may not store the file. */
 export type MayStore = (file: Described) => Promise<void>;
 
-/** Content on its way in. It is no file before it is kept. */
+/** Uploaded content. It becomes a file through `keep`. */
 export interface Incoming {
-  write(piece: Uint8Array, position: number): Promise<void>;
+  write(chunk: Uint8Array, position: number): Promise<void>;
   /**
-   * Makes a file of it, if `mayStore` still agrees: meanwhile somebody else may have stored one under its name. When this
-   * fails, as on a full disk, it can be tried again, or dropped.
+   * Creates the file if `mayStore` still agrees: another user may have stored one under its name meanwhile. After a
+   * failure, such as a full disk, it can be called again.
    */
   keep(as: Described, mayStore: MayStore): Promise<StoredFile>;
   drop(): Promise<void>;
@@ -32,20 +32,20 @@ export interface Incoming {
 export interface Listed {
   folders: string[];
   files: string[];
-  /** Where the next page goes on, unless this was the last. */
+  /** Where the next page starts. Absent on the last page. */
   next?: string;
 }
 
 export type Files = ReturnType<typeof openFiles>;
 
-/** Where the contents lie in the data folder, and in a backup. */
+/** Folder of the contents, in the data folder and in backups. */
 export const FILES_FOLDER = 'files';
-/** How they are called there, also while they are being written. */
-export const NAME_OF_CONTENT = /^[\da-f]{32}(\.part)?$/;
+/** Matches their names there, also during an upload. */
+export const STORED_FILE_NAME = /^[\da-f]{32}(\.part)?$/;
 
-const LAST_SIGN = '\u{10ffff}';
+const LAST_CHARACTER = '\u{10ffff}';
 
-/** The files: their contents in a folder, and a record of each in the database, without which it does not exist. */
+/** Files: contents in a folder, and records in the database. Without a record, a file does not exist. */
 export function openFiles(database: Database, contents: string) {
   mkdirSync(contents, { recursive: true });
   const byPath = database.prepare<[string], StoredFile & { metadata: string }>(
@@ -59,20 +59,20 @@ export function openFiles(database: Database, contents: string) {
     VALUES (@path, @content, @token, @size, @contentType, @metadata, @created, @updated)`);
   const forget = database.prepare('DELETE FROM files WHERE path = ? AND content = ?');
 
-  putInOrder();
+  cleanUpContents();
 
   /**
-   * Removes what a crash has left of uploads that never ended. A whole file without a record is put aside: it may be
-   * evidence that is newer than a restored backup, and comes back by itself together with the database that knows it.
+   * Deletes uploads that a crash has interrupted. A complete content without a record is set aside: it may be newer
+   * than a restored backup, and returns when the database has its record again.
    */
-  function putInOrder() {
+  function cleanUpContents() {
     const known = new Set(database.prepare('SELECT content FROM files').pluck().all());
     const aside = `${contents}-without-record`;
     mkdirSync(aside, { recursive: true });
     for (const content of readdirSync(aside))
       if (known.has(content)) renameSync(join(aside, content), join(contents, content));
     for (const content of readdirSync(contents)) {
-      if (content.endsWith(PART)) rmSync(join(contents, content), { force: true });
+      if (content.endsWith(PARTIAL_SUFFIX)) rmSync(join(contents, content), { force: true });
       else if (!known.has(content)) renameSync(join(contents, content), join(aside, content));
     }
     const unknown = readdirSync(aside).length;
@@ -94,15 +94,15 @@ export function openFiles(database: Database, contents: string) {
     async receive(): Promise<Incoming> {
       const content = randomBytes(16).toString('hex');
       const whole = join(contents, content);
-      const part = whole + PART;
+      const part = whole + PARTIAL_SUFFIX;
       const file = await open(part, 'wx', 0o600);
       return {
-        async write(piece, position) {
-          for (let done = 0; done < piece.length; ) {
-            done += (await file.write(piece, done, piece.length - done, position + done)).bytesWritten;
+        async write(chunk, position) {
+          for (let done = 0; done < chunk.length; ) {
+            done += (await file.write(chunk, done, chunk.length - done, position + done)).bytesWritten;
           }
         },
-        /** The content is on the disk before its record is, and the record before anybody hears of it. */
+        /** Saves the content first, then its record, and only then confirms the upload. */
         async keep(as, mayStore) {
           await file.sync();
           await rename(part, whole);
@@ -125,7 +125,7 @@ export function openFiles(database: Database, contents: string) {
             throw error;
           }
           const kept = find(as.path)!;
-          // The file is there now, whatever happens to the one before it.
+          // The new file is stored, even if deleting the old one fails.
           await Promise.allSettled([file.close(), replaced && removeContent(replaced.content)]);
           return kept;
         },
@@ -136,18 +136,18 @@ export function openFiles(database: Database, contents: string) {
       };
     },
 
-    /** Leaves a file alone that has taken the place of this one in the meantime. */
+    /** Keeps a newer file that has replaced this one meanwhile. */
     async delete(file: StoredFile): Promise<void> {
       forget.run(file.path, file.content);
       await removeContent(file.content);
     },
 
-    /** What lies directly in a folder (`''` or a path with a slash at its end). */
+    /** Lists a folder's direct contents. `folder` is `''` or ends with a slash. */
     list(folder: string, after: string, limit: number): Listed {
       const listed: Listed = { folders: [], files: [] };
       let last = after > folder ? after : folder;
       for (let found = 0; ; found++) {
-        const path = nextPath.get(last, folder + LAST_SIGN);
+        const path = nextPath.get(last, folder + LAST_CHARACTER);
         if (path === undefined) return listed;
         if (found >= limit) return { ...listed, next: last };
         const end = path.indexOf('/', folder.length);
@@ -157,7 +157,7 @@ export function openFiles(database: Database, contents: string) {
         } else {
           const inner = path.slice(0, end + 1);
           listed.folders.push(inner);
-          last = inner + LAST_SIGN;
+          last = inner + LAST_CHARACTER;
         }
       }
     },

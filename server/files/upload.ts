@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto';
 import type { HttpRequest, HttpResponse } from '../http';
-import { piecesOf, readJson, sendJson } from '../http';
+import { chunksOf, readJson, sendJson } from '../http';
 import { Refusal } from '../refusal';
 import { readMultipart } from './multipart';
 import type { Described, Files, Incoming, MayStore, StoredFile } from './store';
 
-const LARGEST_FILE = 256 * 1024 * 1024;
-const LARGEST_DESCRIPTION = 16 * 1024;
-const UNUSED_MS = 60 * 60_000;
+const MAX_FILE_SIZE = 256 * 1024 * 1024;
+const MAX_DESCRIPTION_SIZE = 16 * 1024;
+const UPLOAD_TIMEOUT = 60 * 60_000;
 
-/** An upload that comes in several requests, and goes on after a broken connection where it stopped. */
+/** An upload in several requests, which resumes after a lost connection. */
 interface Upload {
   file: Described;
   mayStore: MayStore;
@@ -21,8 +21,8 @@ interface Upload {
 }
 
 /**
- * Both ways in which the client package sends a file: at once, or piece by piece. What may not be stored is refused before
- * its first byte is taken.
+ * Both ways in which the client package sends a file: whole, or in chunks. The access rules are asked before the first
+ * byte is accepted.
  */
 export function uploads(files: Files, shown: (file: StoredFile) => object) {
   const open = new Map<string, Upload>();
@@ -35,9 +35,9 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     let received = 0;
     let stored: StoredFile;
     try {
-      for await (const piece of content) {
-        await incoming.write(piece, received);
-        received += piece.length;
+      for await (const chunk of content) {
+        await incoming.write(chunk, received);
+        received += chunk.length;
       }
       if (received !== size) throw new Refusal('INVALID_ARGUMENT', 'The upload ended too early.');
       stored = await incoming.keep(file, mayStore);
@@ -56,7 +56,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     address: (id: string) => string,
   ) {
     const size = Number(request.headers['x-goog-upload-header-content-length']);
-    const file = describe(path, size, await readJson(request, LARGEST_DESCRIPTION));
+    const file = describe(path, size, await readJson(request, MAX_DESCRIPTION_SIZE));
     await mayStore(file);
     const id = randomBytes(16).toString('hex');
     const upload: Upload = {
@@ -67,7 +67,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
       forget: setTimeout(() => {
         open.delete(id);
         if (!upload.result) void upload.incoming.drop();
-      }, UNUSED_MS).unref(),
+      }, UPLOAD_TIMEOUT).unref(),
     };
     open.set(id, upload);
     response.setHeader('X-Goog-Upload-URL', address(id));
@@ -80,7 +80,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     if (!upload) throw new Refusal('NOT_FOUND', 'This upload is not known, or was given up long ago.');
     upload.forget.refresh();
     const commands = String(request.headers['x-goog-upload-command']).split(/, */);
-    if (!upload.result && commands.includes('upload')) await take(upload, request);
+    if (!upload.result && commands.includes('upload')) await receiveChunk(upload, request);
     if (!upload.result && commands.includes('finalize')) {
       if (upload.received !== upload.file.size)
         throw new Refusal('INVALID_ARGUMENT', 'The upload is incomplete.');
@@ -98,8 +98,8 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
   return { whole, begin, proceed };
 }
 
-async function take(upload: Upload, request: HttpRequest) {
-  // A client that sends again has given up the connection before, even if that has not been noticed here.
+async function receiveChunk(upload: Upload, request: HttpRequest) {
+  // A client that sends again has given up its earlier connection, even if the server has not noticed.
   upload.sender?.destroy();
   upload.sender = request;
   let position = Number(request.headers['x-goog-upload-offset']);
@@ -107,11 +107,11 @@ async function take(upload: Upload, request: HttpRequest) {
     throw new Refusal('INVALID_ARGUMENT', 'The piece does not follow on what is here.');
   }
   try {
-    for await (const piece of piecesOf(request)) {
-      if (position + piece.length > upload.file.size)
+    for await (const chunk of chunksOf(request)) {
+      if (position + chunk.length > upload.file.size)
         throw new Refusal('INVALID_ARGUMENT', 'Too much arrived.');
-      await upload.incoming.write(piece, position);
-      position += piece.length;
+      await upload.incoming.write(chunk, position);
+      position += chunk.length;
       upload.received = Math.max(upload.received, position);
     }
   } finally {
@@ -121,7 +121,8 @@ async function take(upload: Upload, request: HttpRequest) {
 
 function describe(path: string, size: number, description: Record<string, unknown>): Described {
   if (!Number.isSafeInteger(size) || size < 0) throw new Refusal('INVALID_ARGUMENT', 'The size is missing.');
-  if (size > LARGEST_FILE) throw new Refusal('INVALID_ARGUMENT', 'Files of more than 256 MB are not stored.');
+  if (size > MAX_FILE_SIZE)
+    throw new Refusal('INVALID_ARGUMENT', 'Files of more than 256 MB are not stored.');
   const { contentType, metadata } = description;
   return {
     path,

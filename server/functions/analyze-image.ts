@@ -3,15 +3,12 @@ import { Refusal } from '../refusal';
 import type { ReadPhoto } from '../thermometer/photo-reader';
 import type { CallableFunction } from './functions';
 
-/** More photos of one account than staff can have under way together. */
-const MOST_WAITING = 5;
+/** Pending photos per account: more than staff ever need. */
+const MAX_PENDING = 5;
 
-/** Reads the display on a photo (a JPEG file as base64). Without a certain value it answers that there is none. */
+/** Reads the display on a photo (a JPEG file as base64). Returns a number only if it is certain. */
 export function analyzeImage(readPhoto: ReadPhoto): CallableFunction {
-  const inTurn = oneAtATime(
-    MOST_WAITING,
-    () => new Refusal('RESOURCE_EXHAUSTED', 'Too many photos at once.'),
-  );
+  const inTurn = oneAtATime(MAX_PENDING, () => new Refusal('RESOURCE_EXHAUSTED', 'Too many photos at once.'));
   return async (data, caller) => {
     if (!caller) throw new Refusal('UNAUTHENTICATED', 'Sign in to have a photo read.');
     if (!caller.hasRole) throw new Refusal('PERMISSION_DENIED', 'Only staff can have a photo read.');

@@ -2,12 +2,12 @@ import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendJson, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 
-/** A function that the pages call by name. What it returns, or the refusal that it throws, reaches the page. */
+/** A function that the pages call by name. They get what it returns, or the refusal that it throws. */
 export type CallableFunction = (data: unknown, caller: Caller | null) => Promise<unknown>;
 
-const LARGEST_INPUT = 1024 * 1024;
-/** Only the staff send photos. */
-const LARGEST_OF_STRANGERS = 64 * 1024;
+const MAX_INPUT_SIZE = 1024 * 1024;
+/** Only staff send photos. */
+const MAX_STRANGER_INPUT_SIZE = 64 * 1024;
 
 /** Answers `POST /functions/<name>` with what the function of this name returns. */
 export function callableFunctions(
@@ -21,7 +21,11 @@ export function callableFunctions(
       throw new Refusal('NOT_FOUND', `There is no function "${name}".`);
     const caller = await identify(tokenOf(request));
     const isStranger = !caller?.hasRole;
-    const { data } = await readJson(request, isStranger ? LARGEST_OF_STRANGERS : LARGEST_INPUT, isStranger);
+    const { data } = await readJson(
+      request,
+      isStranger ? MAX_STRANGER_INPUT_SIZE : MAX_INPUT_SIZE,
+      isStranger,
+    );
     sendJson(response, { result: (await called(data, caller)) ?? null });
   };
 }

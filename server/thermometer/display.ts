@@ -1,43 +1,43 @@
 import { halved, type Plane, planeOf } from './plane';
 import { findRows } from './rows';
-import { EDGE, readSigns } from './signs';
+import { EDGE, readCharacters } from './signs';
 import { straighten } from './straighten';
 
-/** A decoded picture: red, green, blue and opacity of each point. */
+/** A decoded photo: red, green, blue and opacity of each pixel. */
 export interface Picture {
   width: number;
   height: number;
   data: Uint8Array;
 }
 
-/** Something on the photo that reads as a number, and how high its figures are. */
+/** A possible number on the photo, and the height of its digits. */
 interface Reading {
-  /** Null when one of its figures is not clear. */
+  /** Null if one of its digits is unclear. */
   number: string | null;
-  /** Something that could be a minus sign or another figure stands before it. */
+  /** A possible minus sign or digit stands before it. */
   isDoubtful: boolean;
   height: number;
 }
 
 /**
- * A number, after which only a unit may stand. What stands before it may belong to it, unless it begins with a minus
- * sign. The signs are those of `readSigns`.
+ * A number, followed by a unit at most. The characters before it may belong to it, unless it starts with a minus sign.
+ * They are those of `readCharacters`.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
 
-/** What would be one if all its figures were clear. */
+/** Would be a number if all its digits were clear. */
 const UNCLEAR_NUMBER = /^[.c]*-?[\d?.]{1,5}[ic.]*$/;
 
-/** Each row is read with all of these, and the readings have to agree. */
+/** Thresholds: each row is read with all, and the results must agree. */
 const STRICTNESS = [0.1, 0.3, 0.5, 0.7, 0.9];
 
 /**
- * Reads the number on a display of seven-segment figures, lit or dark. A wrong value is worse than none: the answer
- * is null unless the display was read in several ways with the same result.
+ * Reads the number on a seven-segment display, with light or dark digits. A wrong value is worse than none, so it
+ * returns null unless several readings agree.
  */
 export function readDisplay(picture: Picture): string | null {
-  const readings = [litFigures(picture), darkFigures(picture)].flatMap((plane) =>
+  const readings = [lightDigits(picture), darkDigits(picture)].flatMap((plane) =>
     readSizes(halved(plane), 2),
   );
   const sure = readings.filter(({ number, isDoubtful }) => number !== null && !isDoubtful);
@@ -46,33 +46,33 @@ export function readDisplay(picture: Picture): string | null {
   return most && isCertain(most, readings) ? most[0]!.number : null;
 }
 
-/** Light figures of any colour on a dark ground. */
-const litFigures = ({ width, height, data }: Picture) =>
+/** Light digits of any colour, dark display. */
+const lightDigits = ({ width, height, data }: Picture) =>
   planeOf(width, height, (point) => Math.max(data[4 * point]!, data[4 * point + 1]!, data[4 * point + 2]!));
 
-const darkFigures = ({ width, height, data }: Picture) =>
+const darkDigits = ({ width, height, data }: Picture) =>
   planeOf(
     width,
     height,
     (point) => 255 - (data[4 * point]! + 2 * data[4 * point + 1]! + data[4 * point + 2]!) / 4,
   );
 
-/** Looks for figures of all sizes: the larger ones are found in the smaller picture. */
+/** Looks for digits of all sizes: large ones are found in the reduced picture. */
 function readSizes(plane: Plane, scale: number): Reading[] {
   if (Math.min(plane.width, plane.height) < 60) return [];
   const readings = findRows(plane).flatMap((row) => {
     const strip = straighten(plane, row);
     const height = scale * Math.max(...row.map((shape) => shape.bottom - shape.top));
-    return STRICTNESS.flatMap((strictness) => numberIn(readSigns(strip, strictness), height));
+    return STRICTNESS.flatMap((strictness) => numberIn(readCharacters(strip, strictness), height));
   });
   return [...readings, ...readSizes(halved(plane), 2 * scale)];
 }
 
-function numberIn(signs: string, height: number): Reading[] {
-  const displays = signs.split(EDGE).filter((part) => /[2-9]|\d.*\d/.test(part));
+function numberIn(characters: string, height: number): Reading[] {
+  const displays = characters.split(EDGE).filter((part) => /[2-9]|\d.*\d/.test(part));
   if (displays.length !== 1) return [];
   const { number = '', before = '' } = NUMBER.exec(displays[0]!)?.groups ?? {};
-  const isOnlyStrokes = /^[-1.]*$/.test(number); // Any strokes look like ones.
+  const isOnlyStrokes = /^[-1.]*$/.test(number); // Any stroke looks like a 1.
   if (!isOnlyStrokes) return [{ number, isDoubtful: /[ic?]/.test(before), height }];
   return UNCLEAR_NUMBER.test(displays[0]!) ? [{ number: null, isDoubtful: true, height }] : [];
 }
@@ -87,6 +87,6 @@ function isCertain(same: Reading[], all: Reading[]): boolean {
   );
 }
 
-/** A doubtful reading may be the end of a longer number, and of no other. */
+/** A doubtful reading agrees only with a longer number that ends with it. */
 const contradicts = ({ number, isDoubtful }: Reading, other: string) =>
   isDoubtful ? number === other || !other.endsWith(number!) : number !== other;

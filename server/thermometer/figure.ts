@@ -5,7 +5,7 @@ import type { Plane } from './plane';
 //   g
 // e   c
 //   d
-const FIGURES: Readonly<Record<string, string>> = {
+const DIGITS: Readonly<Record<string, string>> = {
   abcdef: '0',
   abdeg: '2',
   abcdg: '3',
@@ -19,7 +19,7 @@ const FIGURES: Readonly<Record<string, string>> = {
   abcfg: '9',
 };
 
-/** Where the middle of each segment lies, and how far it may be off: across an upright one, up or down a lying one. */
+/** Centre of each segment, and its tolerance: sideways for vertical segments, up and down for horizontal ones. */
 const SEGMENTS = [
   { name: 'a', x: 0.5, y: 0.07, offX: 0, offY: 0.06 },
   { name: 'b', x: 0.88, y: 0.28, offX: 0.1, offY: 0 },
@@ -37,8 +37,8 @@ export interface Box {
   height: number;
 }
 
-/** Reads one figure of seven segments; undefined when it is none, or not clearly one. */
-export function readFigure(strip: Plane, box: Box): string | undefined {
+/** Reads one seven-segment digit. Returns undefined if it is unclear. */
+export function readDigit(strip: Plane, box: Box): string | undefined {
   const holes = Math.max(lightAt(strip, box, 0.5, 0.28), lightAt(strip, box, 0.5, 0.72));
   const segments = SEGMENTS.map(({ name, x, y, offX, offY }) => ({
     name,
@@ -52,14 +52,14 @@ export function readFigure(strip: Plane, box: Box): string | undefined {
     if (share >= 0.5) lit += name;
     else if (share > 0.4) return undefined;
   }
-  return FIGURES[lit];
+  return DIGITS[lit];
 }
 
-/** A one is a single stroke, as bright as the figures beside it. */
+/** A 1 is a single stroke, as bright as the digits beside it. */
 export const isOne = (strip: Plane, box: Box, brightness: number) =>
   [0.25, 0.3, 0.7, 0.75].every((down) => lightAt(strip, box, 0.5, down) > brightness);
 
-/** The mean brightness around a place of the figure. */
+/** Mean brightness around a point of the digit. */
 function lightAt(strip: Plane, box: Box, across: number, down: number): number {
   const x = Math.round(box.left + across * (box.width - 1));
   const y = Math.round(box.top + down * (box.height - 1));

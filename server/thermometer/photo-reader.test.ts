@@ -5,7 +5,7 @@ import { openPhotoReader } from './photo-reader';
 const HANGS = 0;
 const BREAKS = 1;
 
-/** Answers a photo with its only byte, unless that byte says something else. */
+/** Returns a photo's only byte, or hangs or breaks if that byte says so. */
 const program = `
   const { parentPort } = require('node:worker_threads');
   parentPort.on('message', ([byte]) => {
@@ -14,7 +14,7 @@ const program = `
     parentPort.postMessage(String(byte));
   });`;
 
-test('a photo that hangs or breaks the thread costs only its own answer', async () => {
+test('a photo that blocks or breaks the thread affects no other photo', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const startWorker = vi.fn(() => new Worker(program, { eval: true }));
   const read = openPhotoReader(startWorker, 2000, 50);

@@ -1,19 +1,23 @@
 import { once } from 'node:events';
 import type { Worker } from 'node:worker_threads';
 
-const LONGEST = 10_000;
-const IDLE = 60_000;
+const READ_TIMEOUT = 10_000;
+const IDLE_TIMEOUT = 60_000;
 
-/** Reads the number on the display that a photo shows; null when there is none, or none that is certain. */
+/** Reads the number on a display in a photo. Null if there is none, or if it is uncertain. */
 export type ReadPhoto = (photo: Uint8Array) => Promise<string | null>;
 
 /**
- * Reads photos one after the other in a thread of its own, so that the server goes on answering everybody else. The
- * thread is started when it is needed and ended when it is idle, takes too long or breaks.
+ * Reads photos one after the other in another thread, so that the server goes on answering. The thread starts when
+ * needed, and ends when it is idle, too slow or broken.
  */
-export function openPhotoReader(startWorker: () => Worker, longest = LONGEST, idle = IDLE): ReadPhoto {
+export function openPhotoReader(
+  startWorker: () => Worker,
+  timeout = READ_TIMEOUT,
+  idleTimeout = IDLE_TIMEOUT,
+): ReadPhoto {
   let worker: Worker | undefined;
-  let resting: NodeJS.Timeout | undefined;
+  let idleTimer: NodeJS.Timeout | undefined;
   let last: Promise<unknown> = Promise.resolve();
 
   const end = () => {
@@ -22,12 +26,12 @@ export function openPhotoReader(startWorker: () => Worker, longest = LONGEST, id
   };
 
   const read: ReadPhoto = async (photo) => {
-    clearTimeout(resting);
+    clearTimeout(idleTimer);
     try {
       worker ??= startWorker();
       worker.postMessage(photo);
-      const [number] = await once(worker, 'message', { signal: AbortSignal.timeout(longest) });
-      resting = setTimeout(end, idle).unref();
+      const [number] = await once(worker, 'message', { signal: AbortSignal.timeout(timeout) });
+      idleTimer = setTimeout(end, idleTimeout).unref();
       return number;
     } catch (error) {
       console.error('A photo could not be read:', error);

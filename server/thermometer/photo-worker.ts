@@ -2,7 +2,7 @@ import { parentPort } from 'node:worker_threads';
 import { decode } from 'jpeg-js';
 import { type Picture, readDisplay } from './display';
 
-// The thread that reads photos. Each message is a JPEG file, each answer the number on its display or null.
+// Thread that reads photos. It receives JPEG files, and returns the number on the display or null.
 
 parentPort!.on('message', (photo: Uint8Array) => {
   const picture = decoded(photo);
@@ -13,6 +13,6 @@ function decoded(photo: Uint8Array): Picture | null {
   try {
     return decode(photo, { useTArray: true, maxResolutionInMP: 4, maxMemoryUsageInMB: 128 });
   } catch {
-    return null; // No picture, or one that is too large.
+    return null; // Not a JPEG file, or too large.
   }
 }

@@ -1,4 +1,4 @@
-/** One value from 0 (ground) to 255 (figure) for each point of a picture. */
+/** Greyscale pixels, from 0 (background) to 255 (digit). */
 export interface Plane {
   width: number;
   height: number;
@@ -22,17 +22,17 @@ export function halved({ width, height, values }: Plane): Plane {
 }
 
 /**
- * Marks the points that are brighter than the square around them: above its mean by a share of its deviation. Where
- * the deviation is below `least`, there is nothing to see.
+ * Marks pixels that are brighter than the square around them: above its mean by `share` times its standard deviation.
+ * Squares deviating less than `minDeviation` are empty.
  */
-export function standingOut(
+export function markBrightPoints(
   { width, height, values }: Plane,
   radius: number,
-  least: number,
+  minDeviation: number,
   share: number,
 ): Uint8Array {
   const across = width + 1;
-  // Sums of everything above and to the left of each corner: any square then takes four look-ups.
+  // Integral images: the sum of any square then takes four look-ups.
   const sums = new Float64Array(across * (height + 1));
   const squares = new Float64Array(across * (height + 1));
   for (let y = 0; y < height; y++) {
@@ -62,11 +62,11 @@ export function standingOut(
       ((bottom - top) * (right - left));
     const middle = mean(sums);
     const deviation = Math.sqrt(Math.max(0, mean(squares) - middle * middle));
-    return deviation > least && value > middle + share * deviation ? 1 : 0;
+    return deviation > minDeviation && value > middle + share * deviation ? 1 : 0;
   });
 }
 
-/** The value between four points; outside the picture the nearest point counts. */
+/** Interpolates between four pixels. Outside the picture the nearest count. */
 export function valueAt({ width, height, values }: Plane, x: number, y: number): number {
   const column = Math.min(Math.max(x, 0), width - 1.001);
   const row = Math.min(Math.max(y, 0), height - 1.001);

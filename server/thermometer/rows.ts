@@ -1,6 +1,6 @@
-import { type Plane, standingOut } from './plane';
+import { markBrightPoints, type Plane } from './plane';
 
-/** Points that touch, or nearly so as the segments of one figure do, and the box around them. */
+/** Connected points, with the small gaps between a digit's segments, and the box around them. */
 export interface Shape {
   left: number;
   right: number;
@@ -9,19 +9,19 @@ export interface Shape {
   points: [x: number, y: number][];
 }
 
-/** Smaller figures are read from the larger picture, larger ones from the smaller. */
-const LOWEST = 20;
-const HIGHEST = 64;
+/** In pixels. Other digits are found in larger or smaller copies of the photo. */
+const MIN_HEIGHT = 20;
+const MAX_HEIGHT = 64;
 
-/** How far segments of one figure may lie apart. */
-const REACH = 2;
+/** Largest gap between segments of a digit. */
+const MAX_GAP = 2;
 
-/** Shapes of one height that stand side by side, as the figures of a display do. */
+/** Returns rows of shapes with similar heights, like the digits of a display. */
 export function findRows(plane: Plane): Shape[][] {
   const rows: Shape[][] = [];
-  const shapes = findShapes(plane).filter(couldBeFigures);
+  const shapes = findShapes(plane).filter(couldBeDigits);
   for (const shape of shapes.sort((one, other) => one.left - other.left)) {
-    const row = rows.find((figures) => continues(figures.at(-1)!, shape));
+    const row = rows.find((digits) => continues(digits.at(-1)!, shape));
     if (row) row.push(shape);
     else rows.push([shape]);
   }
@@ -30,9 +30,11 @@ export function findRows(plane: Plane): Shape[][] {
 
 const heightOf = (shape: Shape) => shape.bottom - shape.top;
 
-/** Figures that touch, by their decimal point for example, are one shape. */
-const couldBeFigures = (shape: Shape) =>
-  heightOf(shape) >= LOWEST && heightOf(shape) <= HIGHEST && shape.right - shape.left <= 4 * heightOf(shape);
+/** Digits that touch, for example at their decimal point, are one shape. */
+const couldBeDigits = (shape: Shape) =>
+  heightOf(shape) >= MIN_HEIGHT &&
+  heightOf(shape) <= MAX_HEIGHT &&
+  shape.right - shape.left <= 4 * heightOf(shape);
 
 function continues(last: Shape, next: Shape): boolean {
   const height = Math.max(heightOf(last), heightOf(next));
@@ -45,7 +47,7 @@ function continues(last: Shape, next: Shape): boolean {
 
 function findShapes(plane: Plane): Shape[] {
   const { width, height } = plane;
-  const open = standingOut(plane, 20, 10, 0.5);
+  const open = markBrightPoints(plane, 20, 10, 0.5);
   const shapes: Shape[] = [];
   for (let start = 0; start < open.length; start++) {
     if (!open[start]) continue;
@@ -60,8 +62,8 @@ function findShapes(plane: Plane): Shape[] {
       shape.right = Math.max(shape.right, x + 1);
       shape.top = Math.min(shape.top, y);
       shape.bottom = Math.max(shape.bottom, y + 1);
-      for (let row = Math.max(0, y - REACH); row <= Math.min(height - 1, y + REACH); row++) {
-        for (let column = Math.max(0, x - REACH); column <= Math.min(width - 1, x + REACH); column++) {
+      for (let row = Math.max(0, y - MAX_GAP); row <= Math.min(height - 1, y + MAX_GAP); row++) {
+        for (let column = Math.max(0, x - MAX_GAP); column <= Math.min(width - 1, x + MAX_GAP); column++) {
           const near = row * width + column;
           if (!open[near]) continue;
           open[near] = 0;

@@ -1,5 +1,5 @@
 import { Backlog } from '../../backlog';
-import { type HttpRequest, piecesOf } from '../../http';
+import { chunksOf, type HttpRequest } from '../../http';
 import { Refusal } from '../../refusal';
 
 export interface FormField {
@@ -46,7 +46,7 @@ export async function* formFields(request: HttpRequest, longest: number): AsyncG
   };
 
   try {
-    for await (const chunk of piecesOf(request)) {
+    for await (const chunk of chunksOf(request)) {
       let start = 0;
       for (let end = chunk.indexOf('&'); end !== -1; end = chunk.indexOf('&', start)) {
         add(chunk.subarray(start, end));

@@ -1,4 +1,4 @@
-import { MOST_HELD } from '../../backlog';
+import { MAX_BUFFERED_SIZE } from '../../backlog';
 import { Refusal } from '../../refusal';
 import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
@@ -81,7 +81,7 @@ export function gatherResults(query: Query) {
       keep(result);
       if (gathering.size > most) dropSurplus();
       // Whoever asks for little is not refused because others ask for much.
-      if (heldByAll > MOST_HELD) largest().dropSurplus();
+      if (heldByAll > MAX_BUFFERED_SIZE) largest().dropSurplus();
       mustNotBeTooLarge();
     },
 

@@ -1,4 +1,4 @@
-import { isRoom } from '../../backlog';
+import { hasRoom } from '../../backlog';
 import type { Database } from '../../database';
 import { Refusal } from '../../refusal';
 import { nextTurn } from '../../turns';
@@ -46,7 +46,7 @@ export function openResults({
   async function run(query: Query, isWanted = () => true): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
     const myTurn = () => nextTurn(query.isOfStranger);
-    if (query.isOfStranger || !isRoom()) await myTurn();
+    if (query.isOfStranger || !hasRoom()) await myTurn();
     const stretches = chooseStretches(query, listsFor(query));
     const parts = collectionsOf(query).flatMap((collection) =>
       stretches.map((stretch) => ({ collection, stretch })),

@@ -1,7 +1,7 @@
 import type { Caller } from '../../caller';
 import { complain } from '../../cannot-start';
 import type { Database } from '../../database';
-import { isFaultOfMachine } from '../../machine-faults';
+import { isMachineFault } from '../../machine-faults';
 import { asRefusal, Refusal } from '../../refusal';
 import { chargeRules } from '../charge';
 import type {
@@ -114,7 +114,7 @@ export function openCommits(
         for (const change of changed) note(changes, change);
         outcomes.push(answer);
       } catch (error) {
-        if (isFaultOfMachine(error)) throw error;
+        if (isMachineFault(error)) throw error;
         outcomes.push(asRefusal(error));
       }
     } while (waiting.length > 0 && performance.now() < turnEnds);

@@ -1,4 +1,4 @@
-import { allowance } from '../../allowance';
+import { rateLimiter } from '../../allowance';
 import type { Database } from '../../database';
 import { Refusal } from '../../refusal';
 import type { Change, Lookup, Value } from '../model';
@@ -23,13 +23,13 @@ export function openRoomForGuests(database: Database, find: Lookup): (change: Ch
     )
     .pluck();
   // Twenty guests who order together send two parts each, and the next round soon after.
-  const changesOfDocument = allowance(100, 1_000);
+  const changesOfDocument = rateLimiter(100, 1_000);
   // Of its orders, and of the records of its tables. A slow tablet shows five changes in a second; a full house orders at once.
-  const changesInStore = allowance(MOST_ORDERS, 300);
+  const changesInStore = rateLimiter(MOST_ORDERS, 300);
   // No waiter can send an order while the menu changes several times a second: a full house sells less than one counted dish
   // in that time.
-  const changesOfMenu = allowance(300, 1_000);
-  const ticketsOfStore = allowance(MOST_BYTES, DAY / MOST_BYTES);
+  const changesOfMenu = rateLimiter(300, 1_000);
+  const ticketsOfStore = rateLimiter(MOST_BYTES, DAY / MOST_BYTES);
 
   function takesGuestOrders(store: string) {
     const { self_order_attivo, comande_spento } = find(`${store}/config/comande_prefs`)?.fields ?? {};
