@@ -5,10 +5,10 @@ import type { Verdict } from './model';
 // own server works there.
 
 /** For one document, or one query. */
-export const MOST_READS = 10;
+export const MAX_READS = 10;
 /** For all documents of one request. */
-const MOST_READS_TOGETHER = 20;
-export const MOST_EXPRESSIONS = 1_000;
+const MAX_READS_PER_COMMIT = 20;
+export const MAX_EXPRESSIONS = 1_000;
 
 /** Refuses what the access rules do not allow. */
 export const demand = (verdict: Verdict): void => demandTogether()(verdict);
@@ -20,8 +20,8 @@ export function demandTogether(): (verdict: Verdict) => void {
   return (verdict) => {
     reads += verdict.reads;
     expressions += verdict.expressions;
-    if (reads > MOST_READS_TOGETHER || verdict.reads > MOST_READS) throw refusal('read too many documents');
-    if (expressions > MOST_EXPRESSIONS) throw refusal('work out too many expressions');
+    if (reads > MAX_READS_PER_COMMIT || verdict.reads > MAX_READS) throw refusal('read too many documents');
+    if (expressions > MAX_EXPRESSIONS) throw refusal('work out too many expressions');
     if (!verdict.allowed) throw refusal();
   };
 }

@@ -15,32 +15,32 @@ import {
   type RuleValue,
 } from './values';
 
-/** An expression, made ready to be worked out for one request after the other. */
+/** A compiled expression, which can be evaluated for any request. */
 export type Evaluate = (run: Run) => RuleValue;
 
-/** The names that can be used at one place of the rules file. */
+/** The names that are visible at one place of the rules file. */
 export interface Scope {
-  /** Where in `Run.variables` each variable lies. */
+  /** Index of each variable in `Run.variables`. */
   readonly variables: ReadonlyMap<string, number>;
   readonly functions: ReadonlyMap<string, RuleFunction>;
 }
 
 interface RuleFunction {
   parameters: number;
-  /** Made ready when first needed, since functions may be declared in any order. */
+  /** Compiled when first needed, since functions may be declared in any order. */
   body: () => { parameters: number[]; evaluate: Evaluate; depth: number };
 }
 
-/** How many functions may call each other in a row on a real project. */
-const DEEPEST_CALL = 20;
+/** Maximum depth of nested function calls on a real project. */
+const MAX_CALL_DEPTH = 20;
 
 /**
- * Turns the expressions of one rules file into functions. Every variable of the file has a place of its own in
- * `Run.variables`: that is enough, because no function can be at work twice at the same time.
+ * Compiles the expressions of one rules file to functions. Each variable of the file has its own index in
+ * `Run.variables`, which is enough because functions cannot be recursive.
  */
 export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltIn>) {
   let variables = 0;
-  /** How deep the calls go of what is being made ready. */
+  /** Call depth of what is being compiled. */
   let depth = 0;
 
   const declareVariables = (scope: Scope, names: string[]): Scope => ({
@@ -79,11 +79,11 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
       };
       const own = depth + 1;
       depth = depthBefore;
-      if (own > DEEPEST_CALL) {
+      if (own > MAX_CALL_DEPTH) {
         throw new RulesError(
           file,
           declaration.place,
-          `${declaration.name} calls more than ${DEEPEST_CALL} deep`,
+          `${declaration.name} calls more than ${MAX_CALL_DEPTH} deep`,
         );
       }
       return { parameters, evaluate: steps.length > 0 ? evaluate : result, depth: own };
@@ -92,14 +92,14 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
   }
 
   function compile(expression: Expression, scope: Scope): Evaluate {
-    const evaluate = meaningOf(expression, scope);
+    const evaluate = evaluatorOf(expression, scope);
     return (run) => {
       run.count();
       return evaluate(run);
     };
   }
 
-  function meaningOf(expression: Expression, scope: Scope): Evaluate {
+  function evaluatorOf(expression: Expression, scope: Scope): Evaluate {
     const ready = (inner: Expression) => compile(inner, scope);
 
     switch (expression.kind) {
@@ -151,7 +151,7 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
         return methodCall(expression, scope);
       case 'not': {
         const of = ready(expression.of);
-        return (run) => !truth(of(run));
+        return (run) => !asBoolean(of(run));
       }
       case 'negative': {
         const of = ready(expression.of);
@@ -170,8 +170,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
         const { operator } = expression;
         const left = ready(expression.left);
         const right = ready(expression.right);
-        if (operator === '||') return eitherWay(left, right, true);
-        if (operator === '&&') return eitherWay(left, right, false);
+        if (operator === '||') return logicalOperation(left, right, true);
+        if (operator === '&&') return logicalOperation(left, right, false);
         const operate = operators[operator];
         return (run) => operate(left(run), right(run));
       }
@@ -179,7 +179,7 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
         const condition = ready(expression.condition);
         const yes = ready(expression.yes);
         const no = ready(expression.no);
-        return (run) => (truth(condition(run)) ? yes(run) : no(run));
+        return (run) => (asBoolean(condition(run)) ? yes(run) : no(run));
       }
     }
   }
@@ -205,8 +205,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
     depth = Math.max(depth, deep);
     if (given.length === 0) return evaluate;
     return (run) => {
-      const worked = given.map((value) => value(run));
-      for (let index = 0; index < worked.length; index++) run.variables[parameters[index]!] = worked[index];
+      const results = given.map((value) => value(run));
+      for (let index = 0; index < results.length; index++) run.variables[parameters[index]!] = results[index];
       return evaluate(run);
     };
   }
@@ -229,8 +229,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
     const given = values.map((value) => compile(value, scope));
     return (run) => {
       const holder = self(run);
-      const worked = given.map((value) => value(run));
-      return callMethod(holder, name, worked);
+      const results = given.map((value) => value(run));
+      return callMethod(holder, name, results);
     };
   }
 
@@ -249,28 +249,28 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
   return { compile, declareVariables, declareFunctions };
 }
 
-/** The value as yes or no. Nothing else counts as either. */
-export const truth = (value: RuleValue): boolean => (typeof value === 'boolean' ? value : fail());
+/** Returns a boolean, and fails for any other value. */
+export const asBoolean = (value: RuleValue): boolean => (typeof value === 'boolean' ? value : fail());
 
 /**
- * `||` and `&&`: one side with the decisive answer settles it, whichever side it is, and even when the other one
- * cannot be worked out.
+ * `||` and `&&`: if one side has the decisive value, that is the result, whichever side it is, and even if the other
+ * one fails.
  */
-function eitherWay(left: Evaluate, right: Evaluate, decisive: boolean): Evaluate {
+function logicalOperation(left: Evaluate, right: Evaluate, decisive: boolean): Evaluate {
   return (run) => {
     let failed = false;
     try {
-      if (truth(left(run)) === decisive) return decisive;
+      if (asBoolean(left(run)) === decisive) return decisive;
     } catch (error) {
       expectFailure(error);
       failed = true;
     }
-    if (truth(right(run)) === decisive) return decisive;
+    if (asBoolean(right(run)) === decisive) return decisive;
     return failed ? fail() : !decisive;
   };
 }
 
-/** A text is one name of a path, never several. */
+/** A string is only one path segment. */
 function segmentsOf(value: RuleValue): readonly string[] {
   if (value instanceof Path) return value.segments;
   return typeof value === 'string' && value !== '' && !value.includes('/') ? [value] : fail();

@@ -4,7 +4,7 @@ import { fileFunctions } from './functions';
 import { readRules } from './ruleset';
 import { fromJson, mapOf, type RuleValue, Timestamp } from './values';
 
-/** The access rules of the stored files, as `storage.rules` says them. */
+/** The access rules for files, from `storage.rules`. */
 export function fileGuard(source: string): FileGuard {
   const rules = readRules(source, { file: 'storage.rules', service: 'firebase.storage' }, fileFunctions);
 

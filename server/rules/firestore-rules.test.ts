@@ -101,8 +101,8 @@ const WHO = {
 };
 type Who = keyof typeof WHO;
 
-describe('a record whose answer was lost', () => {
-  it.each(['registri_haccp/1', 'ticket_nc/1'])('is sent to %s again, as it was', (path) => {
+describe('a record whose confirmation was lost', () => {
+  it.each(['registri_haccp/1', 'ticket_nc/1'])('can be sent to %s again if it is unchanged', (path) => {
     const record = { operatore: text('utente'), valore: { doubleValue: 3.5 }, righe: list('a', 'b') };
     expect(allows(account('utente'), 'update', path, record, structuredClone(record))).toBe(true);
     expect(allows(account('utente'), 'update', path, record, { ...record, valore: text('4') })).toBe(false);
@@ -112,7 +112,7 @@ describe('a record whose answer was lost', () => {
   it.each([
     ['oggetti_smarriti', 'IN_GIACENZA', 'RESTITUITO'],
     ['buffet', 'IN_CORSO', 'CHIUSO'],
-  ])('does not undo in %s what a colleague has done since', (collection, first, then) => {
+  ])('does not undo a later change by a colleague in %s', (collection, first, then) => {
     const path = `${store}/${collection}/1`;
     const [open, closed] = [first, then].map((state) => ({ stato: text(state) }));
     expect(allows(account('utente'), 'update', path, open, open)).toBe(true);
@@ -120,7 +120,7 @@ describe('a record whose answer was lost', () => {
     expect(allows(account('utente'), 'update', path, closed, open)).toBe(false);
   });
 
-  it('lets nobody take a dish off the buffet that a colleague has taken off, managers included', () => {
+  it('cannot take a dish off the buffet again after a colleague has, even for managers', () => {
     const takenOff = (hour: string) => ({ stato: text('CHIUSO'), timestamp_fine: { integerValue: hour } });
     const change = (hour: string) =>
       allows(account('admin'), 'update', `${store}/buffet/1`, takenOff('10'), takenOff(hour));
@@ -312,7 +312,7 @@ describe('rights that depend on the document', () => {
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
-      // The room of "anna@x" and "mario_utente@example.com" is not that of "anna@x_mario" and somebody else.
+      // Another pair has the same ID: "anna@x" and "mario_utente@example.com".
       [
         false,
         'utente',
@@ -407,7 +407,7 @@ describe('rights that depend on the document', () => {
     expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
   });
 
-  it('puts the role claim of a token above the role record, and a record without role below staff', () => {
+  it('prefers the role in the token to the role record, where a missing role means "utente"', () => {
     expect(allows(account('utente', { role: 'admin' }), 'delete', 'registri_haccp/1')).toBe(true);
     expect(allows(account('admin', { role: 'lettore' }), 'create', 'registri_haccp/1')).toBe(false);
     expect(allows(account('revoked', { role: 'utente' }), 'create', 'registri_haccp/1')).toBe(true);
@@ -415,7 +415,7 @@ describe('rights that depend on the document', () => {
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
   });
 
-  it('leaves room for an order in the commit that prints it on nine printers', () => {
+  it('tickets for nine printers leave room for the order in the same commit', () => {
     const costs = Array.from({ length: 9 }, (_, number) =>
       judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
     );
@@ -443,7 +443,7 @@ describe('rights that depend on the document', () => {
     },
   );
 
-  it('names the documents that an answer depends on', () => {
+  it('returns the documents that a verdict depends on', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
@@ -474,11 +474,11 @@ describe('a ticket', () => {
     const verdict = before
       ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
       : judge(caller, 'create', 'ticket_nc/1', {}, after);
-    // A commit has one ticket, beside the record of what was found.
+    // A commit has one ticket, and the record of the finding.
     if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
     return verdict.allowed;
   };
-  /** What everybody would sign with the own e-mail. */
+  /** A signature with the user's own e-mail. */
   const signed = (name: string, signature: string) => ({ [signature]: `${name}@example.com` });
 
   it.each<[step: string, signature: string, who: string[], from: string[], to: string[]]>([
@@ -486,7 +486,7 @@ describe('a ticket', () => {
     ['the report', 'note_manutentore', worker, [assigned], [assigned, repaired]],
     ['the check', 'operatore_conferma', store, [repaired], [inCharge, verified]],
     ['the closing', 'operatore_chiusura', office, [inCharge, assigned, repaired, verified], [closed]],
-  ])('takes %s from its own people, in its own states', (_, signature, who, from, to) => {
+  ])('allows %s only to the right roles, in the right states', (_, signature, who, from, to) => {
     const steps = STATES.flatMap((before) => STATES.map((after) => [before, after]));
     const taken = ROLES.flatMap((name) =>
       steps
@@ -551,12 +551,12 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
       text: text(words),
     });
 
-    it('names the role of whoever writes it, and keeps that for good', () => {
+    it('has the role of its sender, which never changes', () => {
       const says = (name: string, role: string, claims = {}) =>
         allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);
       expect(says('utente', 'superadmin')).toBe(false);
-      // One role in the token and another in the record: either is theirs.
+      // If token and record have different roles, either is accepted.
       for (const role of ['utente', 'admin', 'superadmin'])
         expect(says('utente', role, { role: 'admin' }), role).toBe(role !== 'superadmin');
       if (!path.includes('private')) expect(says('tech', 'manutentore')).toBe(true);
@@ -718,7 +718,7 @@ describe('a guest', () => {
     expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
   });
 
-  /** A cart may have been open since before the store ended it. */
+  /** A cart may still be open when a store ends ordering. */
   it.each([
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
@@ -726,7 +726,7 @@ describe('a guest', () => {
     // These change nothing by themselves.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
-  ])('orders in %s only as its options say: %s', (name, expected) => {
+  ])('orders in %s only as its settings allow: %s', (name, expected) => {
     const at = `anagrafica_locali/${name}`;
     const opened = { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}) };
     const change = (more: Fields) =>
@@ -745,14 +745,14 @@ describe('a guest', () => {
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // The options are read once for each, and the order that is named.
+    // Each reads the options once, and `name` also the order.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,
     );
   });
 
-  it('sees the orders of tables alone, and that there is none', () => {
+  it('can read only the orders of tables, or that one does not exist', () => {
     expect(allows(null, 'read', place, order)).toBe(true);
     expect(allows(null, 'read', place, { ...order, sala: text('ASPORTO') })).toBe(false);
     expect(guard.read(null, place, undefined, lookup).allowed).toBe(true);
@@ -828,7 +828,7 @@ describe('a guest', () => {
     expect(allows(null, 'update', `${store}/config/comande_menu`, before, menuOf(...after))).toBe(expected);
   });
 
-  it('names the open order of a table, and nothing else', () => {
+  it('can link a table to its open order, without any other data', () => {
     const record = (comanda: string, more: Fields = {}) => ({ comanda: text(comanda), ...more });
     const writes = (fields: Fields) => allows(null, 'create', `${store}/tavoli_aperti/a`, {}, fields);
     expect(writes(record('open', { invii: list('1') }))).toBe(true);
@@ -841,7 +841,7 @@ describe('a guest', () => {
     expect(writes(record('open', { invii: list(map({})) }))).toBe(false);
   });
 
-  /** A larger cart is divided by the page. */
+  /** The page splits larger carts. */
   it.each([
     { limited: 4, categories: 4, lines: 4, tickets: 6 },
     { limited: 4, categories: 1, lines: 4, tickets: 9 },
@@ -927,7 +927,7 @@ describe('queries', () => {
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
 
-  it('lets the offices follow the chats of all stores by the role of their record too', () => {
+  it('opens the chats of all stores to the office by role record, even if the token differs', () => {
     const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
     const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
       (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,

@@ -42,11 +42,11 @@ const common: Record<string, BuiltIn> = {
     new Timestamp(Date.UTC(number(year), number(month) - 1, number(day)) * 1000),
 };
 
-/** There is nothing to read in a document that is missing. */
+/** Fails if the document does not exist. */
 const read =
-  (asking: 'get' | 'getAfter'): BuiltIn =>
+  (method: 'get' | 'getAfter'): BuiltIn =>
   (run, path) =>
-    run.document(path, asking) ?? fail();
+    run.document(path, method) ?? fail();
 
 export const documentFunctions = new Map<string, BuiltIn>(
   Object.entries({
@@ -58,7 +58,7 @@ export const documentFunctions = new Map<string, BuiltIn>(
   }),
 );
 
-/** Rules for files ask the document database under its own name. */
+/** Rules for files call the document database `firestore`. */
 export const fileFunctions = new Map<string, BuiltIn>(
   Object.entries({
     ...common,

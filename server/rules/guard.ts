@@ -3,11 +3,11 @@ import type { Guard, QueryShape } from '../documents/model';
 import { callerValue } from './caller-value';
 import { documentFunctions } from './functions';
 import { queriedDocument } from './queried-document';
-import { ANY_DEPTH, ANY_NAME, type AskedPath, readRules } from './ruleset';
+import { ANY_DEPTH, ANY_NAME, type RequestedPath, readRules } from './ruleset';
 import { documentValue } from './run';
 import { mapOf, type RuleValue, Timestamp } from './values';
 
-/** The access rules of the document database, as `firestore.rules` says them. */
+/** The access rules for documents, from `firestore.rules`. */
 export function documentGuard(source: string): Guard {
   const rules = readRules(source, { file: 'firestore.rules', service: 'cloud.firestore' }, documentFunctions);
 
@@ -39,5 +39,5 @@ const ROOT = ['databases', '(default)', 'documents'];
 
 const fullPath = (path: string) => (path === '' ? ROOT : [...ROOT, ...path.split('/')]);
 
-const queriedPath = ({ path, group }: QueryShape): AskedPath =>
+const queriedPath = ({ path, group }: QueryShape): RequestedPath =>
   group === undefined ? [...fullPath(path), ANY_NAME] : [...fullPath(path), ANY_DEPTH, group, ANY_NAME];

@@ -5,10 +5,10 @@ import { inSendings } from '../../app/guestmenu/sending-size';
 import { menuFrom, sell, stationOf } from '../../app/ordering/menu';
 import { type OrderLine, orderFrom } from '../../app/ordering/order';
 import type { Fields, StoredDocument, Value } from '../documents/model';
-import { MOST_EXPRESSIONS } from '../documents/permission';
+import { MAX_EXPRESSIONS } from '../documents/permission';
 import { documentGuard } from './guard';
 
-// What the guests' page sends together, a real project must be able to judge together.
+// A real project must be able to check all that a guest's page sends at once.
 
 const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
 const STORE = 'anagrafica_locali/Bar';
@@ -38,7 +38,7 @@ const others = [
 ];
 const lookup = (path: string) => others.find((one) => one.path === path);
 
-/** What the rules say to each part of an order for one portion of every dish, and what they work out for it. */
+/** Orders one portion of every dish. Returns the verdict and cost of the rules for each part of the order. */
 function send(categories: number, dishes: number, formulas: number, stock?: number) {
   const stored = [
     ...Array.from({ length: categories }, (_, category) => ({
@@ -75,7 +75,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
       ...{ is_ayce_item: true, ayce_formula: `Formula ${place}`, ayce_partita: 'speciale_1' },
     });
   const asked = { sala: 'Sala', tavolo: '1', covers: 9, perCover: 2, method: 'cassa', seats: {} } as const;
-  // The staff have opened the table: to add costs more than to begin.
+  // An order opened by staff: adding costs more than a new order.
   const opened = {
     ...asked,
     operatore: '📱 Cliente QR',
@@ -124,14 +124,14 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
   });
 }
 
-it('divides an order so that the rules can judge each part, and no sooner than they ask for', () => {
+it('splits a large order so that the rules can check each part, and no smaller one', () => {
   for (const categories of [1, 2, 3, 4, 6])
     for (const dishes of [1, 2, 3, 5, 7])
       for (const formulas of [0, 1, 2, 7, 18])
         for (const stock of [undefined, 5])
           for (const part of send(categories, dishes, formulas, stock))
             expect(
-              [part.allowed, part.expressions <= MOST_EXPRESSIONS],
+              [part.allowed, part.expressions <= MAX_EXPRESSIONS],
               `${categories} ${dishes} ${formulas} ${stock} ${JSON.stringify(part)}`,
             ).toEqual([true, true]);
   const sizes = (...order: Parameters<typeof send>) => send(...order).map(({ lines }) => lines);

@@ -21,7 +21,7 @@ const sheet = stored('sheets/one', {
   box: { mapValue: { fields: { side: { integerValue: '2' }, 'a.b': { booleanValue: true } } } },
 });
 
-/** What an expression comes to: neither it nor its opposite allows anything when it fails. */
+/** Evaluates an expression. If it fails, neither it nor its negation allows access. */
 function outcome(expression: string): boolean | 'fails' {
   const allows = (condition: string) =>
     documentGuard(rulesWith(`match /sheets/{id} { allow get: if ${condition}; }`)).read(
@@ -44,7 +44,7 @@ describe('expressions', () => {
     ['true || false && false', true],
     ['false ? false : true', true],
 
-    // One decisive side is enough, even when the other cannot be worked out.
+    // One decisive side is enough, even if the other fails.
     ['resource.data.missing || true', true],
     ['true || resource.data.missing', true],
     ['false || resource.data.missing', 'fails'],
@@ -106,7 +106,7 @@ describe('expressions', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('compares long lists without holding each value against each', () => {
+  it('compares long lists without comparing each value with each', () => {
     const dishes = (first: number): Value => ({
       arrayValue: {
         values: Array.from({ length: 30_000 }, (_, index) => ({
@@ -132,7 +132,7 @@ describe('expressions', () => {
       () => undefined,
     );
 
-  it('asks for ten documents at most, where the same question again is free, and another function is not', () => {
+  it('reads at most ten documents, counting each document once per function', () => {
     const asks = (...names: string[]) => {
       const questions = names.map((name) => `!exists(/databases/x/documents/a/${name})`);
       return [...questions, ...questions].join(' && ');
@@ -144,8 +144,8 @@ describe('expressions', () => {
     expect(verdictOf(`get(/databases/x/documents/a/10) == 1 || !(${ten}) || true`).allowed).toBe(false);
   });
 
-  it('works out a thousand expressions at most', () => {
-    // So many values, and one sign less between them.
+  it('evaluates at most a thousand expressions', () => {
+    // `count` values and `count - 1` operators.
     const values = (count: number) => Array(count).fill('true').join(' && ');
     expect(verdictOf(values(500))).toMatchObject({ allowed: true, expressions: 999 });
     expect(verdictOf(values(501)).allowed).toBe(false);
@@ -180,7 +180,7 @@ describe('functions and paths', () => {
     expect(reads(path)).toBe(allowed);
   });
 
-  it('opens a collection group only where a rule covers it at any depth', () => {
+  it('allows a collection group query only if a rule covers it at any depth', () => {
     const query = (group: string, path = '') =>
       guard.query(null, { path, group, equal: new Map(), contains: new Map() }, () => undefined).allowed;
     expect([query('notes'), query('notes', 'shops/a'), query('logs'), query('logs', 'shops/a')]).toEqual([
@@ -203,7 +203,7 @@ it.each([
   ["resource.id != 'x'", false],
   ["id != 'x'", false],
   ['request.query.limit <= 10', true],
-])('a query that fixes some fields passes %s: %s', (condition, allowed) => {
+])('a query by some fields passes %s: %s', (condition, allowed) => {
   const guard = documentGuard(rulesWith(`match /sheets/{id} { allow list: if ${condition}; }`));
   const equal = new Map<string, Value>([
     ['owner', { stringValue: 'me' }],
@@ -214,9 +214,9 @@ it.each([
   expect(guard.query(null, query, () => undefined).allowed).toBe(allowed);
 });
 
-describe('a faulty file', () => {
+describe('a rules file', () => {
   const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
-  /** So many matches in each other, within that of all documents. */
+  /** `count` matches inside each other, within the outermost one. */
   const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;
 
   it.each([
@@ -241,7 +241,7 @@ describe('a faulty file', () => {
     ['function f() { return g(); } function g() { return f(); }', 'line 4, column 14: f calls itself'],
     ['match /a/{b} { allow get: if (b == 1; }', 'line 4, column 41: ")" is missing'],
 
-    // A real project refuses these. What works here has to work there.
+    // A real project refuses these, so this server must as well.
     ['function f() { let is = 1; return is; }', 'line 4, column 24: "is" is a word of the language'],
     ['function f(was, in) { return was; }', 'line 4, column 21: "in" is a word of the language'],
     ['function match() { return 1; }', 'line 4, column 14: "match" is a word of the language'],
@@ -263,11 +263,11 @@ describe('a faulty file', () => {
     [`match ${'/a'.repeat(98)} { allow get; }`, 'line 4, column 10: the path has more than 100 names'],
     [`match ${'/{a}'.repeat(20)} { allow get; }`, 'line 4, column 10: the path has more than 20 wildcards'],
     ['match /{a=**}/b/{c=**} { allow get; }', 'line 4, column 27: the path has two wildcards of any depth'],
-  ])('%s', (body, problem) => {
+  ])('is refused: %s', (body, problem) => {
     expect(() => documentGuard(rulesWith(body))).toThrow(`firestore.rules, ${problem}`);
   });
 
-  it('is none where it goes to the limits', () => {
+  it('is accepted at the limits', () => {
     const most = `function f(${names(7)}) { ${'let a = 1; '.repeat(10)} return a; } ${nested(9)}`;
     expect(() => documentGuard(rulesWith(most))).not.toThrow();
   });

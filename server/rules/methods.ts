@@ -1,10 +1,10 @@
 import {
-  among,
   Difference,
   Duration,
   fail,
   GeoPoint,
   includes,
+  isAmong,
   PartlyKnownList,
   RuleMap,
   RuleSet,
@@ -25,7 +25,7 @@ function members(value: RuleValue | undefined): readonly RuleValue[] {
 }
 
 function without(values: readonly RuleValue[], others: readonly RuleValue[]): RuleValue[] {
-  const isOther = among(others);
+  const isOther = isAmong(others);
   return values.filter((value) => !isOther(value));
 }
 
@@ -36,12 +36,12 @@ const ofTexts: Methods<string> = {
   trim: (self) => self.trim(),
 };
 
-/** What lists and sets have in common. */
+/** Methods of both lists and sets. */
 const ofMembers: Methods<readonly RuleValue[]> = {
   size: (self) => BigInt(self.length),
-  hasAll: (self, others) => members(others).every(among(self)),
-  hasAny: (self, others) => self.some(among(members(others))),
-  hasOnly: (self, others) => self.every(among(members(others))),
+  hasAll: (self, others) => members(others).every(isAmong(self)),
+  hasAny: (self, others) => self.some(isAmong(members(others))),
+  hasOnly: (self, others) => self.every(isAmong(members(others))),
 };
 
 const ofLists: Methods<readonly RuleValue[]> = {
@@ -55,11 +55,11 @@ const ofLists: Methods<readonly RuleValue[]> = {
 const ofSets: Methods<readonly RuleValue[]> = {
   ...ofMembers,
   union: (self, others) => setOf([...self, ...members(others)]),
-  intersection: (self, others) => new RuleSet(self.filter(among(members(others)))),
+  intersection: (self, others) => new RuleSet(self.filter(isAmong(members(others)))),
   difference: (self, others) => new RuleSet(without(self, members(others))),
 };
 
-/** Only what follows from the one known member can be answered. */
+/** Fails if the known member does not decide the answer. */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),
   hasAny: (self, others) => includes(members(others), self.member) || fail(),
@@ -134,8 +134,8 @@ const METHOD_NAMES = new Set(
 export const isMethod = (name: string) => METHOD_NAMES.has(name);
 
 /**
- * The methods of texts that take a pattern. It is made ready at the start, so it has to stand in the rules file:
- * one that came with a request could keep the server busy for ever.
+ * String methods with a regular expression. It must be a literal in the rules file and is compiled at the start: one
+ * from a request could keep the server busy for ever.
  */
 export const withPattern = new Map<
   string,

@@ -35,7 +35,7 @@ const decimal: Record<Sign, (left: number, right: number) => number> = {
 
 const notZero = (value: bigint) => (value === 0n ? fail() : value);
 
-/** Whole numbers stay whole; a decimal one on either side makes the result decimal. */
+/** The result is whole if both numbers are, and otherwise decimal. */
 function calculate(left: RuleValue, sign: Sign, right: RuleValue): RuleValue {
   if (typeof left === 'bigint' && typeof right === 'bigint') return whole[sign](left, right);
   return isNumber(left) && isNumber(right) ? decimal[sign](Number(left), Number(right)) : fail();
@@ -92,7 +92,7 @@ export function itemOf(holder: RuleValue, index: RuleValue): RuleValue {
   return Array.isArray(items) ? present(items[Number(index)]) : fail();
 }
 
-/** `holder[from:to]`, of a list or a text. What lies outside cannot be had. */
+/** `holder[from:to]` of a list or string. Fails beyond its ends. */
 export function rangeOf(holder: RuleValue, from: RuleValue, to: RuleValue): RuleValue {
   const items = typeof holder === 'string' ? [...holder] : holder;
   if (!Array.isArray(items) || typeof from !== 'bigint' || typeof to !== 'bigint') return fail();
@@ -101,5 +101,5 @@ export function rangeOf(holder: RuleValue, from: RuleValue, to: RuleValue): Rule
   return typeof holder === 'string' ? part.join('') : part;
 }
 
-/** What has to be there for the rule to go on. */
+/** Fails if there is no value. */
 export const present = (value: RuleValue | undefined): RuleValue => (value === undefined ? fail() : value);

@@ -10,7 +10,7 @@ import {
   type Segment,
 } from './syntax';
 
-const BLANK = /(?:\s+|\/\/[^\n]*|\/\*[\s\S]*?\*\/)*/y;
+const WHITESPACE = /(?:\s+|\/\/[^\n]*|\/\*[\s\S]*?\*\/)*/y;
 const NAME = /[A-Za-z_]\w*/y;
 const NUMBER = /\d+(?:\.\d+)?/y;
 const TEXT = /'(?:[^'\\\n]|\\.)*'|"(?:[^"\\\n]|\\.)*"/y;
@@ -26,7 +26,7 @@ const METHODS = new Map<string, Method[]>([
   ['delete', ['delete']],
 ]);
 
-/** From the loosest to the tightest; operators of one line bind alike, from the left. */
+/** Lowest precedence first. Operators of one line are equal and left-associative. */
 const PRECEDENCE: (Operator | 'is')[][] = [
   ['||'],
   ['&&'],
@@ -37,7 +37,7 @@ const PRECEDENCE: (Operator | 'is')[][] = [
   ['*', '/', '%'],
 ];
 
-/** Words of the language, and those that it keeps for itself: nothing can be called by one. */
+/** Keywords and reserved words of the language, which cannot be used as names. */
 const RESERVED = new Set(
   (
     'allow as break const continue else false for function if import in is let loop match namespace null package ' +
@@ -45,16 +45,16 @@ const RESERVED = new Set(
   ).split(' '),
 );
 
-// What a real project takes. A file beyond that would work here and be refused there.
-const MOST_PARAMETERS = 7;
-const MOST_VARIABLES = 10;
-const DEEPEST_MATCH = 10;
-const LONGEST_PATH = 100;
-const MOST_WILDCARDS = 20;
+// Limits of a real project. A file beyond them would work here and be refused there.
+const MAX_PARAMETERS = 7;
+const MAX_VARIABLES = 10;
+const MAX_MATCH_DEPTH = 10;
+const MAX_PATH_LENGTH = 100;
+const MAX_WILDCARDS = 20;
 
 const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
 
-/** Reads a rules file written for one service. `file` is only named in error messages. */
+/** Parses a rules file for one service. `file` is only used in error messages. */
 export function parseRules(source: string, file: string, service: string): Match {
   let position = 0;
 
@@ -67,7 +67,7 @@ export function parseRules(source: string, file: string, service: string): Match
     throw new RulesError(file, place(at), problem);
   }
 
-  /** Takes what the pattern finds exactly here. */
+  /** Consumes a match at this exact position. */
   function scan(pattern: RegExp): string | undefined {
     pattern.lastIndex = position;
     const found = pattern.exec(source)?.[0];
@@ -75,13 +75,13 @@ export function parseRules(source: string, file: string, service: string): Match
     return found;
   }
 
-  function skipBlank() {
-    scan(BLANK);
+  function skipWhitespace() {
+    scan(WHITESPACE);
   }
 
-  /** Takes a sign or a whole word, if it comes next. */
+  /** Consumes this symbol or word if it is next. */
   function take(token: string): boolean {
-    skipBlank();
+    skipWhitespace();
     if (!source.startsWith(token, position)) return false;
     const end = position + token.length;
     if (/^\w/.test(token) && /\w/.test(source[end] ?? '')) return false;
@@ -94,13 +94,13 @@ export function parseRules(source: string, file: string, service: string): Match
   }
 
   function name(what: string): string {
-    skipBlank();
+    skipWhitespace();
     return scan(NAME) ?? fail(`${what} is missing`);
   }
 
-  /** A name that the file gives to something of its own. */
+  /** A name that the file declares. */
   function newName(what: string): string {
-    skipBlank();
+    skipWhitespace();
     const start = position;
     const given = name(what);
     return RESERVED.has(given)
@@ -109,7 +109,7 @@ export function parseRules(source: string, file: string, service: string): Match
   }
 
   function text(): string | undefined {
-    skipBlank();
+    skipWhitespace();
     return scan(TEXT)
       ?.slice(1, -1)
       .replace(/\\(.)/g, (_, letter: string) => ESCAPES[letter] ?? letter);
@@ -135,7 +135,7 @@ export function parseRules(source: string, file: string, service: string): Match
     expect('service');
     expect(service);
     const rules = block([], []);
-    skipBlank();
+    skipWhitespace();
     if (position < source.length) fail('nothing may follow the service');
     return rules;
   }
@@ -157,22 +157,22 @@ export function parseRules(source: string, file: string, service: string): Match
     return match;
   }
 
-  /** The service itself is above all matches, and counts for none. */
+  /** `above` starts with the service, which is no match. */
   function innerMatch(above: Segment[][]): Match {
     const start = position;
     const path = matchPath();
     const whole = [...above, path].flat();
-    if (above.length > DEEPEST_MATCH) fail(`more than ${DEEPEST_MATCH} matches lie in each other`, start);
-    if (whole.length > LONGEST_PATH) fail(`the path has more than ${LONGEST_PATH} names`, start);
-    if (whole.filter((segment) => 'variable' in segment).length > MOST_WILDCARDS) {
-      fail(`the path has more than ${MOST_WILDCARDS} wildcards`, start);
+    if (above.length > MAX_MATCH_DEPTH) fail(`more than ${MAX_MATCH_DEPTH} matches lie in each other`, start);
+    if (whole.length > MAX_PATH_LENGTH) fail(`the path has more than ${MAX_PATH_LENGTH} names`, start);
+    if (whole.filter((segment) => 'variable' in segment).length > MAX_WILDCARDS) {
+      fail(`the path has more than ${MAX_WILDCARDS} wildcards`, start);
     }
     return block(path, above);
   }
 
   function matchPath(): Segment[] {
     const path: Segment[] = [];
-    skipBlank();
+    skipWhitespace();
     while (scan(/\//y)) {
       if (scan(/\{/y)) {
         path.push({ variable: newName('The name of the wildcard'), rest: take('=**') });
@@ -201,13 +201,13 @@ export function parseRules(source: string, file: string, service: string): Match
   }
 
   function functionDeclaration(): FunctionDeclaration {
-    skipBlank();
+    skipWhitespace();
     const start = place();
     const called = newName('The name of the function');
     expect('(');
     const parameters = listUntil(')', () => newName('The name of the parameter'));
-    if (parameters.length > MOST_PARAMETERS) {
-      throw new RulesError(file, start, `${called} takes more than ${MOST_PARAMETERS} values`);
+    if (parameters.length > MAX_PARAMETERS) {
+      throw new RulesError(file, start, `${called} takes more than ${MAX_PARAMETERS} values`);
     }
     expect('{');
     const variables: FunctionDeclaration['variables'] = [];
@@ -217,8 +217,8 @@ export function parseRules(source: string, file: string, service: string): Match
       variables.push({ name: variable, value: expression() });
       expect(';');
     }
-    if (variables.length > MOST_VARIABLES) {
-      throw new RulesError(file, start, `${called} has more than ${MOST_VARIABLES} variables`);
+    if (variables.length > MAX_VARIABLES) {
+      throw new RulesError(file, start, `${called} has more than ${MAX_VARIABLES} variables`);
     }
     expect('return');
     const result = expression();
@@ -243,7 +243,7 @@ export function parseRules(source: string, file: string, service: string): Match
       const operator = operators.find(take);
       if (!operator) return left;
       if (operator === 'is') {
-        skipBlank();
+        skipWhitespace();
         left = { kind: 'is', of: left, place: place(), type: name('The name of the type') };
       } else left = { kind: 'operation', operator, left, right: operation(level + 1) };
     }

@@ -5,10 +5,10 @@ import type { Role } from '../../app/ground/state';
 import type { Fields, StoredDocument, Value } from '../documents/model';
 import { documentGuard } from './guard';
 
-// What a screen offers and the server refuses is lost work. The reverse is no fault: the rules hold for all clients.
+// If a screen offers what the server refuses, work is lost. The reverse is fine: the rules apply to all clients.
 
 type Attempt = [
-  /** To ask all stores at once is another thing than to read in one. */
+  /** `ask all` queries all stores at once, which has its own rules. */
   action: 'read' | 'ask all' | 'create' | 'update' | 'delete',
   path: string,
   before?: Fields,
@@ -22,7 +22,7 @@ const all = (...paths: string[]): Attempt[] =>
     ['update', path],
     ['delete', path],
   ]);
-/** A step of a ticket, which somebody signs. */
+/** A ticket's next state, with a signature. */
 const step =
   (from: string, to: string, signature: string, before: Fields = {}) =>
   (email: string): Attempt[] => [
@@ -36,7 +36,7 @@ const step =
 
 const store = 'anagrafica_locali/Bar';
 
-/** What somebody does with each right. */
+/** What users do with each right. */
 const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   record: [
     ['create', 'registri_haccp/1'],
@@ -103,7 +103,7 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   closeTicket: step('VERIFICATO LOCALE 🟣', 'CHIUSO 🟢', 'operatore_chiusura'),
 };
 
-/** As an object, since the compiler then asks for each role that there is. */
+/** An object, so that the compiler reports missing roles. */
 const ROLES = Object.keys({
   lettore: true,
   utente: true,
@@ -122,38 +122,30 @@ const stored = (path: string, fields: Fields): StoredDocument => ({
   updateTime: 1,
 });
 
-it.each(Object.keys(USES) as Right[])(
-  'the access rules allow whoever may %s all that belongs to it',
-  (right) => {
-    const uses = USES[right];
-    const refused = ROLES.filter((role) => may(right, role)).flatMap((role) => {
-      const email = `${role}@example.com`;
-      const caller = { uid: role, email, claims: { email }, hasRole: true };
-      const lookup = (path: string) =>
-        path === `ruoli_utenti/${email}` ? stored(path, { role: text(role) }) : undefined;
-      const isAllowed = ([
-        action,
+it.each(Object.keys(USES) as Right[])('the access rules allow all that the right %s needs', (right) => {
+  const uses = USES[right];
+  const refused = ROLES.filter((role) => may(right, role)).flatMap((role) => {
+    const email = `${role}@example.com`;
+    const caller = { uid: role, email, claims: { email }, hasRole: true };
+    const lookup = (path: string) =>
+      path === `ruoli_utenti/${email}` ? stored(path, { role: text(role) }) : undefined;
+    const isAllowed = ([action, path, before = { x: text('old') }, change = { x: text('new') }]: Attempt) => {
+      if (action === 'read') return guard.read(caller, path, stored(path, before), lookup).allowed;
+      if (action === 'ask all') {
+        const query = { path: '', group: path, equal: new Map(), contains: new Map() };
+        return guard.query(caller, query, lookup).allowed;
+      }
+      const written = {
         path,
-        before = { x: text('old') },
-        change = { x: text('new') },
-      ]: Attempt) => {
-        if (action === 'read') return guard.read(caller, path, stored(path, before), lookup).allowed;
-        if (action === 'ask all') {
-          const query = { path: '', group: path, equal: new Map(), contains: new Map() };
-          return guard.query(caller, query, lookup).allowed;
-        }
-        const written = {
-          path,
-          ...(action !== 'create' && { before: stored(path, before) }),
-          ...(action !== 'delete' && { after: stored(path, { ...before, ...change }) }),
-        };
-        return guard.write(caller, written, lookup).allowed;
+        ...(action !== 'create' && { before: stored(path, before) }),
+        ...(action !== 'delete' && { after: stored(path, { ...before, ...change }) }),
       };
-      const attempts = typeof uses === 'function' ? uses(email) : uses;
-      return attempts
-        .filter((attempt) => !isAllowed(attempt))
-        .map(([action, path]) => `${role}: ${action} ${path}`);
-    });
-    expect(refused).toEqual([]);
-  },
-);
+      return guard.write(caller, written, lookup).allowed;
+    };
+    const attempts = typeof uses === 'function' ? uses(email) : uses;
+    return attempts
+      .filter((attempt) => !isAllowed(attempt))
+      .map(([action, path]) => `${role}: ${action} ${path}`);
+  });
+  expect(refused).toEqual([]);
+});

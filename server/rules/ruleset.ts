@@ -1,26 +1,26 @@
 import type { Lookup, Verdict } from '../documents/model';
-import { createCompiler, type Evaluate, type Scope, truth } from './evaluator';
+import { asBoolean, createCompiler, type Evaluate, type Scope } from './evaluator';
 import type { BuiltIn } from './functions';
 import { parseRules } from './parser';
-import { Run, TOO_DEAR } from './run';
+import { LIMIT_EXCEEDED, Run } from './run';
 import type { Match, Method } from './syntax';
 import { expectFailure, Path, type RuleValue } from './values';
 
-/** In a path that is asked for: one name that a query leaves open. */
+/** In a requested path: one name that a query leaves open. */
 export const ANY_NAME = Symbol('any name');
-/** In a path that is asked for: whatever lies between, at any depth. */
+/** In a requested path: any number of names. */
 export const ANY_DEPTH = Symbol('any depth');
 
-export type AskedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];
+export type RequestedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];
 
-/** A `match` of the rules file, ready to be held against paths. */
+/** A compiled `match`, to compare with paths. */
 interface Gate {
   path: ({ name: string } | { variable: number; rest: boolean })[];
   allows: { methods: ReadonlySet<Method>; condition: Evaluate }[];
   gates: Gate[];
 }
 
-/** What every rule can see of a request, under these names. */
+/** The variables that every rule can use. */
 interface Known {
   request: RuleValue;
   resource: RuleValue;
@@ -29,7 +29,7 @@ interface Known {
 /** Applies one rules file to one request. */
 export type Ruleset = (
   method: Method,
-  path: AskedPath,
+  path: RequestedPath,
   known: Known,
   lookup: Lookup,
   lookupAfter?: Lookup,
@@ -66,52 +66,59 @@ export function readRules(
   return (method, path, { request, resource }, lookup, lookupAfter) => {
     const run = new Run(lookup, lookupAfter);
     run.variables.push(request, resource);
-    const allowed = isAffordable(() => passes(rules, 0, path, 0, method, run));
+    const allowed = isWithinLimits(() => isAllowed(rules, 0, path, 0, method, run));
     return { allowed, lookedUp: run.lookedUp, reads: run.reads, expressions: run.expressions };
   };
 }
 
-/** Whether the rules allow it, at a cost that a request may have. */
-function isAffordable(allows: () => boolean): boolean {
+/** Whether the rules allow it within the limits of a request. */
+function isWithinLimits(allows: () => boolean): boolean {
   try {
     return allows();
   } catch (error) {
-    if (error !== TOO_DEAR) throw error;
+    if (error !== LIMIT_EXCEEDED) throw error;
     return false;
   }
 }
 
-/** Whether a rule at or behind this gate allows it, once the gate's path has been held against the asked one. */
-function passes(gate: Gate, step: number, asked: AskedPath, at: number, method: Method, run: Run): boolean {
+/** Whether this match or an inner one allows it, from `step` of its path and `position` of the requested one. */
+function isAllowed(
+  gate: Gate,
+  step: number,
+  requested: RequestedPath,
+  position: number,
+  method: Method,
+  run: Run,
+): boolean {
   const expected = gate.path[step];
   if (!expected) {
     return (
-      (at === asked.length &&
+      (position === requested.length &&
         gate.allows.some((allow) => allow.methods.has(method) && holds(allow.condition, run))) ||
-      gate.gates.some((inner) => passes(inner, 0, asked, at, method, run))
+      gate.gates.some((inner) => isAllowed(inner, 0, requested, position, method, run))
     );
   }
   if ('variable' in expected && expected.rest) {
-    for (let end = at; end <= asked.length; end++) {
-      run.variables[expected.variable] = pathOf(asked.slice(at, end));
-      if (passes(gate, step + 1, asked, end, method, run)) return true;
+    for (let end = position; end <= requested.length; end++) {
+      run.variables[expected.variable] = pathOf(requested.slice(position, end));
+      if (isAllowed(gate, step + 1, requested, end, method, run)) return true;
     }
     return false;
   }
-  const name = asked[at];
+  const name = requested[position];
   if (name === undefined || name === ANY_DEPTH) return false;
   if ('name' in expected) {
     if (name !== expected.name) return false;
   } else run.variables[expected.variable] = name === ANY_NAME ? undefined : name;
-  return passes(gate, step + 1, asked, at + 1, method, run);
+  return isAllowed(gate, step + 1, requested, position + 1, method, run);
 }
 
-const pathOf = (names: AskedPath) =>
+const pathOf = (names: RequestedPath) =>
   names.every((name) => typeof name === 'string') ? new Path(names) : undefined;
 
 function holds(condition: Evaluate, run: Run): boolean {
   try {
-    return truth(condition(run));
+    return asBoolean(condition(run));
   } catch (error) {
     expectFailure(error);
     return false;

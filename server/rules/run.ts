@@ -1,13 +1,13 @@
 import type { Lookup, StoredDocument } from '../documents/model';
-import { MOST_EXPRESSIONS, MOST_READS } from '../documents/permission';
+import { MAX_EXPRESSIONS, MAX_READS } from '../documents/permission';
 import { fail, fromFields, LazyMap, Path, type RuleValue } from './values';
 
-/** Ends all rules of a request, and not only the one that has cost too much. */
-export const TOO_DEAR = new Error('The rules cost more than a request may.');
+/** Ends the whole request, not only the rule that exceeds the limit. */
+export const LIMIT_EXCEEDED = new Error('The rules cost more than a request may.');
 
-/** One request while its rules are worked out. */
+/** Evaluates the rules for one request. */
 export class Run {
-  /** What each name of the rules file stands for now; undefined where a query leaves it open. */
+  /** Values of the names in the rules file. Undefined if a query leaves them open. */
   readonly variables: (RuleValue | undefined)[] = [];
   expressions = 0;
   readonly #documents = new Map<string, RuleValue>();
@@ -20,22 +20,22 @@ export class Run {
 
   /** Counts one more expression. */
   count(): void {
-    if (++this.expressions > MOST_EXPRESSIONS) throw TOO_DEAR;
+    if (++this.expressions > MAX_EXPRESSIONS) throw LIMIT_EXCEEDED;
   }
 
   /**
-   * The document as a rule sees it, or null. A real project remembers what one function has found, and counts anew when
-   * another one asks for the same document.
+   * The document as a rule sees it, or null. As on a real project, the result is cached per function: another one that
+   * asks for it counts as another read.
    */
-  document(path: RuleValue | undefined, asking: 'get' | 'exists' | 'getAfter' | 'existsAfter'): RuleValue {
+  document(path: RuleValue | undefined, method: 'get' | 'exists' | 'getAfter' | 'existsAfter'): RuleValue {
     const name = path instanceof Path ? nameOf(path) : fail();
-    const question = `${asking} ${name}`;
-    let document = this.#documents.get(question);
+    const key = `${method} ${name}`;
+    let document = this.#documents.get(key);
     if (document === undefined) {
-      document = documentValue(asking.endsWith('After') ? this.lookupAfter(name) : this.lookup(name));
-      this.#documents.set(question, document);
+      document = documentValue(method.endsWith('After') ? this.lookupAfter(name) : this.lookup(name));
+      this.#documents.set(key, document);
       this.#lookedUp.add(name);
-      if (this.reads > MOST_READS) throw TOO_DEAR;
+      if (this.reads > MAX_READS) throw LIMIT_EXCEEDED;
     }
     return document;
   }
@@ -49,7 +49,7 @@ export class Run {
   }
 }
 
-/** `/databases/(default)/documents/a/b` is `a/b` to our database. */
+/** `/databases/(default)/documents/a/b` is `a/b` in our database. */
 function nameOf({ segments }: Path): string {
   const isDocument = segments[0] === 'databases' && segments[2] === 'documents' && segments.length % 2 === 1;
   return isDocument && segments.length > 3 ? segments.slice(3).join('/') : fail();
@@ -58,7 +58,7 @@ function nameOf({ segments }: Path): string {
 export function documentValue(document: StoredDocument | undefined): RuleValue {
   if (!document) return null;
   const segments = document.path.split('/');
-  // Most rules never look at the data, which may have to be parsed first.
+  // Most rules never read the data, which may have to be parsed first.
   const parts: Record<string, () => RuleValue> = {
     data: () => fromFields(document.fields),
     id: () => segments.at(-1)!,

@@ -15,7 +15,7 @@ const roles = new Map(
   ]),
 );
 
-/** What this person may do with the file; `revoked` has an account, but no role record. */
+/** What this user may do with the file. `revoked` has an account, but no role record. */
 function rights(name: string, path: string, sender = 'utente'): string {
   const email = `${name}@example.com`;
   const caller = name === 'visitor' ? null : { uid: `uid-${name}`, email, claims: { email }, hasRole: true };
@@ -48,7 +48,7 @@ it.each([
   expect(rights(name, path)).toBe(expected);
 });
 
-it('lets nobody but its sender replace a file', () => {
+it('lets only its sender replace a file', () => {
   const photo = 'foto_rilevazioni/haccp_1_uid.jpg';
   expect(rights('utente', photo, 'admin')).toBe('get list create');
   expect(rights('admin', photo, 'admin')).toBe(everything);

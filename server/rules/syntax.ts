@@ -1,6 +1,6 @@
 import { CannotStart } from '../cannot-start';
 
-/** Where something stands in a rules file, counted from 1. */
+/** Position in a rules file, counted from 1. */
 export interface Place {
   line: number;
   column: number;
@@ -36,7 +36,7 @@ export interface FunctionDeclaration {
   place: Place;
 }
 
-/** One step of a match path: a fixed name, `{one}` name, or the `{rest=**}` of the path. */
+/** Part of a match path: a fixed name, `{one}` for any name, or `{rest=**}` for several. */
 export type Segment = { name: string } | { variable: string; rest: boolean };
 
 export interface Allow {
@@ -44,7 +44,7 @@ export interface Allow {
   condition: Expression;
 }
 
-/** A `match` with all it holds; the `service` itself is one without a path. */
+/** A `match` block. The `service` block is one without a path. */
 export interface Match {
   path: Segment[];
   functions: FunctionDeclaration[];
@@ -52,7 +52,7 @@ export interface Match {
   matches: Match[];
 }
 
-/** A rules file that cannot be used; the server does not start with one. */
+/** An invalid rules file, with which the server does not start. */
 export class RulesError extends CannotStart {
   constructor(file: string, place: Place, problem: string) {
     super(`${file}, line ${place.line}, column ${place.column}: ${problem}`);

@@ -3,8 +3,8 @@ import { formatFieldPath } from '../documents/values/field-paths';
 import { microsOf } from '../documents/values/times';
 
 /**
- * A value inside a rule. Whole numbers are bigint and decimal ones number, so that `is int`, `is float` and
- * division come out as on the real service.
+ * A value inside a rule. Whole numbers are bigint and decimals number, so that `is int`, `is float` and division work
+ * as on the real service.
  */
 export type RuleValue =
   | null
@@ -60,7 +60,7 @@ export abstract class RuleMap {
   }
 }
 
-/** A map whose values are only converted when a rule asks for them: most rules look at one field of many. */
+/** A map that converts a value only when a rule reads it: most rules look at one field of many. */
 export class LazyMap<T> extends RuleMap {
   constructor(
     private readonly source: Readonly<Record<string, T>>,
@@ -84,7 +84,7 @@ export class LazyMap<T> extends RuleMap {
 
 export const mapOf = (entries: Readonly<Record<string, RuleValue>>) => new LazyMap(entries, (value) => value);
 
-/** A map of which a query has fixed some fields, each by its dotted path. A rule that needs another one fails. */
+/** A map of which a query fixes some fields, by dotted path. A rule that reads another field fails. */
 export class PartlyKnownMap extends RuleMap {
   constructor(
     private readonly known: ReadonlyMap<string, RuleValue>,
@@ -106,12 +106,12 @@ export class PartlyKnownMap extends RuleMap {
   }
 }
 
-/** A list of which a query has fixed one member. */
+/** A list of which a query fixes one member. */
 export class PartlyKnownList {
   constructor(readonly member: RuleValue) {}
 }
 
-/** What `after.diff(before)` found. */
+/** Result of `after.diff(before)`. */
 export class Difference {
   readonly added: string[] = [];
   readonly removed: string[] = [];
@@ -129,15 +129,15 @@ export class Difference {
   }
 }
 
-/** One object for all failures: making an error with its stack costs more than a whole rule. */
+/** One object for all failures: creating an error with its stack costs more than a rule. */
 const FAILURE = new Error('The rule cannot be worked out.');
 
-/** Ends an expression that has no value, such as a field that is not there. */
+/** Ends an expression that has no value, such as a missing field. */
 export function fail(): never {
   throw FAILURE;
 }
 
-/** Lets every error through that is not a rule's own failure. */
+/** Rethrows every error that is not a rule's own failure. */
 export function expectFailure(error: unknown) {
   if (error !== FAILURE) throw error;
 }
@@ -160,7 +160,7 @@ export function fromStored(value: Value): RuleValue {
   return null;
 }
 
-/** What a token says, as it came out of its JSON. */
+/** Converts the claims of a token. */
 export function fromJson(value: unknown): RuleValue {
   if (Array.isArray(value)) return value.map(fromJson);
   if (typeof value === 'object' && value !== null) return new LazyMap({ ...value }, fromJson);
@@ -205,7 +205,7 @@ export function equals(left: RuleValue, right: RuleValue): boolean {
     );
   }
   if (left instanceof RuleSet && right instanceof RuleSet) {
-    return left.values.length === right.values.length && left.values.every(among(right.values));
+    return left.values.length === right.values.length && left.values.every(isAmong(right.values));
   }
   if (left instanceof Path && right instanceof Path)
     return left.segments.join('/') === right.segments.join('/');
@@ -230,7 +230,7 @@ export function isBefore(left: RuleValue, right: RuleValue): boolean {
 export const includes = (values: readonly RuleValue[], wanted: RuleValue): boolean =>
   values.some((value) => equals(value, wanted));
 
-/** Of equal values the first. */
+/** Drops repeated values. */
 export function setOf(values: readonly RuleValue[]): RuleSet {
   const distinct = new Map<string, RuleValue>();
   for (const value of values) {
@@ -241,10 +241,10 @@ export function setOf(values: readonly RuleValue[]): RuleSet {
 }
 
 /**
- * Tells which values are among these. Whoever sends two lists of thousands must not have each compared with each: so
- * equal values are found by a text that they share.
+ * Returns a function that tells whether a value is among these. Comparing two lists of thousands value by value would
+ * take too long: equal values share a key.
  */
-export function among(values: readonly RuleValue[]): (wanted: RuleValue) => boolean {
+export function isAmong(values: readonly RuleValue[]): (wanted: RuleValue) => boolean {
   const keys = new Set(values.map(keyOf));
   return (wanted) => keys.has(keyOf(wanted));
 }
