@@ -4,7 +4,7 @@ import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
 import { COMPANION_SUFFIXES, DATABASE_FILE, deleteCompanions, openDatabase } from '../database';
 import type { Micros } from '../documents/model';
-import { clockOf } from '../documents/storage/clock';
+import { latestTimeIn } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
@@ -120,7 +120,7 @@ function closeDatabase(file: string): Micros {
   let database: Database.Database | undefined;
   try {
     database = new Database(file);
-    time = clockOf(database);
+    time = latestTimeIn(database);
     // Fails while another process uses it.
     database.pragma('journal_mode = DELETE');
   } catch (error) {

@@ -90,7 +90,7 @@ test('the client package writes, reads, queries and counts', async () => {
   expect(none.data()).toEqual({ all: 0, total: 0, mean: null });
 });
 
-test('transactions that compete are repeated until each has counted', async () => {
+test('competing transactions are repeated until each has counted', async () => {
   const counter = doc(db, 'counters/orders');
   const increase = () =>
     runTransaction(db, async (transaction) => {
@@ -101,7 +101,7 @@ test('transactions that compete are repeated until each has counted', async () =
   expect((await getDoc(counter)).data()).toEqual({ n: 3 });
 });
 
-test('the client package hears why a call is refused', async () => {
+test('the client package reports why a call is refused', async () => {
   const refused = (code: string) => expect.objectContaining({ code });
   const secret = doc(db, 'secret/1');
   await expect(getDoc(secret)).rejects.toEqual(refused('permission-denied'));

@@ -5,7 +5,7 @@ import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
 import { charge, chargeCount, chargeQuery, chargeRules } from './charge';
 import type { Documents, Guard, Query, Value } from './model';
-import { demand, demandTogether } from './permission';
+import { requirePermission, sharedPermissionCheck } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
@@ -15,14 +15,14 @@ import { asArray, asObject, asText } from './values/parse-value';
 import { timeText } from './values/times';
 import { wireText } from './values/wire';
 
-const LARGEST_REQUEST = 10 * 1024 * 1024;
+const MAX_REQUEST_SIZE = 10 * 1024 * 1024;
 /** As many as a transaction can write. */
-const MOST_DOCUMENTS = 500;
-const LARGEST_ANSWER = 20 * 1024 * 1024;
-const MOST_AGGREGATIONS = 5;
-/** Reading more keeps everybody else waiting, which no passer-by may do. The largest document can be written. */
-const LARGEST_OF_STRANGERS = 64 * 1024;
-const LARGEST_COMMIT_OF_STRANGERS = 2 * 1024 * 1024;
+const MAX_DOCUMENTS = 500;
+const MAX_ANSWER_SIZE = 20 * 1024 * 1024;
+const MAX_AGGREGATIONS = 5;
+/** Larger requests of strangers would delay everybody else. Their commits have room for the largest document. */
+const MAX_STRANGER_REQUEST_SIZE = 64 * 1024;
+const MAX_STRANGER_COMMIT_SIZE = 2 * 1024 * 1024;
 
 interface Settings {
   documents: Documents;
@@ -30,7 +30,7 @@ interface Settings {
   identify: Identify;
 }
 
-/** Answers with JSON, in texts that follow each other: results in bulk lie in the store as such. */
+/** Returns JSON as a sequence of texts, since bulk results are stored as JSON. */
 type Call = (
   caller: Caller | null,
   body: Record<string, unknown>,
@@ -44,7 +44,7 @@ const asList = (entries: string[]) => [
   ']',
 ];
 
-/** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
+/** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts and bulk reads. */
 export function documentCalls({ documents, guard, identify }: Settings): Service {
   const readTime = () => `"readTime":"${timeText(documents.timeOfAnswer())}"`;
 
@@ -52,18 +52,18 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     const query = parseQuery(parentName, structuredQuery, !caller?.hasRole);
     const verdict = guard.query(caller, shapeOf(query), documents.find);
     chargeRules(verdict.reads);
-    demand(verdict);
+    requirePermission(verdict);
     return query;
   }
 
   const calls: Record<string, Call> = {
     async batchGet(caller, body) {
       const names = asArray(body.documents);
-      if (names.length > MOST_DOCUMENTS) {
-        throw new Refusal('INVALID_ARGUMENT', `One call reads ${MOST_DOCUMENTS} documents at most.`);
+      if (names.length > MAX_DOCUMENTS) {
+        throw new Refusal('INVALID_ARGUMENT', `One call reads ${MAX_DOCUMENTS} documents at most.`);
       }
       const answers: string[] = [];
-      const demandNext = demandTogether();
+      const checkNext = sharedPermissionCheck();
       let size = 0;
       for (const name of names) {
         if (size > 0) await nextTurn(!caller?.hasRole);
@@ -71,12 +71,12 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
         const document = documents.find(path);
         const verdict = guard.read(caller, path, document, documents.find);
         chargeRules(verdict.reads);
-        demandNext(verdict);
+        checkNext(verdict);
         charge(path, 1);
         const answer = document ? `"found":${wireText(document)}` : `"missing":${JSON.stringify(name)}`;
         answers.push(`{${answer},${readTime()}}`);
         size += answer.length;
-        if (size > LARGEST_ANSWER) throw new Refusal('RESOURCE_EXHAUSTED', 'These documents are too large.');
+        if (size > MAX_ANSWER_SIZE) throw new Refusal('RESOURCE_EXHAUSTED', 'These documents are too large.');
       }
       return asList(answers);
     },
@@ -117,8 +117,8 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     }
     const caller = await identify(tokenOf(request));
     const isStranger = !caller?.hasRole;
-    const largest = name === 'commit' ? LARGEST_COMMIT_OF_STRANGERS : LARGEST_OF_STRANGERS;
-    const body = await readJson(request, isStranger ? largest : LARGEST_REQUEST, isStranger);
+    const maxStrangerSize = name === 'commit' ? MAX_STRANGER_COMMIT_SIZE : MAX_STRANGER_REQUEST_SIZE;
+    const body = await readJson(request, isStranger ? maxStrangerSize : MAX_REQUEST_SIZE, isStranger);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.reduce((size, text) => size + text.length, 0));
     await sendCompressed(request, response, answer);
@@ -126,8 +126,8 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
 }
 
 /**
- * Answers each aggregation under its alias. Where fields are summed up, only documents that have them all are counted.
- * The documents are only read when their fields matter.
+ * Returns each aggregation under its alias. If fields are summed up, only documents that have all of them count. The
+ * documents are only read if their fields matter.
  */
 async function aggregate(
   documents: Documents,
@@ -135,8 +135,8 @@ async function aggregate(
   aggregations: Record<string, unknown>[],
   isWanted: () => boolean,
 ) {
-  if (aggregations.length > MOST_AGGREGATIONS) {
-    throw new Refusal('INVALID_ARGUMENT', `One call works out ${MOST_AGGREGATIONS} figures at most.`);
+  if (aggregations.length > MAX_AGGREGATIONS) {
+    throw new Refusal('INVALID_ARGUMENT', `One call works out ${MAX_AGGREGATIONS} figures at most.`);
   }
   const wanted = aggregations.map(({ alias, count, sum, avg }) => ({
     alias: asText(alias),
@@ -147,7 +147,7 @@ async function aggregate(
   const results = fields.length > 0 ? await documents.run(query, isWanted) : [];
   const numbers = fields.map((): Value[] => []);
   let complete = 0;
-  // One by one, and each is let go: a document whose fields have been read takes ten times the memory of its text.
+  // Release them one by one: a document whose fields are parsed takes ten times the memory of its text.
   for (let document = results.pop(); document; document = results.pop()) {
     await nextTurn(query.isOfStranger);
     const values = fields.map((field) => readField(document!.fields, field));

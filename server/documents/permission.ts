@@ -1,20 +1,20 @@
 import { Refusal } from '../refusal';
 import type { Verdict } from './model';
 
-// What the access rules may cost is limited on a real project. The same limits hold here, so that whatever works on our
-// own server works there.
+// A real project limits the cost of its access rules. The same limits apply here, so that whatever works on our own
+// server works there.
 
-/** For one document, or one query. */
+/** For one document or query. */
 export const MAX_READS = 10;
 /** For all documents of one request. */
 const MAX_READS_PER_COMMIT = 20;
 export const MAX_EXPRESSIONS = 1_000;
 
-/** Refuses what the access rules do not allow. */
-export const demand = (verdict: Verdict): void => demandTogether()(verdict);
+/** Throws if the access rules deny access. */
+export const requirePermission = (verdict: Verdict): void => sharedPermissionCheck()(verdict);
 
-/** Refuses likewise, for a request about several documents, whose rules share what one request may cost. */
-export function demandTogether(): (verdict: Verdict) => void {
+/** The same for a request about several documents, which share its cost limit. */
+export function sharedPermissionCheck(): (verdict: Verdict) => void {
   let reads = 0;
   let expressions = 0;
   return (verdict) => {

@@ -1,7 +1,7 @@
 import type { Fields, Guard, StoredDocument, Value, Verdict } from './model';
 import { nameOf } from './values/names';
 
-/** For tests: values, documents, queries and access rules written in short. */
+/** For tests: short forms of values, documents, queries and access rules. */
 
 type Plain = null | boolean | number | string | Date | Plain[] | { [name: string]: Plain };
 
@@ -44,7 +44,7 @@ export const openToAll: Guard = {
   write: () => verdict(true),
 };
 
-/** Parts of a query as they travel on the wire. */
+/** Parts of a query, as clients send them. */
 export const where = (fieldPath: string, op: string, plain: Plain) => ({
   fieldFilter: { field: { fieldPath }, op, value: value(plain) },
 });

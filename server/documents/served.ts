@@ -6,7 +6,7 @@ import type { Guard } from './model';
 import { openToAll } from './samples';
 import { openDocuments } from './store';
 
-/** For tests: a server that has nothing but documents, in memory, and where the client package finds it. */
+/** For tests: a server with documents only, in memory, and its address for the client package. */
 export async function serveDocuments(guard: Guard = openToAll) {
   const indexes = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
   const documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard });

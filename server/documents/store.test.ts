@@ -62,7 +62,7 @@ describe('a write', () => {
     expect(read('a/1')).toEqual(fields({ only: true }));
   });
 
-  test('transforms fields by what they hold, one after the other', async () => {
+  test('transforms fields by their present values, one after the other', async () => {
     await write(set('a/1', { n: 1, half: 1, text: 'x', list: [1, 2], low: 5, high: 5 }));
     const transform = (fieldPath: string, kind: string, operand: unknown) => ({ fieldPath, [kind]: operand });
     const { time, writeResults } = await write(
@@ -93,7 +93,7 @@ describe('a write', () => {
     expect(writeResults[0]?.transformResults).toEqual([...[3, 6, 1.5, 1, null, null, 4, 5].map(value), now]);
   });
 
-  test('is refused when the document is not as expected', async () => {
+  test('is refused if the document is not as expected', async () => {
     const { time } = await write(set('a/1', { n: 1 }));
     const expecting = (path: string, currentDocument: object) => write(set(path, {}, { currentDocument }));
     const updateTime = `${timeText(time).slice(0, -1)}000Z`;
@@ -113,7 +113,7 @@ describe('a write', () => {
     await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
-  test('that changes nothing leaves the version as it was, and nobody hears of it', async () => {
+  test('that changes nothing keeps the version, and no listener fires', async () => {
     const { writeResults: first } = await write(set('a/1', { n: 1, list: ['x'] }));
     const told = vi.fn();
     documents.follow(told);
@@ -161,7 +161,7 @@ describe('a write', () => {
 });
 
 describe('a commit', () => {
-  test('applies all its writes or none, each seeing the ones before it', async () => {
+  test('applies all its writes or none, and each sees the ones before it', async () => {
     const add = { fieldPath: 'n', increment: value(1) };
     const increment = set('a/1', {}, { updateMask: {}, updateTransforms: [add] });
     await write(set('a/1', { n: 1 }), increment, increment);
@@ -173,7 +173,7 @@ describe('a commit', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
-  test('of the staff goes before those of strangers that wait', async () => {
+  test('of staff goes before waiting commits of strangers', async () => {
     const served: string[] = [];
     const send = async (who: string, caller: Parameters<Documents['commit']>[0]) => {
       await documents.commit(caller, [set(`a/${who}`, {})]);
@@ -188,7 +188,7 @@ describe('a commit', () => {
     expect(served).toEqual(['anna', 'guest', 'former cook']);
   });
 
-  test('is refused when somebody without a role would keep all others waiting with it', async () => {
+  test('of a stranger is refused if it would delay all others', async () => {
     const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
     const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });
     const append = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
@@ -200,7 +200,7 @@ describe('a commit', () => {
     await write(small);
   });
 
-  test('of somebody without a role leaves small documents, or one as large as it was', async () => {
+  test('of a stranger must leave documents small, or no larger than before', async () => {
     const text = (length: number) => ({ text: 'x'.repeat(length) });
     await write(set('orders/1', text(65_000)));
     await expect(write(set('orders/1', text(66_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
@@ -215,7 +215,7 @@ describe('a commit', () => {
   const wait = (milliseconds: number) =>
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + milliseconds);
 
-  test('of a guest opens no more orders than a floor has, and changes those that are open', async () => {
+  test('of a guest opens no more orders than a restaurant has tables, but changes open ones', async () => {
     const order = (id: number, n = 1) => set(`${bar}/comande_attive/${id}`, { n });
     await documents.commit(
       'server',
@@ -232,7 +232,7 @@ describe('a commit', () => {
     await write(order(501));
   });
 
-  test('of guests goes as fast as a full house orders, and no faster than the devices of the staff can show', async () => {
+  test('of guests is accepted as fast as a full restaurant orders, and no faster', async () => {
     const call = (order: number, n: number) => write(set(`${bar}/comande_attive/${order}`, { n }));
     const name = (table: number) => write(set(`${bar}/tavoli_aperti/${table}`, { comanda: 'x' }));
     const taken = async (changes: Promise<unknown>[]) =>
@@ -252,7 +252,7 @@ describe('a commit', () => {
     expect(await many(200, (n) => call(1, n + 1))).toBe(99);
     await expect(call(1, 0)).rejects.toEqual(tooOften);
     expect(await many(200, (order) => call(order + 2, 1))).toBe(101);
-    // Nobody deletes the records of tables: they have no greatest number, or a full list would shut all guests out.
+    // The number of table records has no limit: nobody deletes them, so a full list would shut all guests out.
     expect(await many(300, (table) => name(table + 1_000))).toBe(200);
     await documents.commit('server', [set(`${bar}/comande_attive/1`, { n: -1 })]);
     await write(set('anagrafica_locali/Other/comande_attive/1', {}));
@@ -261,7 +261,7 @@ describe('a commit', () => {
     await call(1, 0);
   });
 
-  test('of a guest prints only where the store takes orders from phones, and only what their page prints', async () => {
+  test('of a guest prints only if the store takes orders by phone, and only harmless tickets', async () => {
     const ticket = (payload_base64: string) => write(set(`${bar}/spooler_stampe/1`, { payload_base64 }));
     const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
     const take = (self_order_attivo: boolean, comande_spento: boolean) =>
@@ -273,7 +273,7 @@ describe('a commit', () => {
     await expect(ticket(pizza)).rejects.toEqual(full);
     await take(true, false);
     await ticket(pizza);
-    // These would open the drawer with the money, or stop the printer.
+    // These would open the cash drawer, or stop the printer.
     const codes = ['\x1bp\x00\x19\xfa', '\x10\x14\x01\x00\x01', '\x1b=\x00', '\x07'];
     for (const payload of [...codes.map((code) => btoa(`2x Pizza\n${code}`)), `\n${pizza}`, `YQ==${pizza}`])
       await expect(ticket(payload), payload).rejects.toEqual(full);
@@ -293,18 +293,15 @@ describe('a commit', () => {
     { reads: 1, most: 20 },
     { reads: 2, most: 10 },
     { expressions: 100, most: 10 },
-  ])(
-    'is refused when its rules would cost more than a real project allows: %o',
-    async ({ most, ...cost }) => {
-      guard.write.mockImplementation(() => verdict(true, { lookedUp: ['roles/me'], ...cost }));
-      const many = Array.from({ length: most + 1 }, (_, number) => set(`a/${number}`, {}));
-      await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
-      await write(...many.slice(1));
-      guard.write.mockImplementation(openToAll.write);
-    },
-  );
+  ])('is refused if its rules cost more than a real project allows: %o', async ({ most, ...cost }) => {
+    guard.write.mockImplementation(() => verdict(true, { lookedUp: ['roles/me'], ...cost }));
+    const many = Array.from({ length: most + 1 }, (_, number) => set(`a/${number}`, {}));
+    await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await write(...many.slice(1));
+    guard.write.mockImplementation(openToAll.write);
+  });
 
-  test('shows its rules what it leaves behind as a whole', async () => {
+  test('shows its rules the state after all its writes', async () => {
     await write(set('a/1', { n: 1 }));
     guard.write.mockImplementation((_, { path }, find, findAfter) =>
       verdict(path !== 'a/1' || (!find('a/2') && !!findAfter?.('a/2'))),
@@ -315,7 +312,7 @@ describe('a commit', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('succeeds or fails alone among those that reach the disk with it, and all are told as one', async () => {
+  test('succeeds or fails alone, even if it is saved and announced together with others', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
     guard.write.mockImplementation((_, { path }) => verdict(path !== 'a/2'));
@@ -334,7 +331,7 @@ describe('a commit', () => {
     ]);
   });
 
-  test('is refused for the time being when the disk is full, and nobody hears of it', async () => {
+  test('is refused as unavailable if the disk is full, and no listener fires', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await write(set('a/1', { n: 1 }));
     const told = vi.fn();
@@ -354,7 +351,7 @@ describe('a commit', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('carries a later time than every commit and answer before it, whatever the clock says and after a crash', async () => {
+  test('gets a later time than all before it, even after a crash or with a wrong clock', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
     const times: number[] = [];
     const store = async () => times.push((await write(set('a/1', { n: times.length }))).time);
@@ -363,7 +360,7 @@ describe('a commit', () => {
     for (const clock of clocks) {
       vi.setSystemTime(new Date(clock));
       for (const step of [answer, answer, store, answer, store, answer]) await step();
-      // All that a crash leaves behind is what is in the file.
+      // The file is all that a crash leaves behind.
       database.close();
       open();
     }
@@ -372,7 +369,7 @@ describe('a commit', () => {
     expect(documents.find('a/1')).toMatchObject({ createTime: times[2], updateTime: times.at(-2) });
   });
 
-  test('stores the real moment, also after the clock was wrong for a while', async () => {
+  test('stores the real time, even after the clock was wrong for a while', async () => {
     const now = { fieldPath: 'at', setToServerValue: 'REQUEST_TIME' };
     vi.useFakeTimers({ toFake: ['Date'] });
     for (const clock of ['2030-01-02T01:00', '2030-01-01T00:00', '2030-01-01T00:05']) {
@@ -444,7 +441,7 @@ describe('a query', () => {
     expect(await documents.count(parsed)).toBe(expected.length);
   });
 
-  test('looks into no document when an index serves it', async () => {
+  test('parses no document if an index is enough', async () => {
     await write(
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
@@ -469,7 +466,7 @@ describe('a query', () => {
     ['the first of an order', { orderBy: newestFirst, limit: 300 }],
     ['the first without a list', { orderBy: [by('other')], limit: 300 }],
     ['a filter without a list', { where: where('other', 'LESS_THAN', 500) }],
-  ])('lets others write while it reads long, and takes that in: %s', async (_, query) => {
+  ])('lets others write during a long read, and includes their changes: %s', async (_, query) => {
     const path = () => `registri_haccp/${Math.floor(Math.random() * 1000)}`;
     const place = () => ({
       timestamp: Math.floor(Math.random() * 1000),
@@ -499,14 +496,14 @@ describe('a query', () => {
     expect(commits).toBeGreaterThan(1);
   });
 
-  test('stops reading when nobody waits for the results any more', async () => {
+  test('stops reading once nobody waits for the results', async () => {
     await write(...Array.from({ length: 500 }, (_, number) => set(`merci/${number}`, {})));
     vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
     const all = parseQuery(nameOf('').slice(0, -1), { from: [{ collectionId: 'merci' }] });
     await expect(documents.run(all, () => false)).rejects.toEqual(refused('UNAVAILABLE'));
   });
 
-  test('follows changed and deleted documents, and index definitions that change between starts', async () => {
+  test('follows changed documents, and index definitions that change between starts', async () => {
     database.close();
     open({ indexes: [], fieldOverrides: [] });
     await expect(ids('registri_haccp', { where: month })).rejects.toThrow('The query requires an index.');
@@ -519,7 +516,7 @@ describe('a query', () => {
   });
 });
 
-test('a page that was away learns what was written and deleted since', async () => {
+test('a returning page learns what was written and deleted since', async () => {
   const group = parseQuery(nameOf('s/1'), { from: [{ collectionId: 'a', allDescendants: true }] });
   await write(set('s/1/a/old', {}), set('s/1/a/gone', {}), set('s/1/a/back', {}), set('s/2/a/gone', {}));
   const { time } = await write(set('s/1/a/known', {}));

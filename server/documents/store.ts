@@ -13,7 +13,7 @@ interface Settings {
   guard: Guard;
 }
 
-/** Opens the document database in the server's one SQLite database. */
+/** Opens the document database within the server's SQLite database. */
 export function openDocuments({ database, indexes, guard }: Settings): Documents {
   const lists = openLists(database, indexes);
   const { collectionsOf, ...reading } = openReading(database);

@@ -8,8 +8,8 @@ import { openListenStream } from './streams/listen-stream';
 import { LiveTargets } from './streams/targets';
 import { openWriteStream } from './streams/write-stream';
 
-/** How often the server looks again whether the account behind a stream may still use it. */
-const IDENTITY_CHECK = 30_000;
+/** How often the server checks that the account may still use its stream, in ms. */
+const IDENTITY_CHECK_INTERVAL = 30_000;
 
 /** Serves `/google.firestore.v1.Firestore/Listen/channel` and `/google.firestore.v1.Firestore/Write/channel`. */
 export function documentStreams({
@@ -29,29 +29,28 @@ export function documentStreams({
     const stream = url.pathname.includes('/Write/')
       ? openWriteStream(channel, caller, documents)
       : openListenStream(channel, caller, { documents, guard, live });
-    return caller ? whileUnchanged(caller, stream, channel, () => identify(token)) : stream;
+    return caller ? endWhenIdentityChanges(caller, stream, channel, () => identify(token)) : stream;
   });
 }
 
 /**
- * Ends the stream when its token does, when the role that the account itself carries has changed, or when the account
- * has got its role record or lost it. Whatever the reason, the client hears that the service is unavailable: it returns
- * at once with a fresh token, and learns then if there is none to be had. Any other error could be taken for the answer
- * to a write.
+ * Ends the stream if its token expires, if the role in the account changes, or if the account gets or loses its role
+ * record. In each case the client is told that the service is unavailable: it reconnects with a fresh token, and learns
+ * if there is none. Any other error could be taken for the answer to a write.
  */
-function whileUnchanged(
+function endWhenIdentityChanges(
   caller: Caller,
   stream: Stream,
   channel: Channel,
   identifyAgain: () => Promise<Caller | null>,
 ): Stream {
   const { hasRole } = caller;
-  const isAsBefore = (now: Caller | null) =>
+  const isUnchanged = (now: Caller | null) =>
     now?.claims.role === caller.claims.role && now?.hasRole === hasRole;
   const end = () => channel.end(new Refusal('UNAVAILABLE', 'Sign in again.'));
   const timer = setInterval(() => {
-    identifyAgain().then((now) => isAsBefore(now) || end(), end);
-  }, IDENTITY_CHECK).unref();
+    identifyAgain().then((now) => isUnchanged(now) || end(), end);
+  }, IDENTITY_CHECK_INTERVAL).unref();
 
   return {
     receive: (message) => stream.receive(message),

@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 import { channels } from './channel';
 import type { Channel } from './session';
 
-// The other side of each test speaks the wire's own words, to try what the real package does only on bad days.
+// These tests speak the raw protocol, to try what the real package does only on bad days.
 
 let server: Listening;
 let address: string;
@@ -38,7 +38,7 @@ const post = (query: string, offset: number, messages: string[], headers = '') =
     ].join('&'),
   });
 
-/** Takes the texts out of an answer by their length, as the package does. */
+/** Splits an answer into texts by their length, as the package does. */
 function unframe(answer: string): unknown[] {
   const texts: unknown[] = [];
   for (let rest = answer; rest; ) {
@@ -61,7 +61,7 @@ async function shakeHands(headers?: string): Promise<string> {
 const poll = async (session: string, from = 0) =>
   unframe(await (await fetch(`${address}?SID=${session}&RID=rpc&AID=${from}&CI=1`)).text());
 
-test('messages come in order and once, however the posts arrive', async () => {
+test('messages arrive in order and once, whatever the order of the posts', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 3, ['3', '4']);
   await post(`SID=${session}`, 1, ['"è 👍 +&="']);
@@ -72,7 +72,7 @@ test('messages come in order and once, however the posts arrive', async () => {
   expect(heard).toEqual([{ first: true }, 'è 👍 +&=', 2, 3, 4]);
 });
 
-test('who comes back asks at once for all that a thousand stores have', async () => {
+test('a returning client can follow a thousand stores in its first request', async () => {
   const followed = Array.from({ length: 100 }, (_, portion) => ({
     portion,
     stores: 'Trattoria/'.repeat(600),
@@ -86,7 +86,7 @@ test('who comes back asks at once for all that a thousand stores have', async ()
   await vi.waitFor(() => expect(heard).toEqual(followed));
 });
 
-test('millions of empty fields are not gone through, a thousand messages in one post are', async () => {
+test('a post may have a thousand messages, but not millions of empty fields', async () => {
   const session = await shakeHands();
   const numbers = Array.from({ length: 1_000 }, (_, index) => index);
   await post(`SID=${session}`, 1, numbers.map(String), 'X-Client: a');
@@ -97,7 +97,7 @@ test('millions of empty fields are not gone through, a thousand messages in one 
   expect(await Promise.all([empty(`SID=${session}`), empty('VER=8&RID=1')])).toEqual([400, 400]);
 });
 
-test('a message that cannot be read arrives as such, in its turn', async () => {
+test('an unreadable message arrives as undefined, in its order', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 1, ['{"broken":', `"${'x'.repeat(1_100_000)}"`, '3']);
   expect(heard).toEqual([{ first: true }, undefined, undefined, 3]);
@@ -107,7 +107,7 @@ test('a message that cannot be read arrives as such, in its turn', async () => {
   expect(heard.at(-1)).toHaveLength(1_100_000);
 });
 
-test('what a broken connection swallowed is sent again until it is confirmed', async () => {
+test('messages lost with a connection are sent again until they are confirmed', async () => {
   const session = await shakeHands();
   channel.send('"one 👍"');
   channel.send('"two"');
@@ -125,7 +125,7 @@ test('what a broken connection swallowed is sent again until it is confirmed', a
   expect(await later).toEqual([[4, ['four']]]);
 });
 
-test('an open answer begins at once, and ends when the next one is asked for', async () => {
+test('a streaming answer begins at once, and ends when the next one is requested', async () => {
   const session = await shakeHands();
   const ask = () => fetch(`${address}?SID=${session}&RID=rpc&AID=0&CI=0`);
   const first = await ask();
@@ -142,7 +142,7 @@ test('an open answer begins at once, and ends when the next one is asked for', a
   await reader.cancel();
 });
 
-test('a refusal is the last word: what is under way is answered, what comes later is not heard', async () => {
+test('a refusal ends the stream: earlier messages are answered, later ones are ignored', async () => {
   const session = await shakeHands();
   receive = async (message) => {
     await new Promise((later) => setTimeout(later, 5));
@@ -159,14 +159,14 @@ test('a refusal is the last word: what is under way is answered, what comes late
   ]);
 });
 
-test('a refused token is told on the stream, where the client looks for it', async () => {
+test('a refused token is reported on the stream, where the client expects it', async () => {
   const session = await shakeHands('X-Client: a\r\nAuthorization:Bearer forged\r\n');
   expect(await poll(session)).toEqual([
     [1, [{ error: { code: 16, status: 'UNAUTHENTICATED', message: 'The token is not valid.' } }]],
   ]);
 });
 
-test('a session ends when the client says so, and an unknown one sends the client back to the start', async () => {
+test('the client can end a session, and starts again if its session is unknown', async () => {
   const session = await shakeHands();
   expect((await fetch(`${address}?SID=${session}&TYPE=terminate`, { method: 'POST' })).status).toBe(200);
   expect(closed).toHaveBeenCalledOnce();

@@ -1,47 +1,47 @@
 import { randomUUID } from 'node:crypto';
 import { addressOf, type HttpRequest, type HttpResponse, readBody, type Service } from '../../http';
 import { Refusal } from '../../refusal';
-import { type FormField, fieldsIn, formFields } from './form-fields';
-import { answer, KEEP_ALIVE, TICK } from './outbox';
+import { type FormField, parseForm, streamFormFields } from './form-fields';
+import { answer, KEEP_ALIVE, TICK_INTERVAL } from './outbox';
 import { type Channel, Session, type Stream } from './session';
 
-/** Opens the stream behind an address for a client that came with this token. */
+/** Opens the stream at a URL for a client with this token. */
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
 /**
- * A token, and all that the client follows: after each break it asks for everything at once, and the head office follows
+ * A token, and all that the client follows: after each disconnect it asks for everything, and the head office follows
  * hundreds of stores.
  */
-const LARGEST_FIRST_POST = 1_000_000;
-/** So many streams may come from one address beside those of the staff: a hotel's guests share one, for example. */
-const MOST_STRANGERS = 1_000;
+const MAX_FIRST_POST_SIZE = 1_000_000;
+/** Open streams per address, besides those of staff: the guests of a hotel share one, for example. */
+const MAX_STRANGERS_PER_ADDRESS = 1_000;
 
 /**
- * The transport of the streams: a lasting connection in both directions, made of plain HTTP requests. The client
- * posts its messages, and reads the server's from the answer of a GET that stays open.
+ * The transport of the streams: a lasting two-way connection made of plain HTTP requests. The client posts its
+ * messages, and reads the server's from the answer of a GET that stays open.
  */
 export function channels(open: OpenStream): Service {
   const sessions = new Map<string, Session>();
 
   setInterval(() => {
     for (const session of sessions.values()) if (!session.outbox.tick()) session.close();
-  }, TICK).unref();
+  }, TICK_INTERVAL).unref();
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
-    const form = fieldsIn((await readBody(request, LARGEST_FIRST_POST)).toString('utf8'));
-    // The client packs its headers into the form, so that the browser need not ask the server for leave.
+    const form = parseForm((await readBody(request, MAX_FIRST_POST_SIZE)).toString('utf8'));
+    // The client sends its headers in the form, so that the browser needs no preflight request.
     const token = /^authorization:\s*bearer\s+(\S+)/im.exec(form.get('headers') ?? '')?.[1];
 
     const id = randomUUID();
     const session = new Session(addressOf(request), () => sessions.delete(id));
     sessions.set(id, session);
     await session.open(open(session, url, token));
-    if (!session.isTrusted && strangersFrom(session.address) > MOST_STRANGERS) {
+    if (!session.isTrusted && strangersFrom(session.address) > MAX_STRANGERS_PER_ADDRESS) {
       session.close();
       throw new Refusal('RESOURCE_EXHAUSTED', 'Too many open streams.');
     }
     answer(response, [[0, ['c', id, '', 8, 14, KEEP_ALIVE]]]);
-    await takeMessages(
+    await receiveMessages(
       session,
       Array.from(form, ([name, value]) => ({ name, value })),
     );
@@ -56,7 +56,7 @@ export function channels(open: OpenStream): Service {
 
     const session = sessions.get(id);
     if (!session) {
-      // The client starts a new stream when it finds these two words.
+      // These two words make the client start a new stream.
       response.writeHead(400, { 'Content-Type': 'text/plain' });
       response.end('Unknown SID');
       return;
@@ -72,12 +72,12 @@ export function channels(open: OpenStream): Service {
       session.outbox.writeTo(response, url.searchParams.get('CI') === '1');
       return;
     }
-    await takeMessages(session, formFields(request, session.longestMessage));
+    await receiveMessages(session, streamFormFields(request, session.longestMessage));
     answer(response, session.outbox.state);
   };
 }
 
-async function takeMessages(session: Session, fields: Iterable<FormField> | AsyncIterable<FormField>) {
+async function receiveMessages(session: Session, fields: Iterable<FormField> | AsyncIterable<FormField>) {
   let offset = 0;
   for await (const { name, value } of fields) {
     if (name === 'ofs') offset = Number(value);

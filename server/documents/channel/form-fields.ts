@@ -4,26 +4,29 @@ import { Refusal } from '../../refusal';
 
 export interface FormField {
   name: string;
-  /** Missing when the field was damaged, or longer than allowed. */
+  /** Missing if the field was damaged or too long. */
   value?: string;
 }
 
-/** A client sends a thousand messages in one post at most, and three fields about them. */
-const MOST_FIELDS = 1_003;
+/** A client sends at most a thousand messages in one post, and three fields about them. */
+const MAX_FIELDS = 1_003;
 
-/** Millions of empty fields fit into a few megabytes, and everybody else would wait while they are gone through. */
-function mustBeFew(fields: number): void {
-  if (fields > MOST_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'The form has too many fields.');
+/** A few megabytes can hold millions of empty fields, and parsing them would delay everybody else. */
+function requireFewFields(fields: number): void {
+  if (fields > MAX_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'The form has too many fields.');
 }
 
-/** Reads a small form that has arrived as a whole. */
-export function fieldsIn(form: string): URLSearchParams {
-  mustBeFew(form.split('&', MOST_FIELDS + 1).length);
+/** Parses a small form that has arrived whole. */
+export function parseForm(form: string): URLSearchParams {
+  requireFewFields(form.split('&', MAX_FIELDS + 1).length);
   return new URLSearchParams(form);
 }
 
-/** Reads a posted form field by field as it arrives, so that a large one is never in memory as a whole. */
-export async function* formFields(request: HttpRequest, longest: number): AsyncGenerator<FormField> {
+/** Parses a posted form field by field as it arrives, so that a large one never fills the memory. */
+export async function* streamFormFields(
+  request: HttpRequest,
+  maxFieldSize: number,
+): AsyncGenerator<FormField> {
   let parts: Buffer[] = [];
   let length = 0;
   let count = 0;
@@ -31,14 +34,14 @@ export async function* formFields(request: HttpRequest, longest: number): AsyncG
 
   const add = (part: Buffer) => {
     length += part.length;
-    if (length > longest) return;
+    if (length > maxFieldSize) return;
     parts.push(part);
     backlog.add(part.length);
   };
   const finish = (): FormField => {
-    mustBeFew(++count);
+    requireFewFields(++count);
     const [name = '', value = ''] = split(Buffer.concat(parts).toString('latin1'));
-    const field = length <= longest ? { name, value: decode(value) } : { name };
+    const field = length <= maxFieldSize ? { name, value: decode(value) } : { name };
     parts = [];
     length = 0;
     backlog.remove(backlog.size);

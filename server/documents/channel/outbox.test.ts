@@ -1,12 +1,12 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HttpResponse } from '../../http';
-import { Outbox, TICK } from './outbox';
+import { Outbox, TICK_INTERVAL } from './outbox';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A client's open answer; `takes` says whether the network still accepts anything. */
+/** A client's open answer. `takes` tells whether the network still accepts data. */
 function reader(takes: boolean) {
   const written: string[] = [];
   const response = Object.assign(new EventEmitter(), {
@@ -17,31 +17,31 @@ function reader(takes: boolean) {
   return { written, response: response as unknown as HttpResponse };
 }
 
-/** How many seconds the client is waited for. */
-function patience(outbox: Outbox): number {
-  for (let seconds = 0; seconds < 600; seconds += TICK / 1000) {
+/** Until the server drops the client, in s. */
+function secondsUntilDropped(outbox: Outbox): number {
+  for (let seconds = 0; seconds < 600; seconds += TICK_INTERVAL / 1000) {
     if (!outbox.tick()) return seconds;
-    vi.advanceTimersByTime(TICK);
+    vi.advanceTimersByTime(TICK_INTERVAL);
   }
   return Number.POSITIVE_INFINITY;
 }
 
-test('a client that takes nothing is given up after a minute, a quiet one never', () => {
-  expect(patience(new Outbox(() => {}))).toBe(60);
+test('a client that reads nothing is dropped after a minute, a quiet one never', () => {
+  expect(secondsUntilDropped(new Outbox(() => {}))).toBe(60);
 
   const quiet = reader(true);
   const kept = new Outbox(() => {});
   kept.writeTo(quiet.response, false);
-  expect(patience(kept)).toBe(Number.POSITIVE_INFINITY);
-  // It gives up itself when it hears nothing for 22 seconds.
+  expect(secondsUntilDropped(kept)).toBe(Number.POSITIVE_INFINITY);
+  // The client gives up after 22 seconds without a message.
   expect(quiet.written.length).toBeGreaterThan(600 / 22);
 
   const stuck = new Outbox(() => {});
   stuck.writeTo(reader(false).response, false);
-  expect(patience(stuck)).toBe(60);
+  expect(secondsUntilDropped(stuck)).toBe(60);
 });
 
-test('a crowd that follows the same document keeps neither the staff nor anything else waiting', async () => {
+test('a crowd that follows one document delays neither staff nor other work', async () => {
   vi.useRealTimers();
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);
@@ -72,7 +72,7 @@ test('a crowd that follows the same document keeps neither the staff nor anythin
   vi.restoreAllMocks();
 });
 
-test('no more is prepared for a client than it takes', async () => {
+test('no more messages are prepared for a client than it reads', async () => {
   const outbox = new Outbox(() => {});
   outbox.send(`"${'x'.repeat(9_000_000)}"`);
   const room = vi.fn();

@@ -7,59 +7,59 @@ import { Outbox } from './outbox';
 export interface Channel {
   /** Sends one message, given as JSON text. */
   send(message: string): void;
-  /** Ends the stream and tells the client why, once every message that has arrived is answered. */
+  /** Ends the stream with an error, once every message that has arrived is answered. */
   end(refusal: Refusal): void;
-  /** Somebody of the staff: their messages may be as long as the largest commit, and their streams many. */
+  /** Marks the client as staff, whose messages may be as long as the largest commit, and streams many. */
   trust(): void;
 }
 
-/** What a service does with a stream. */
+/** How a service handles a stream. */
 export interface Stream {
   /**
-   * Takes the client's messages strictly one after the other. What it throws ends the stream, and no later message
-   * is handed over. A message that could not be read, or was too long, is `undefined`.
+   * Receives the client's messages one after the other. If it throws, the stream ends and no later message follows. An
+   * unreadable or too long message is `undefined`.
    */
   receive(message: unknown): Promise<void> | void;
-  /** Nobody listens any more. */
+  /** The client is gone. */
   close(): void;
 }
 
 /** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
-const LONGEST_MESSAGE = 32_000_000;
-const LONGEST_MESSAGE_OF_STRANGERS = 1_000_000;
-/** So many messages of one client wait for their turn; the next ones stay in the network. */
-const MOST_WAITING = 10;
-/** A browser has up to ten posts under way at once, which may overtake each other. */
-const MOST_EARLY = 1_000;
+const MAX_MESSAGE_LENGTH = 32_000_000;
+const MAX_STRANGER_MESSAGE_LENGTH = 1_000_000;
+/** Messages of one client that may wait to be handled. Further ones stay in the network. */
+const MAX_WAITING = 10;
+/** A browser sends up to ten posts at once, which may overtake each other. */
+const MAX_EARLY = 1_000;
 
-/** One client's stream, over all the requests that make it up. */
+/** One client's stream, across all its HTTP requests. */
 export class Session implements Channel {
   readonly outbox = new Outbox(() => this.close());
   isTrusted = false;
-  /** What the client has sent and nobody has dealt with yet. */
+  /** Messages from the client that are not handled yet. */
   readonly #arrived = new Backlog(() => this.close());
   #stream: Stream | undefined;
   #over = false;
-  /** The number of the client's next message, and those that came before their turn. */
+  /** The number of the client's next message, and messages that came too early. */
   #expected = 0;
   readonly #early = new Map<number, string | undefined>();
   #waiting = 0;
   #work = Promise.resolve();
 
   constructor(
-    /** Where the client is. */
+    /** Its IP address. */
     readonly address: string,
     readonly closed: () => void,
   ) {}
 
   get longestMessage(): number {
-    return this.isTrusted ? LONGEST_MESSAGE : LONGEST_MESSAGE_OF_STRANGERS;
+    return this.isTrusted ? MAX_MESSAGE_LENGTH : MAX_STRANGER_MESSAGE_LENGTH;
   }
 
   async open(stream: Promise<Stream>): Promise<void> {
     try {
       this.#stream = await stream;
-      // The client may have gone meanwhile.
+      // The client may have disconnected.
       if (this.#over) this.#stream.close();
     } catch (error) {
       this.#finish(asRefusal(error));
@@ -79,19 +79,19 @@ export class Session implements Channel {
     this.outbox.isOfStaff = true;
   }
 
-  /** Takes the client's message with this number, and settles when the next one may come. */
+  /** Accepts the client's message with this number, and resolves when the next may come. */
   async take(number: number, text: string | undefined): Promise<void> {
-    // After a network fault the browser repeats a post whose messages may have arrived.
+    // After a network error, the browser repeats a post that may have arrived.
     if (this.#over || !(number >= this.#expected) || this.#early.has(number)) return;
     this.#early.set(number, text);
     this.#arrived.add(text?.length ?? 0);
-    if (this.#early.size > MOST_EARLY) return this.close();
+    if (this.#early.size > MAX_EARLY) return this.close();
     for (; this.#early.has(this.#expected); this.#expected++) {
       const message = this.#early.get(this.#expected);
       this.#early.delete(this.#expected);
       this.#inTurn(() => this.#stream?.receive(read(message, !this.isTrusted)), message?.length);
     }
-    if (this.#waiting >= MOST_WAITING) await this.#work;
+    if (this.#waiting >= MAX_WAITING) await this.#work;
   }
 
   close(): void {

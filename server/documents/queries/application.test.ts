@@ -8,8 +8,8 @@ import { openToAll } from '../samples';
 import { openDocuments } from '../store';
 import { parseQuery } from './parse-query';
 
-// A query without its composite index fails on a real project, and here, only when somebody opens the screen. So every
-// selection that is written in the application is taken out of its module and asked once.
+// A query without its composite index fails only when a user opens the screen, on a real project as well as here. So
+// this test runs every selection that is written in the application once.
 
 interface Selection {
   from: { path: string };
@@ -18,7 +18,7 @@ interface Selection {
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
 }
 
-/** What only a caller knows is anything at all, or missing: a condition that depends on it is then another query. */
+/** A value that only a caller knows is a placeholder or missing: conditions that depend on it make another query. */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };
   const anything: unknown = new Proxy(() => {}, {
@@ -60,7 +60,7 @@ const documents = openDocuments({
 const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
 
 beforeAll(() => {
-  // Takes the place of the network under the client package.
+  // Replaces the network for the client package.
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     const parent = decodeURIComponent(new URL(address).pathname).slice('/v1/'.length, -':runQuery'.length);
     await documents.run(parseQuery(parent, JSON.parse(body).structuredQuery));
@@ -81,7 +81,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // Not even its caller could leave this out.
+      // No caller can leave this value out.
     }
   }
 }

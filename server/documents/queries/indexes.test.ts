@@ -43,7 +43,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ],
 ];
 
-/** One store's records of one kind, oldest first: two other indexes, merged, would serve them too. */
+/** One store's records of one kind, oldest first: two other indexes could be merged instead. */
 const REPLACEABLE = 10;
 
 test('each composite index serves its query, which fails without it', () => {
@@ -74,7 +74,7 @@ test.each([
     'alternatives that are served each',
     { where: or(and(oneStore, since), and(oneKind, since)), orderBy: [by('timestamp')] },
   ],
-])('no further index: %s', (_, query) => {
+])('needs no composite index: %s', (_, query) => {
   expect(() => ask(register, query)).not.toThrow();
 });
 
@@ -88,11 +88,11 @@ test.each([
     'one alternative',
     { where: or(and(oneStore, since), where('utente', 'EQUAL', 1)), orderBy: [by('timestamp')] },
   ],
-])('refused for want of an index: %s', (_, query) => {
+])('refused without an index: %s', (_, query) => {
   expect(() => ask(register, query)).toThrow(expect.objectContaining({ kind: 'FAILED_PRECONDITION' }));
 });
 
-test('the refusal says which index is missing', () => {
+test('the refusal names the missing index', () => {
   const query = { where: and(where('a', 'ARRAY_CONTAINS', 1), oneStore), orderBy: [by('b', 'DESCENDING')] };
   expect(() => ask(register, query)).toThrow(
     'registri_haccp, COLLECTION, a CONTAINS, locale ASCENDING, b DESCENDING, __name__ DESCENDING',

@@ -4,7 +4,7 @@ import { formatFieldPath } from '../values/field-paths';
 import { splitPath } from '../values/names';
 import { isEquality, isName } from './matching';
 
-/** The index definitions that a real project is given, as `firestore.indexes.json` holds them. */
+/** The index definitions of a real project, as in `firestore.indexes.json`. */
 export interface IndexDefinitions {
   indexes: { collectionGroup: string; queryScope: Scope; fields: (IndexedBy & { fieldPath: string })[] }[];
   /** Replace the automatic indexes of single fields. */
@@ -26,10 +26,10 @@ interface Column {
 
 const AUTOMATIC: IndexedBy[] = [{ order: 'ASCENDING' }, { order: 'DESCENDING' }, { arrayConfig: 'CONTAINS' }];
 
-/** All documents of a collection lie by their names, but a real project reads them in this direction alone. */
+/** Every collection is sorted by name, but a real project reads it only in this direction. */
 const BY_NAME: Column[] = [{ field: '__name__', by: 'ASCENDING' }];
 
-/** Refuses a query that a real project would refuse for want of an index. */
+/** Throws if a real project would refuse the query for lack of an index. */
 export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, query: Query): void {
   const scope: Scope = query.group === undefined ? 'COLLECTION' : 'COLLECTION_GROUP';
   const collection = query.group ?? splitPath(query.path)[1];
@@ -52,7 +52,7 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
     const need = needOf(filters, query.orderBy);
     const columns = [...need.fixed, ...need.order];
     const automatic = columns.slice(0, -1).flatMap(({ field }) => singles(field));
-    if (isMet(need, [BY_NAME, ...automatic, ...composites])) continue;
+    if (isServed(need, [BY_NAME, ...automatic, ...composites])) continue;
     const missing = [collection, scope, ...columns.map(({ field, by }) => `${field} ${by}`)].join(', ');
     throw new Refusal(
       'FAILED_PRECONDITION',
@@ -61,11 +61,11 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
   }
 }
 
-/** What a query without alternatives asks of an index. */
+/** What an index needs for a query without "or". */
 interface Need {
-  /** Fields with one value, or one list member, in all results. It does not matter in which order an index has them. */
+  /** Fields with one value, or one list member, in all results. Their order in the index does not matter. */
   fixed: Column[];
-  /** What the results are sorted by, as far as it makes a difference. It ends with their names. */
+  /** What the results are sorted by, as far as it matters. It ends with their names. */
   order: Column[];
 }
 
@@ -85,23 +85,23 @@ function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
 }
 
 /**
- * An index serves a query when it begins with fields that the query fixes and goes on with exactly its order. Several
- * such indexes can be merged: then each fixed field must stand in one of them.
+ * An index serves a query if it starts with fields that the query fixes and continues with exactly its order. Several
+ * such indexes can be merged: then each fixed field must be in one of them.
  */
-function isMet({ fixed, order }: Need, indexes: Column[][]): boolean {
+function isServed({ fixed, order }: Need, indexes: Column[][]): boolean {
   const beginnings = indexes
     .filter((columns) => JSON.stringify(columns.slice(-order.length)) === JSON.stringify(order))
     .map((columns) => columns.slice(0, -order.length))
-    .filter((columns) => columns.every((one) => fixed.some(isLike(one))));
+    .filter((columns) => columns.every((one) => fixed.some(isSameColumn(one))));
   const merged = beginnings.flat();
-  return beginnings.length > 0 && fixed.every((one) => merged.some(isLike(one)));
+  return beginnings.length > 0 && fixed.every((one) => merged.some(isSameColumn(one)));
 }
 
-/** A field is found by its value in either direction, but by a member of its list only where those are indexed. */
-const isLike = (one: Column) => (other: Column) =>
+/** A value is found in either direction, but a list member only if members are indexed. */
+const isSameColumn = (one: Column) => (other: Column) =>
   one.field === other.field && (one.by === 'CONTAINS') === (other.by === 'CONTAINS');
 
-/** A filter as a choice between lists of comparisons that all have to hold. */
+/** Converts a filter to alternatives: comparisons that must all hold. */
 function alternatives(filter: Filter | undefined): FieldFilter[][] {
   if (!filter) return [[]];
   if ('any' in filter) return filter.any.flatMap(alternatives);
@@ -116,7 +116,7 @@ const column = (field: string, { order, arrayConfig }: IndexedBy): Column => ({
   by: order ?? arrayConfig ?? 'ASCENDING',
 });
 
-/** The document's name is the last column even where it is not written, in the direction of the one before it. */
+/** The document's name is the last column even if not stated, in the direction of the one before it. */
 function withName(columns: Column[]): Column[] {
   const last = columns.at(-1)!;
   if (last.field === '__name__') return columns;

@@ -19,7 +19,7 @@ const DOCUMENTS = [
   document('fridges/1/fridges/8', { t: 4 }),
 ];
 
-/** The ids of the results, in order, of a query without its limit. */
+/** IDs of the results in order, ignoring the query's limit. */
 function results(structuredQuery: object, parent = ROOT, documents: StoredDocument[] = DOCUMENTS): string {
   const query = parseQuery(parent, { from, ...structuredQuery });
   return documents
@@ -80,14 +80,14 @@ test.each([
   expect(results(query)).toBe(expected);
 });
 
-test('a collection group reaches below, a collection does not', () => {
+test('a collection group includes subcollections, a collection does not', () => {
   const group = { from: [{ collectionId: 'fridges', allDescendants: true }], where: where('t', 'EQUAL', 4) };
   expect(results(group)).toBe('83');
   expect(results(group, nameOf('fridges/1'))).toBe('8');
   expect(results({}, nameOf('fridges/1'))).toBe('8');
 });
 
-test('the access rules learn what a query fixes, and nothing from its alternatives', () => {
+test('the access rules learn what a query fixes, but nothing from its alternatives', () => {
   const filter = and(
     where('a.b', 'EQUAL', 1),
     where('list', 'ARRAY_CONTAINS', 'x'),
@@ -103,7 +103,7 @@ test('the access rules learn what a query fixes, and nothing from its alternativ
   });
 });
 
-describe('what is no query is refused', () => {
+describe('an invalid query is refused', () => {
   const many = (count: number) => Array.from({ length: count }, (_, index) => index);
   const nested = (depth: number): object => (depth ? and(nested(depth - 1)) : where('a', 'EQUAL', 1));
   test.each([

@@ -16,7 +16,7 @@ type Test = (document: StoredDocument) => boolean;
 
 const tests = new WeakMap<Query, Test>();
 
-/** Whether a document is among the results of a query, its limit aside. */
+/** Whether a document matches a query, ignoring its limit. */
 export function matches(query: Query, document: StoredDocument): boolean {
   let test = tests.get(query);
   if (!test) {
@@ -26,7 +26,7 @@ export function matches(query: Query, document: StoredDocument): boolean {
   return test(document);
 }
 
-/** The place of a result among the others: the places sort as the results do. */
+/** Sort key of a result: these keys sort as the results do. */
 export const positionOf = (query: Query, document: StoredDocument): Key =>
   position(
     query,
@@ -44,7 +44,7 @@ export function shapeOf(query: Query): QueryShape {
   return { path: query.path, group: query.group, equal, contains, limit: query.limit };
 }
 
-/** The comparisons that every result passes, whichever alternatives the filter has beside them. */
+/** The comparisons that every result passes, whatever alternatives the filter also has. */
 export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
   if (!filter || 'any' in filter) return [];
   return 'all' in filter ? filter.all.flatMap(requiredFilters) : [filter];
@@ -53,7 +53,7 @@ export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
 /** Whether a field path stands for the document's own name. */
 export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
 
-/** Whether a comparison looks for values as they are, so that the results need no order by them. */
+/** Whether an operator looks for exact values, so that the results need no order by them. */
 export const isEquality = (operator: Operator): boolean =>
   ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'].includes(operator);
 
@@ -94,7 +94,7 @@ function filterTest(filter: Filter): Test {
   };
 }
 
-/** The test for a list that has one of these members at least. */
+/** Tests whether a list has at least one of these members. */
 function memberTest(field: string[], wanted: string[]): Test {
   return ({ fields }) => {
     const list = readField(fields, field);
@@ -104,7 +104,7 @@ function memberTest(field: string[], wanted: string[]): Test {
 
 const members = new WeakMap<Value, Set<string>>();
 
-/** The members of a list, written as texts. A query may look for a hundred of them in the same long list. */
+/** The members of a list as texts. Cached, since a query may look for a hundred of them in one long list. */
 function membersOf(list: Value): Set<string> {
   let found = members.get(list);
   if (!found) {
@@ -119,10 +119,10 @@ const textOf = (value: Value): string => keyOf(value).toString('latin1');
 const NULL = keyOf({ nullValue: null });
 const isValue = (text: string) => text !== NULL.toString('latin1');
 
-/** It comes before all other numbers, and yet is below none of them. */
+/** Sorts before all other numbers, but is not less than any. */
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
-/** The test for the key of a field that exists. Ranges hold only values of the type that they are given. */
+/** The test for the key of a field that exists. Ranges only match values of the same type. */
 function comparison(
   operator: Exclude<Operator, 'ARRAY_CONTAINS' | 'ARRAY_CONTAINS_ANY'>,
   value: Value,
@@ -154,7 +154,7 @@ function comparison(
   }
 }
 
-/** Tells whether a result lies after a cursor. */
+/** Tests whether a result is after a cursor. */
 function afterTest(query: Query, { values, before }: Bound): Test {
   const cursor = position(query, values.map(keyOf));
   return (document) => {
@@ -163,7 +163,7 @@ function afterTest(query: Query, { values, before }: Bound): Test {
   };
 }
 
-/** The key of a field of a document, unless it has no such field. */
+/** The key of a document's field, unless it is missing. */
 export function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
   if (isName(field)) return pathKey(document.path);
   const value = readField(document.fields, field);

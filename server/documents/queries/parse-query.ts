@@ -5,15 +5,15 @@ import { isDocumentPath, pathOf } from '../values/names';
 import { asArray, asObject, readList, readValue } from '../values/parse-value';
 import { isEquality } from './matching';
 
-const MOST_COMPARISONS = 100;
-const MOST_ALTERNATIVES = 30;
-const MOST_EXCLUDED_VALUES = 10;
-const DEEPEST_FILTER = 20;
+const MAX_COMPARISONS = 100;
+const MAX_ALTERNATIVES = 30;
+const MAX_EXCLUDED_VALUES = 10;
+const MAX_FILTER_DEPTH = 20;
 
-/** The field that stands for a document's own name. */
+/** The field that stands for a document's name. */
 const NAME = ['__name__'];
 
-/** Reads a query as the pages send it, below the document (or root) that `parentName` names. */
+/** Parses a query from a page, below the document (or root) called `parentName`. */
 export function parseQuery(parentName: unknown, structuredQuery: unknown, isOfStranger = false): Query {
   const parent = pathOf(parentName);
   if (parent && !isDocumentPath(parent)) throw malformed('A query starts at a document or at the root.');
@@ -27,11 +27,11 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown, isOfSt
 
   const filter = input.where === undefined ? undefined : parseFilter(input.where);
   const orders = asArray(input.orderBy).map(parseOrder);
-  if (comparisonsIn(filter) + orders.length > MOST_COMPARISONS) {
-    throw malformed(`A query can have ${MOST_COMPARISONS} filters and orders at most.`);
+  if (comparisonsIn(filter) + orders.length > MAX_COMPARISONS) {
+    throw malformed(`A query can have ${MAX_COMPARISONS} filters and orders at most.`);
   }
-  if (filter && alternativesIn(filter) > MOST_ALTERNATIVES) {
-    throw malformed(`A query can have ${MOST_ALTERNATIVES} alternatives at most.`);
+  if (filter && alternativesIn(filter) > MAX_ALTERNATIVES) {
+    throw malformed(`A query can have ${MAX_ALTERNATIVES} alternatives at most.`);
   }
   if (filter && membersIn(filter) > 1) {
     throw malformed('A query can look for one member of a list at most, in each of its alternatives.');
@@ -73,7 +73,7 @@ function parseFilter(input: unknown, depth = 0): Filter {
   const { compositeFilter, fieldFilter, unaryFilter } = asObject(input);
   if (compositeFilter) {
     const { op, filters } = asObject(compositeFilter);
-    if (depth > DEEPEST_FILTER) throw malformed('The filter is nested too deeply.');
+    if (depth > MAX_FILTER_DEPTH) throw malformed('The filter is nested too deeply.');
     const parts = asArray(filters).map((part) => parseFilter(part, depth + 1));
     if (parts.length === 0) throw malformed('A filter has parts.');
     if (op === 'AND') return { all: parts };
@@ -89,9 +89,9 @@ function parseFilter(input: unknown, depth = 0): Filter {
     }
     if (LISTS.includes(op)) {
       const values = readList(asObject(asObject(value).arrayValue).values);
-      const most = op === 'NOT_IN' ? MOST_EXCLUDED_VALUES : MOST_ALTERNATIVES;
-      if (values.length === 0 || values.length > most) {
-        throw malformed(`${op} takes one to ${most} values.`);
+      const maxValues = op === 'NOT_IN' ? MAX_EXCLUDED_VALUES : MAX_ALTERNATIVES;
+      if (values.length === 0 || values.length > maxValues) {
+        throw malformed(`${op} takes one to ${maxValues} values.`);
       }
       return { field: parseField(field), operator: op as Operator, value: { arrayValue: { values } } };
     }
@@ -105,7 +105,7 @@ function comparisonsIn(filter: Filter | undefined): number {
   return parts.reduce((sum, part) => sum + comparisonsIn(part), 'field' in filter ? 1 : 0);
 }
 
-/** How many filters without "or" it takes to say the same. */
+/** How many filters without "or" would mean the same. */
 function alternativesIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((product, part) => product * alternativesIn(part), 1);
   if ('any' in filter) return filter.any.reduce((sum, part) => sum + alternativesIn(part), 0);
@@ -113,7 +113,7 @@ function alternativesIn(filter: Filter): number {
   return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
 }
 
-/** How many members of lists must be there at once. */
+/** How many list members must be present at once. */
 function membersIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((sum, part) => sum + membersIn(part), 0);
   if ('any' in filter) return Math.max(...filter.any.map(membersIn));
@@ -125,7 +125,7 @@ function parseOrder(input: unknown): Order {
   return { field: parseField(field), descending: direction === 'DESCENDING' };
 }
 
-/** Fields that are compared by range are ordered by as well, and the name decides between equals. */
+/** Fields compared by range are sorted by as well, and the name decides between equals. */
 function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
   const descending = given.at(-1)?.descending ?? false;
   const orders = new Map(given.map((order) => [formatFieldPath(order.field), order]));

@@ -11,14 +11,14 @@ import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
 import { parseQuery } from './parse-query';
 
-// A page runs its queries on its own cache too. Where the server disagreed, results would flicker: so the client
-// package answers each query here from its cache, and from this server.
+// A page also runs its queries on its own cache. If the server disagreed, results would flicker. So the client package
+// runs each query here on its cache, and on this server.
 
-/** Both forms of the package have these, each with types of its own. */
+/** Both forms of the package have these, with types of their own. */
 type Sdk = typeof bulk;
 const forms = { page: page as unknown as Sdk, bulk };
 
-/** Values of all types, with those between which a comparison can go wrong. */
+/** Values of all types, including those that are easily compared wrongly. */
 const valuesFor = ({ Bytes, doc, GeoPoint, Timestamp }: Sdk, db: bulk.Firestore) => [
   ...[null, false, true, Number.NaN, Number.NEGATIVE_INFINITY, -1.5, -1, 0, 0.5, 1, 1e20],
   ...[new Timestamp(-1, 0), new Timestamp(0, 1000), new Timestamp(0, 2000)],
@@ -36,7 +36,7 @@ const documents = openDocuments({
   guard: openToAll,
 });
 
-/** Takes the place of the network under the package's bulk form. */
+/** Replaces the network for the package's bulk form. */
 async function answer(address: string, { body }: { body: string }): Promise<Response> {
   const { writes, structuredQuery } = JSON.parse(body);
   if (writes) {
@@ -81,7 +81,7 @@ afterAll(async () => {
 
 type Constraints = (sdk: Sdk, value: unknown, next: unknown) => bulk.QueryConstraint[];
 
-/** The ids that each value of the table gives, or why the package refuses to ask. */
+/** The IDs found for each value of the table, or that the package refuses to ask. */
 async function results(form: keyof typeof forms, constraints: Constraints): Promise<string[]> {
   const sdk = forms[form];
   const db = databases[form];
@@ -116,7 +116,7 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** What a page finds in its own cache, and no server does. */
+/** What a page finds in its own cache, but no server does. */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,

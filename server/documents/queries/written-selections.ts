@@ -5,9 +5,9 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * For the test of the indexes. A module of the application that is imported with `?selections` gives all selections of
- * records that are written in it, each as a function that makes it anew. The functions around it there are repeated as far
- * as it needs them. What the module itself does not hand to them comes `fromCaller()`.
+ * For the test of the indexes. A module of the application that is imported with `?selections` exports all selections
+ * of records written in it, each as a function that creates it again. The functions around it are repeated as far as
+ * needed. Values that the module itself does not pass to them come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -16,10 +16,10 @@ export const writtenSelections: Plugin = {
     const [file, query] = id.split('?');
     if (query !== 'selections') return undefined;
     const nodes = [...nodesIn(parseSync(file!, code).program)];
-    // Nothing is really waited for here: `answer` is there at once.
+    // Nothing is really awaited here: `answer` exists at once.
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
-    /** An expression with all that gives its names a value: once for each way in which its module gets there. */
+    /** An expression with all that defines its names, once for each call path in its module. */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);
       if (index < 0) return [expression];
@@ -62,13 +62,13 @@ export const writtenSelections: Plugin = {
     const selections = nodes
       .filter(([node]) => isSelection(node))
       .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
-    // A module without any need not run.
+    // No selections, no need to run.
     const made = selections.map((selection) => `() => ${selection}`);
     return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
   },
 };
 
-/** All nodes from here on, each with those around it; types are left out. */
+/** All nodes from here down, each with its ancestors. Types are left out. */
 function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
   if (Array.isArray(node)) for (const one of node) yield* nodesIn(one, around);
   if (!isNode(node)) return;
@@ -80,7 +80,7 @@ function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
 const isNode = (value: unknown): value is Node =>
   typeof value === 'object' && value !== null && 'type' in value && 'start' in value;
 
-/** A selection says where its records come `from`; with neither conditions nor an order it needs no index. */
+/** A selection has a `from` for its records. Without conditions or an order, it needs no index. */
 const isSelection = (node: Node) => {
   if (node.type !== 'ObjectExpression') return false;
   const parts = node.properties.flatMap((part) =>

@@ -2,22 +2,22 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** For so long the times of answers need no disk. Where the clock is ahead of the real time, a bit more has to do. */
-const RESERVED = 60_000_000;
-const RESERVED_AHEAD = 100_000;
+/** Times reserved on the disk, in µs, so that answers need no write. Fewer if this clock is ahead of the real one. */
+const RESERVED_TIME = 60_000_000;
+const MIN_RESERVED_TIME = 100_000;
 
-/** A time before which all others lie that were ever given out. */
-export const clockOf = (database: Database): Micros =>
+/** Not earlier than any time that was ever given out. */
+export const latestTimeIn = (database: Database): Micros =>
   database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
 
 /**
- * The logical clock by which pages tell new from old: each time is later than all before it, also after the server was
- * killed or its machine's clock set back. A page's other tabs take only what is newer than all they know, and a page that
- * returns asks for what is newer than the last that it heard. When something happened is another question.
+ * The logical clock by which pages tell new from old: each time is later than all before it, even after a crash or if
+ * the machine's clock is set back. A page's other tabs accept only what is newer than all they know, and a returning
+ * page asks for what is newer than its latest. It does not tell when something happened.
  */
 export function openClock(database: Database) {
   const store = database.prepare('UPDATE clock SET time = ?');
-  let latest = clockOf(database);
+  let latest = latestTimeIn(database);
   let reserved = latest;
 
   function next(): Micros {
@@ -30,15 +30,15 @@ export function openClock(database: Database) {
       return latest;
     },
 
-    /** The time of a commit, whose transaction has to `keep` it. */
+    /** The time of a commit. Its transaction has to call `keep`. */
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 
-    /** The time of an answer. It is not given out before the disk knows of a later one. */
+    /** The time of an answer. A later one is stored first, if the disk allows it. */
     nextForAnswer(): Micros {
       const time = next();
       if (time <= reserved) return time;
-      const ahead = Math.max(Date.now() * 1000 + RESERVED, time + RESERVED_AHEAD);
+      const ahead = Math.max(Date.now() * 1000 + RESERVED_TIME, time + MIN_RESERVED_TIME);
       if (writeIfPossible(() => store.run(ahead))) reserved = ahead;
       return time;
     },

@@ -4,60 +4,60 @@ import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
-/** More, as stored text, is no answer that a page could use. */
-const LARGEST_RESULT = 100 * 1024 * 1024;
-const LARGEST_OF_STRANGERS = 10 * 1024 * 1024;
+/** In characters of stored text. No page can use more. */
+const MAX_RESULT_SIZE = 100 * 1024 * 1024;
+const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 
 interface Result {
-  /** With its fields as text alone: read, they take ten times the memory. */
+  /** Its fields are text only: parsed, they take ten times the memory. */
   document: StoredDocument;
-  /** Its place among the results, where they are not read in order. */
+  /** Its sort key, unless the results are read in order. */
   position?: Key;
 }
 
 interface Gathering {
-  /** What it holds, as stored text. */
+  /** Length of its stored text. */
   size: number;
   dropSurplus(): void;
 }
 
 const unfinished = new Set<Gathering>();
-let heldByAll = 0;
+let totalSize = 0;
 
 const largest = () => [...unfinished].reduce((one, other) => (other.size > one.size ? other : one));
 
 /**
- * The results of a query while they are being read. Others go on writing in the meantime: what they write counts as
- * well, so that the results are those of the moment in which the reading ends.
+ * Collects the results of a query while it is read. Writes in the meantime count as well, so that the results are those
+ * of the moment when reading ends.
  */
-export function gatherResults(query: Query) {
+export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
-  /** Results that may have their place in a part that was read before they were written. */
+  /** Matching documents written meanwhile, perhaps in a part that was read before. */
   const written = new Map<string, StoredDocument>();
-  const most = query.isOfStranger ? LARGEST_OF_STRANGERS : LARGEST_RESULT;
+  const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;
   let isTooLarge = false;
 
   const gathering: Gathering = { size: 0, dropSurplus };
   unfinished.add(gathering);
 
-  function hold(size: number) {
+  function addSize(size: number) {
     gathering.size += size;
-    heldByAll += size;
+    totalSize += size;
   }
 
   function keepOnly(results: Result[]) {
     read.clear();
-    hold(-gathering.size);
+    addSize(-gathering.size);
     for (const result of results) keep(result);
   }
 
   function keep(result: Result) {
     read.set(result.document.path, result);
-    hold(result.document.text?.length ?? 0);
+    addSize(result.document.text?.length ?? 0);
   }
 
-  /** Where the query asks for most of what has been read, it is given up. */
+  /** Gives the query up if this does not free half of its memory. */
   function dropSurplus() {
     const before = gathering.size;
     if (read.size > end) keepOnly(sorted(query, [...read.values()]).slice(0, end));
@@ -66,12 +66,12 @@ export function gatherResults(query: Query) {
     keepOnly([]);
   }
 
-  function mustNotBeTooLarge() {
+  function throwIfTooLarge() {
     if (isTooLarge) throw new Refusal('RESOURCE_EXHAUSTED', 'The result is too large: use a limit.');
   }
 
   return {
-    /** How many have been read. */
+    /** Number of results read. */
     get count() {
       return read.size;
     },
@@ -79,10 +79,10 @@ export function gatherResults(query: Query) {
     add(result: Result): void {
       written.delete(result.document.path);
       keep(result);
-      if (gathering.size > most) dropSurplus();
-      // Whoever asks for little is not refused because others ask for much.
-      if (heldByAll > MAX_BUFFERED_SIZE) largest().dropSurplus();
-      mustNotBeTooLarge();
+      if (gathering.size > maxSize) dropSurplus();
+      // A small query must not fail because others are large.
+      if (totalSize > MAX_BUFFERED_SIZE) largest().dropSurplus();
+      throwIfTooLarge();
     },
 
     takeIn({ changes }: Commit): void {
@@ -93,15 +93,15 @@ export function gatherResults(query: Query) {
       }
     },
 
-    /** To be called when the reading has ended, in whatever way. */
+    /** Must be called when reading ends, even after an error. */
     forget(): void {
-      hold(-gathering.size);
+      addSize(-gathering.size);
       unfinished.delete(gathering);
     },
 
-    /** All that the query asks for. What was read may be in its order already. */
+    /** All that the query asks for. `inOrder`: it was read in its order. */
     finish(inOrder: boolean): StoredDocument[] {
-      mustNotBeTooLarge();
+      throwIfTooLarge();
       const all = [...read.values(), ...Array.from(written.values(), (document) => ({ document }))];
       const results = inOrder && written.size === 0 ? all : sorted(query, all);
       return results.slice(query.offset, end).map(({ document }) => document);

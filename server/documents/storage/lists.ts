@@ -7,15 +7,15 @@ import { splitPath } from '../values/names';
 import type { Key } from '../values/order';
 
 /**
- * A list holds those documents of a collection that have certain fields, in the order of these fields and then of
- * their ids. It is what an index is elsewhere: a query reads one stretch of one list.
+ * A list holds the documents of a collection that have certain fields, ordered by these fields and then by ID. Other
+ * databases call it an index. A query reads one stretch of one list.
  */
 export interface List {
   id: number;
   fields: string[][];
 }
 
-/** The list without fields, which every collection has: all its documents by their ids. */
+/** The list without fields, which every collection has: all its documents by ID. */
 export const BY_ID: List = { id: 0, fields: [] };
 
 export const idKey = (path: string): Key => Buffer.from(splitPath(path)[1]);
@@ -26,28 +26,30 @@ const ANY = '*';
 export type Lists = ReturnType<typeof openLists>;
 
 export function openLists(database: Database, definitions: IndexDefinitions) {
-  const put = database.prepare('INSERT INTO places (list, collection, key, document) VALUES (?, ?, ?, ?)');
-  const take = database.prepare('DELETE FROM places WHERE list = ? AND collection = ? AND key = ?');
+  const insertPlace = database.prepare(
+    'INSERT INTO places (list, collection, key, document) VALUES (?, ?, ?, ?)',
+  );
+  const deletePlace = database.prepare('DELETE FROM places WHERE list = ? AND collection = ? AND key = ?');
   const byCollection = new Map<string, readonly List[]>([[ANY, [BY_ID]]]);
 
   const listsOf = (collectionName: string): readonly List[] =>
     byCollection.get(collectionName) ?? byCollection.get(ANY)!;
 
-  /** Moves a document that was created, changed or deleted to its new places. */
+  /** Updates the places of a document that was created, changed or deleted. */
   function move(collection: number, document: number, before?: StoredDocument, after?: StoredDocument): void {
     const path = (before ?? after)!.path;
     for (const list of listsOf(splitPath(splitPath(path)[0])[1])) {
-      const from = before && placeIn(list, before);
-      const to = after && placeIn(list, after);
+      const from = before && keyInList(list, before);
+      const to = after && keyInList(list, after);
       if (from && to?.equals(from)) continue;
-      if (from) take.run(list.id, collection, from);
-      if (to) put.run(list.id, collection, to, document);
+      if (from) deletePlace.run(list.id, collection, from);
+      if (to) insertPlace.run(list.id, collection, to, document);
     }
   }
 
-  /** Makes the lists that are wanted, and drops those that no longer are. */
-  function followDefinitions(): void {
-    const wanted = wantedLists(definitions);
+  /** Creates missing lists, and deletes those no longer defined. */
+  function syncWithDefinitions(): void {
+    const wanted = definedLists(definitions);
     const present = database.prepare<[], ListRow>('SELECT id, collection, fields FROM lists').all();
     const isSame = (one: WantedList) => (other: WantedList) =>
       one.collection === other.collection && one.fields === other.fields;
@@ -67,12 +69,12 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
     }
   }
 
-  /** Places all documents of the collections with this name, sorted first: so the table is written once, end to end. */
+  /** Adds all documents of the collections with this name, sorted first, so that the table is written sequentially. */
   function fill(collectionName: string, list: List): void {
     database.function(
       'place_in_list',
       (path: string, fields: string) =>
-        placeIn(list, { path, fields: JSON.parse(fields), createTime: 0, updateTime: 0 }) ?? null,
+        keyInList(list, { path, fields: JSON.parse(fields), createTime: 0, updateTime: 0 }) ?? null,
     );
     database
       .prepare(`
@@ -85,13 +87,13 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
       .run(collectionName, list.id);
   }
 
-  database.transaction(followDefinitions)();
+  database.transaction(syncWithDefinitions)();
   return { listsOf, move };
 }
 
 interface WantedList {
   collection: string;
-  /** Their paths, as JSON. */
+  /** Field paths, as JSON. */
   fields: string;
 }
 
@@ -99,20 +101,20 @@ interface ListRow extends WantedList {
   id: number;
 }
 
-/** Where a document stands in a list, unless it lacks one of the fields. */
-function placeIn({ fields }: List, document: StoredDocument): Key | undefined {
+/** Key of a document in a list, unless it lacks one of the fields. */
+function keyInList({ fields }: List, document: StoredDocument): Key | undefined {
   const keys = fields.map((field) => keyIn(document, field));
   return keys.every((key) => key !== undefined) ? Buffer.concat([...keys, idKey(document.path)]) : undefined;
 }
 
 /**
- * Each composite index becomes a list, and so does each field that the definitions name. A list is read from either
- * end, so that one serves the indexes that differ only in direction. What all collections have comes first.
+ * Each composite index becomes a list, and so does each field in the definitions. Lists can be read in both directions,
+ * so one serves indexes that differ only in direction. The lists of all collections come first.
  */
-function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
-  // Any register may be read day by day, which needs no definition.
+function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
+  // Any register can be read by day without a definition.
   const wanted = new Map<string, Set<string>>([[ANY, new Set(['["timestamp"]'])]]);
-  const want = (collection: string, paths: string[]) => {
+  const addList = (collection: string, paths: string[]) => {
     const fields = JSON.stringify(paths);
     if (wanted.get(ANY)!.has(fields)) return;
     wanted.set(collection, (wanted.get(collection) ?? new Set()).add(fields));
@@ -121,10 +123,10 @@ function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[
   for (const { collectionGroup, fields } of indexes) {
     if (fields.some(({ arrayConfig }) => arrayConfig)) continue;
     const names = fields.map(({ fieldPath }) => fieldPath).filter((name) => name !== '__name__');
-    for (const list of [names, ...names.map((name) => [name])]) want(collectionGroup, list);
+    for (const list of [names, ...names.map((name) => [name])]) addList(collectionGroup, list);
   }
   for (const { collectionGroup, fieldPath, indexes } of fieldOverrides) {
-    if (indexes.some(({ order }) => order)) want(collectionGroup, [fieldPath]);
+    if (indexes.some(({ order }) => order)) addList(collectionGroup, [fieldPath]);
   }
   return [...wanted].flatMap(([collection, lists]) => [...lists].map((fields) => ({ collection, fields })));
 }

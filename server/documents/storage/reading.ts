@@ -5,7 +5,7 @@ import { pathOf, splitPath } from '../values/names';
 import { BY_ID, idKey } from './lists';
 import { type DocumentRow, toDocument } from './rows';
 
-/** Finds single documents, and what became of a collection since a time. */
+/** Finds single documents, and changes of a collection since a time. */
 export function openReading(
   database: Database,
 ): Pick<Documents, 'find' | 'changedSince' | 'deletedSince'> & { collectionsOf(query: Query): number[] } {
@@ -30,7 +30,7 @@ export function openReading(
     return row && toDocument(row);
   };
 
-  /** The numbers of the collections that a query asks. */
+  /** IDs of the collections that a query reads. */
   function collectionsOf({ path, group, filter }: Query): number[] {
     if (group === undefined) return collection.all(path).map(({ id }) => id);
     const named = collectionsWithNamed(filter);
@@ -54,7 +54,7 @@ export function openReading(
   };
 }
 
-/** A query for documents by their names needs only the collections that these lie in: a few out of hundreds. */
+/** A query for documents by name only needs the collections that contain them: a few out of hundreds. */
 function collectionsWithNamed(filter: Query['filter']): Set<string> | undefined {
   const named = requiredFilters(filter).find(({ field, operator }) => isName(field) && operator === 'IN');
   if (!named || !('arrayValue' in named.value)) return undefined;

@@ -6,13 +6,13 @@ import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
 import { matches, positionOf } from '../queries/matching';
 import { splitPath } from '../values/names';
-import { gatherResults } from './gathering';
+import { collectResults } from './gathering';
 import type { Lists } from './lists';
 import { type DocumentRow, toDocument } from './rows';
 import { chooseStretch, chooseStretches, restOf, type Stretch } from './stretch';
 
-/** After so many milliseconds a reading asks whether it is somebody else's turn. */
-const LONGEST_STEP = 5;
+/** How long a read may run before others get a turn, in ms. */
+const MAX_STEP_TIME = 5;
 
 interface Settings {
   database: Database;
@@ -22,7 +22,7 @@ interface Settings {
   follow: Documents['follow'];
 }
 
-/** Answers queries. However much one of them has to read, it keeps nobody else waiting. */
+/** Answers queries. Long reads are split into steps, so that they delay nobody else. */
 export function openResults({
   database,
   lists,
@@ -45,26 +45,26 @@ export function openResults({
 
   async function run(query: Query, isWanted = () => true): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
-    const myTurn = () => nextTurn(query.isOfStranger);
-    if (query.isOfStranger || !hasRoom()) await myTurn();
+    const waitForTurn = () => nextTurn(query.isOfStranger);
+    if (query.isOfStranger || !hasRoom()) await waitForTurn();
     const stretches = chooseStretches(query, listsFor(query));
     const parts = collectionsOf(query).flatMap((collection) =>
       stretches.map((stretch) => ({ collection, stretch })),
     );
-    const results = gatherResults(query);
+    const results = collectResults(query);
     const isInOrder = parts.length < 2 && stretches.every(({ inOrder }) => inOrder);
 
-    /** Reads a part of a collection for a moment, and returns what is left to read of it. */
-    function read(collection: number, stretch: Stretch, enough: number): Stretch | undefined {
+    /** Reads part of a collection for a moment, and returns the rest of the stretch. */
+    function read(collection: number, stretch: Stretch, maxCount: number): Stretch | undefined {
       const { list, from, to } = stretch;
-      const ends = performance.now() + LONGEST_STEP;
+      const ends = performance.now() + MAX_STEP_TIME;
       for (const row of (stretch.backwards ? backwards : forwards).iterate(list.id, collection, from, to)) {
         const document = toDocument(row);
         if (stretch.exact || matches(query, document)) {
           const position = isInOrder ? undefined : positionOf(query, document);
           results.add({ document: stretch.exact && isInOrder ? document : toDocument(row), position });
         }
-        if (stretch.inOrder && results.count >= enough) return undefined;
+        if (stretch.inOrder && results.count >= maxCount) return undefined;
         if (performance.now() > ends) return restOf(stretch, row.key);
       }
       return undefined;
@@ -73,12 +73,12 @@ export function openResults({
     const stopFollowing = follow(results.takeIn);
     try {
       for (const { collection, stretch } of parts) {
-        const enough = results.count + (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
-        let rest = read(collection, stretch, enough);
+        const maxCount = results.count + (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
+        let rest = read(collection, stretch, maxCount);
         while (rest) {
-          await myTurn();
+          await waitForTurn();
           if (!isWanted()) throw new Refusal('UNAVAILABLE', 'Nobody waits for the results any more.');
-          rest = read(collection, rest, enough);
+          rest = read(collection, rest, maxCount);
         }
       }
     } finally {

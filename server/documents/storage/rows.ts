@@ -9,7 +9,7 @@ export interface DocumentRow {
   updated: number;
 }
 
-/** Many documents only travel on as the text that they are: the fields are read when somebody asks for them. */
+/** The fields are only parsed when they are read: many documents are just passed on as text. */
 export function toDocument({ path, fields: text, created, updated }: DocumentRow): StoredDocument {
   let fields: Fields | undefined;
   return {

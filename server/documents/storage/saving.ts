@@ -3,10 +3,10 @@ import type { Change, Micros } from '../model';
 import { splitPath } from '../values/names';
 import { BY_ID, idKey, type Lists } from './lists';
 
-/** How long a page can be away and still learn of each deletion; after that it compares the number of results. */
+/** How long deletions are kept for returning pages, in µs. Later, pages compare the number of results. */
 const DELETIONS_KEPT = 30 * 24 * 60 * 60 * 1_000_000;
 
-/** Returns the function that writes one change to the tables. */
+/** Returns the function that saves one change to the tables. */
 export function openSaving(database: Database, lists: Lists): (change: Change, time: Micros) => void {
   const collection = database.prepare<[string], number>('SELECT id FROM collections WHERE path = ?').pluck();
   const addCollection = database.prepare('INSERT INTO collections (path, name) VALUES (?, ?)');

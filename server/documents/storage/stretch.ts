@@ -5,20 +5,20 @@ import { pathOf, splitPath } from '../values/names';
 import { type Key, keyOf, typeOf } from '../values/order';
 import { BY_ID, idKey, type List } from './lists';
 
-/** The part of a list that a query has to read. It holds all results, and maybe other documents. */
+/** The part of a list that a query has to read. It has all results, and maybe other documents. */
 export interface Stretch {
   list: List;
   from: Key;
-  /** The first place beyond the stretch. */
+  /** The first key after the stretch. */
   to: Key;
   backwards: boolean;
-  /** The documents come in the order of the results. */
+  /** The documents are sorted like the results. */
   inOrder: boolean;
   /** All documents are results. */
   exact: boolean;
 }
 
-/** Where a field may have one of several values, a list that has those together is read at each of them. */
+/** For an `IN` filter, a list that is sorted by its field is read once for each value. */
 export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
   const whole = chooseStretch(query, lists);
   const choice = requiredFilters(query.filter).find(
@@ -44,7 +44,7 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
     .filter(({ field }) => !equal.has(formatFieldPath(field)));
   const sorted = order.slice(0, -1).map(({ field }) => formatFieldPath(field));
 
-  const list = longest(lists.filter((one) => serves(one, equal, sorted)));
+  const list = longest(lists.filter((one) => isUsable(one, equal, sorted)));
   if (!list) {
     return { list: BY_ID, ...ALL, backwards: false, inOrder: false, exact: false };
   }
@@ -52,7 +52,7 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   const leading = list.fields
     .slice(0, list.fields.length - sorted.length)
     .map((field) => equal.get(formatFieldPath(field))!);
-  const beginning = Buffer.concat(leading.map(({ value }) => keyOf(value)));
+  const prefix = Buffer.concat(leading.map(({ value }) => keyOf(value)));
   const ranges = filters.filter(
     ({ field, operator }) => /^(LESS|GREATER)/.test(operator) && formatFieldPath(field) === sorted[0],
   );
@@ -60,9 +60,9 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   const backwards = order[0]!.descending;
   const inOrder = order.every(({ descending }) => descending === backwards);
   const limits = [
-    { from: beginning, to: beyond(beginning) },
-    ...ranges.map((filter) => rangeLimits(beginning, filter)),
-    ...(inOrder ? cursorLimits(query, beginning, order, backwards) : []),
+    { from: prefix, to: endOfPrefix(prefix) },
+    ...ranges.map((filter) => rangeLimits(prefix, filter)),
+    ...(inOrder ? cursorLimits(query, prefix, order, backwards) : []),
   ];
   return {
     list,
@@ -79,17 +79,17 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   };
 }
 
-/** Comes after every place that begins with a key: neither a key nor an id has this byte next. */
-const beyond = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
+/** Sorts after every key that starts with this one: no key and no ID has this byte next. */
+const endOfPrefix = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
-const ALL = { from: Buffer.alloc(0), to: beyond(Buffer.alloc(0)) };
+const ALL = { from: Buffer.alloc(0), to: endOfPrefix(Buffer.alloc(0)) };
 
-/** What is left of a stretch after the document with this key. */
+/** The rest of a stretch after the document with this key. */
 export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
-/** A list serves when it begins with fields that have one fixed value each, and goes on in the query's order. */
-function serves({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
+/** A list is usable if it starts with fields that have one fixed value, and continues in the query's order. */
+function isUsable({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);
   const leading = names.length - sorted.length;
   return (
@@ -102,30 +102,30 @@ function serves({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorte
 const longest = (lists: List[]): List | undefined =>
   lists.toSorted((a, b) => b.fields.length - a.fields.length)[0];
 
-function rangeLimits(beginning: Key, { operator, value }: FieldFilter) {
+function rangeLimits(prefix: Key, { operator, value }: FieldFilter) {
   const key = keyOf(value);
-  const at = Buffer.concat([beginning, key]);
+  const at = Buffer.concat([prefix, key]);
   const typeBegins =
     typeOf(key) === typeOf(NAN)
-      ? beyond(Buffer.concat([beginning, NAN]))
-      : Buffer.concat([beginning, Buffer.of(typeOf(key))]);
-  const typeEnds = Buffer.concat([beginning, Buffer.of(typeOf(key) + 1)]);
+      ? endOfPrefix(Buffer.concat([prefix, NAN]))
+      : Buffer.concat([prefix, Buffer.of(typeOf(key))]);
+  const typeEnds = Buffer.concat([prefix, Buffer.of(typeOf(key) + 1)]);
   switch (operator) {
     case 'LESS_THAN':
       return { from: typeBegins, to: at };
     case 'LESS_THAN_OR_EQUAL':
-      return { from: typeBegins, to: beyond(at) };
+      return { from: typeBegins, to: endOfPrefix(at) };
     case 'GREATER_THAN':
-      return { from: beyond(at), to: typeEnds };
+      return { from: endOfPrefix(at), to: typeEnds };
     default:
       return { from: at, to: typeEnds };
   }
 }
 
-/** Cursors narrow the stretch to the documents at them and between them. */
-function cursorLimits(query: Query, beginning: Key, order: Order[], backwards: boolean) {
+/** Cursors limit the stretch to the documents at and between them. */
+function cursorLimits(query: Query, prefix: Key, order: Order[], backwards: boolean) {
   const at = ({ values }: Bound): Key => {
-    const keys = [beginning];
+    const keys = [prefix];
     for (const [index, value] of values.entries()) {
       if (query.orderBy[index] !== order[index]) break;
       if (!isName(order[index]!.field)) keys.push(keyOf(value));
@@ -136,7 +136,7 @@ function cursorLimits(query: Query, beginning: Key, order: Order[], backwards: b
     return Buffer.concat(keys);
   };
   const [low, high] = backwards ? [query.endAt, query.startAt] : [query.startAt, query.endAt];
-  return [{ from: low ? at(low) : beginning, to: high ? beyond(at(high)) : beyond(beginning) }];
+  return [{ from: low ? at(low) : prefix, to: high ? endOfPrefix(at(high)) : endOfPrefix(prefix) }];
 }
 
 const hasAlternatives = (filter: Filter | undefined): boolean =>

@@ -4,28 +4,28 @@ import { nameOf } from '../values/names';
 import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
 
-/** The messages of the listen stream, as JSON texts. Target numbers are the page's own. */
+/** The messages of the listen stream, as JSON. The page chooses the target numbers. */
 
 const targetChange = (content: object) => JSON.stringify({ targetChange: content });
 
 export const added = (target: number) => targetChange({ targetChangeType: 'ADD', targetIds: [target] });
 
-/** The page forgets what it held in this target; the results follow anew. */
+/** The page drops what it had for this target. The results follow again. */
 export const reset = (target: number) => targetChange({ targetChangeType: 'RESET', targetIds: [target] });
 
 export const removed = (target: number, cause?: Refusal) =>
   targetChange({ targetChangeType: 'REMOVE', targetIds: [target], cause: cause?.toStream() });
 
-/** The page has heard everything about this target up to this time. */
+/** The page has received all about this target up to this time. */
 export const current = (target: number, time: Micros) =>
   targetChange({ targetChangeType: 'CURRENT', targetIds: [target], ...asOf(time) });
 
-/** All targets of the page agree with each other as of this time. Only now does the page show what it heard. */
+/** All targets of the page are consistent as of this time. Only now does the page show the changes. */
 export const consistent = (time: Micros) => targetChange(asOf(time));
 
 const asOf = (time: Micros) => ({ resumeToken: resumeToken(time), readTime: timeText(time) });
 
-/** How many documents the page must hold now; if it counts otherwise, it asks anew. */
+/** How many documents the page must have. If it counts otherwise, it asks again. */
 export const resultCount = (target: number, count: number) =>
   JSON.stringify({ filter: { targetId: target, count } });
 
@@ -37,7 +37,7 @@ export const documentDeleted = (path: string, left: number[], time: Micros) =>
     documentDelete: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
   });
 
-/** The document left these targets, and the page is told nothing else about it. */
+/** The document left these targets, and the page learns nothing else about it. */
 export const documentLeft = (path: string, left: number[], time: Micros) =>
   JSON.stringify({
     documentRemove: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
@@ -45,7 +45,7 @@ export const documentLeft = (path: string, left: number[], time: Micros) =>
 
 const resumeToken = (time: Micros): string => Buffer.from(String(time)).toString('base64');
 
-/** The time of a token that this server gave out; undefined for anything else. */
+/** The time in a token of this server. Undefined for anything else. */
 export function timeOfToken(token: unknown): Micros | undefined {
   const time = typeof token === 'string' ? Number(Buffer.from(token, 'base64').toString()) : 0;
   return Number.isSafeInteger(time) && time > 0 ? time : undefined;

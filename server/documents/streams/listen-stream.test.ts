@@ -51,13 +51,13 @@ interface Message {
 
 const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasRole: true };
 
-/** What the client package makes of the messages, as far as it matters here. */
+/** Handles the messages like the client package, as far as it matters here. */
 class Page {
   /** Paths and versions by target. */
   holds = new Map<number, Map<string, string>>();
-  /** The messages since the last time anybody looked. */
+  /** The messages since the test last cleared them. */
   heard: Message[] = [];
-  /** Up to where it knows each target. */
+  /** Resume tokens by target. */
   #tokens = new Map<number, string>();
   #active = new Set<number>();
   #stream: Stream | undefined;
@@ -120,7 +120,7 @@ const TARGETS: Asked[] = [
   { documents: { documents: [nameOf('bars/one/sales/s1')] } },
 ];
 
-/** What a target must hold now. */
+/** What a target must have now. */
 async function answer(target: Asked): Promise<Map<string, string>> {
   const results =
     'query' in target
@@ -129,8 +129,8 @@ async function answer(target: Asked): Promise<Map<string, string>> {
   return new Map(results.map(({ path, updateTime }) => [path, timeText(updateTime)]));
 }
 
-test('every target holds its results after whatever happens, and after every absence', async () => {
-  // The same numbers each time, so that a fault can be followed.
+test('every target has its results after each change and after each absence', async () => {
+  // The same numbers each time, to make failures reproducible.
   let seed = 7;
   const random = (below: number) => {
     seed = (seed * 48_271) % 2_147_483_647;
@@ -147,7 +147,7 @@ test('every target holds its results after whatever happens, and after every abs
     for (const [id, target] of TARGETS.entries()) await page.follow(id, target);
     for (let round = 0; round < 10; round++) {
       for (const [id, target] of TARGETS.entries()) {
-        // On a busy machine the page may hear of a change a moment later.
+        // On a busy machine the page may receive a change a moment later.
         await vi.waitFor(
           async () =>
             expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(await answer(target)),
@@ -161,7 +161,7 @@ test('every target holds its results after whatever happens, and after every abs
   }
 });
 
-test('no two answers bear the same time: the other tabs of a browser take only what is newer than all they know', async () => {
+test('each answer has a later time than all before it, as the other tabs of a browser expect', async () => {
   await commit(set('bars/one/sales/s1', 1), set('bars/two/sales/s1', 1));
   const times: string[] = [];
   const pages = [new Page(), new Page()];
@@ -178,7 +178,7 @@ test('no two answers bear the same time: the other tabs of a browser take only w
 });
 
 describe('a page that returns', () => {
-  test('hears of nothing but what it missed', async () => {
+  test('receives only what it has missed', async () => {
     for (let n = 0; n < 20; n++) await commit(set(`bars/one/sales/s${n}`, n));
     const page = new Page();
     page.connect();
@@ -195,7 +195,7 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('names the moment at which it has read the results in another way, and hears what has changed since', async () => {
+  test('can give the time of its bulk read, and receives the changes since then', async () => {
     await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
     const readTime = timeText(documents.time);
     await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
@@ -211,7 +211,7 @@ describe('a page that returns', () => {
     expect([...page.holds.get(1)!.keys()].map((path) => path.slice(-2)).sort()).toEqual(['s1', 's2', 's4']);
   });
 
-  test('learns not even the name of what it may not read', async () => {
+  test('does not even learn the names of documents that it may not read', async () => {
     await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
     const page = new Page();
     page.connect();
@@ -228,7 +228,7 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('after long hears which results are new, and how many there are', async () => {
+  test('receives only the new results and their total after a long absence', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -247,10 +247,10 @@ describe('a page that returns', () => {
   });
 });
 
-describe('a right', () => {
+describe('the right to read', () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
-  test('ends its targets when the grounds for it are gone', async () => {
+  test('ends its targets when the documents that it depends on change', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
     guard.read = (_caller, _path, document) =>
       judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));
@@ -272,7 +272,7 @@ describe('a right', () => {
     expect(page.holds.get(1)).toEqual(new Map());
   });
 
-  test('is asked for before a document that has left a target is shown a last time', async () => {
+  test('is checked before a page gets the last state of a document that has left a target', async () => {
     guard.read = () => judged(false);
     await commit(set('bars/one/sales/s1', 1));
     const page = new Page();
@@ -283,7 +283,7 @@ describe('a right', () => {
   });
 });
 
-test('a visitor follows the orders of a table, and nothing that would be hard work to compare with each change', async () => {
+test('a visitor can follow the orders of a table, but no query that is expensive to match', async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });

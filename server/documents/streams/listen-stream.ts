@@ -4,7 +4,7 @@ import { nextTurn } from '../../turns';
 import type { Channel, Stream } from '../channel/session';
 import { charge, chargeQuery } from '../charge';
 import type { Documents, Filter, Guard, Lookup, Micros, Query, StoredDocument } from '../model';
-import { demand } from '../permission';
+import { requirePermission } from '../permission';
 import { matches, requiredFilters, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
@@ -14,26 +14,26 @@ import * as say from './listen-messages';
 import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
 
-const MOST_TARGETS = 1_000;
-/** What anybody follows takes memory, and is compared with each change. Strangers get enough for a page of guests. */
-const MOST_TARGETS_OF_STRANGERS = 20;
-const LONGEST_QUERIES_OF_STRANGERS = 20_000;
-/** Guests follow the orders of a table, which is a room and a name. */
-const MOST_COMPARISONS_OF_STRANGERS = 3;
-/** A page that missed more changes than this, or more stored text, is not told of each. */
-const MOST_MISSED = 1_000;
-const LARGEST_MISSED = 5_000_000;
-/** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
-const REASSURANCE = 5 * 60_000;
+const MAX_TARGETS = 1_000;
+/** Each listener takes memory, and is compared with each change. Strangers get enough for a page of guests. */
+const MAX_STRANGER_TARGETS = 20;
+const MAX_STRANGER_QUERY_LENGTH = 20_000;
+/** Guests follow the orders of a table by room and name. */
+const MAX_STRANGER_COMPARISONS = 3;
+/** A page that missed more changes or stored text than this does not get each of them. */
+const MAX_MISSED = 1_000;
+const MAX_MISSED_SIZE = 5_000_000;
+/** How often a page without news gets the current time, in ms. When it returns, it asks from there on. */
+const HEARTBEAT_INTERVAL = 5 * 60_000;
 
-/** Answers one page that follows documents and queries. */
+/** Handles the listeners of one page. */
 export function openListenStream(
   channel: Channel,
   caller: Caller | null,
   { documents, guard, live }: { documents: Documents; guard: Guard; live: LiveTargets },
 ): Stream {
   const targets = new Map<number, Target>();
-  let toldSoon = false;
+  let isConsistentPending = false;
   let closed = false;
 
   const page: Page = {
@@ -59,25 +59,25 @@ export function openListenStream(
     guard.read(caller, path, document, documents.find).allowed;
 
   function tellConsistent() {
-    toldSoon = false;
+    isConsistentPending = false;
     channel.send(say.consistent(documents.timeOfAnswer()));
   }
 
   /** A page that has just loaded adds many targets at once, and shows their results together. */
   function tellConsistentSoon() {
-    if (!toldSoon) setImmediate(() => toldSoon && tellConsistent());
-    toldSoon = true;
+    if (!isConsistentPending) setImmediate(() => isConsistentPending && tellConsistent());
+    isConsistentPending = true;
   }
 
-  const reassurance = setInterval(() => {
+  const heartbeat = setInterval(() => {
     if (targets.size > 0) tellConsistent();
-  }, REASSURANCE).unref();
+  }, HEARTBEAT_INTERVAL).unref();
 
   async function addTarget(input: Record<string, unknown>) {
     const id = numberOf(input.targetId);
     removeTarget(id);
     try {
-      if (targets.size >= (caller?.hasRole ? MOST_TARGETS : MOST_TARGETS_OF_STRANGERS)) throw tooMany();
+      if (targets.size >= (caller?.hasRole ? MAX_TARGETS : MAX_STRANGER_TARGETS)) throw tooMany();
       if (input.documents) followDocument(id, input.documents);
       else await followQuery(id, input.query, input);
       channel.send(say.current(id, documents.timeOfAnswer()));
@@ -97,8 +97,7 @@ export function openListenStream(
   function follow(id: number, topic: Topic, judge: Target['judge']) {
     const keys = [...targets.values()].map((one) => one.topic.key);
     const length = keys.reduce((sum, key) => sum + key.length, topic.key.length);
-    if (!caller?.hasRole && (length > LONGEST_QUERIES_OF_STRANGERS || keys.includes(topic.key)))
-      throw tooMany();
+    if (!caller?.hasRole && (length > MAX_STRANGER_QUERY_LENGTH || keys.includes(topic.key))) throw tooMany();
     const target = { id, page, topic, judge };
     live.add(target);
     targets.set(id, target);
@@ -125,51 +124,51 @@ export function openListenStream(
     const query = parseQuery(parent, structuredQuery, !caller?.hasRole);
     const shape = shapeOf(query);
     const judge = (find: Lookup) => guard.query(caller, shape, find);
-    demand(judge(documents.find));
+    requirePermission(judge(documents.find));
     if (!caller?.hasRole) {
-      if (!isQuicklyCompared(query))
+      if (!isCheapToMatch(query))
         throw new Refusal('INVALID_ARGUMENT', 'Only the staff follow such a query.');
       await nextTurn(true);
     }
 
-    // What may take long comes first. Then the page hears everything as it is in one and the same moment.
-    // Who has read the results in another way names the moment.
+    // Slow reads come first, so that the page then gets a consistent state of one moment. `readTime` is when the page
+    // has read the results by other means.
     const since =
       say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
-    const goesOn = query.limit === undefined && missedSince(since, query) !== undefined;
+    const canResume = query.limit === undefined && missedSince(since, query) !== undefined;
     const isWanted = () => !closed;
-    const count = goesOn ? await documents.count(query, isWanted) : 0;
-    const results = goesOn ? [] : await documents.run(query, isWanted);
+    const count = canResume ? await documents.count(query, isWanted) : 0;
+    const results = canResume ? [] : await documents.run(query, isWanted);
     const missed = missedSince(since, query);
     if (closed) return;
-    if (goesOn && !missed) return followQuery(id, input, asked);
+    if (canResume && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    // Where it is much that the page has missed, most of it may be nothing to this query. Of the results it then gets those
-    // that are new, and by their number it knows whether to ask for all.
-    const knowsRest = !goesOn && !missed && query.limit === undefined && isPast(since);
-    const news = knowsRest ? results.filter(({ updateTime }) => updateTime > since!) : results;
-    if (!goesOn && !knowsRest && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
+    // If the page has missed much, most of it may not concern this query. Then it gets only the new results and their
+    // total, by which it knows whether to ask for all.
+    const getsOnlyNew = !canResume && !missed && query.limit === undefined && isPast(since);
+    const news = getsOnlyNew ? results.filter(({ updateTime }) => updateTime > since!) : results;
+    if (!canResume && !getsOnlyNew && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
     let sent = news.length;
     for (const { path, document } of missed ?? []) {
       if (document && matches(query, document)) {
-        if (!goesOn) continue;
+        if (!canResume) continue;
         sent++;
         channel.send(say.documentIs(document, [id]));
       } else if (mayRead(path, document)) {
         tellNews({ path, document: document ?? null, within: [], left: [id] }, documents.time);
       }
     }
-    // This also betrays what the page held and may not hear of any more, be it only by name.
     for (const document of news) channel.send(say.documentIs(document, [id]));
-    if (goesOn || knowsRest) channel.send(say.resultCount(id, goesOn ? count : results.length));
+    // The count also reveals that the page has documents which it may no longer read.
+    if (canResume || getsOnlyNew) channel.send(say.resultCount(id, canResume ? count : results.length));
     chargeQuery(query, sent);
   }
 
-  /** A server that was restored from a copy does not know what a page has seen since. */
+  /** A server restored from a backup does not know what a page has seen since. */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
-  /** What became of the query's collection while the page was away; undefined when that is unknown or too much. */
+  /** Changes in the query's collection while the page was away. Undefined if unknown or too many. */
   function missedSince(
     time: Micros | undefined,
     query: Query,
@@ -179,11 +178,11 @@ export function openListenStream(
     let size = 0;
     for (const document of documents.changedSince(query, time)) {
       size += document.text?.length ?? 0;
-      if (missed.push({ path: document.path, document }) > MOST_MISSED || size > LARGEST_MISSED)
+      if (missed.push({ path: document.path, document }) > MAX_MISSED || size > MAX_MISSED_SIZE)
         return undefined;
     }
     for (const path of documents.deletedSince(query, time)) {
-      if (missed.push({ path }) > MOST_MISSED) return undefined;
+      if (missed.push({ path }) > MAX_MISSED) return undefined;
     }
     return missed;
   }
@@ -198,7 +197,7 @@ export function openListenStream(
     },
     close() {
       closed = true;
-      clearInterval(reassurance);
+      clearInterval(heartbeat);
       for (const target of targets.values()) live.remove(target);
       targets.clear();
     },
@@ -206,16 +205,16 @@ export function openListenStream(
 }
 
 /**
- * Each change is held against all that is followed while everybody waits. One visitor can follow thousands of queries, which
- * therefore ask for nothing but equal values.
+ * Each change is compared with all followed queries, which blocks the server. One visitor can follow thousands, which
+ * therefore may only test for equal values.
  */
-const isQuicklyCompared = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
+const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&
   !startAt &&
   !endAt &&
   orderBy.length === 1 &&
   hasOnlyEqual(filter) &&
-  requiredFilters(filter).length <= MOST_COMPARISONS_OF_STRANGERS;
+  requiredFilters(filter).length <= MAX_STRANGER_COMPARISONS;
 
 const hasOnlyEqual = (filter: Filter | undefined): boolean =>
   !filter ||

@@ -1,7 +1,7 @@
 import { asRefusal, Refusal } from '../../refusal';
 import { chargeRules } from '../charge';
 import type { Change, Commit, Documents, Lookup, Micros, StoredDocument, Verdict } from '../model';
-import { demand } from '../permission';
+import { requirePermission } from '../permission';
 import { type Outcome, placesOf, type Topic } from './topics';
 
 /** One listener of one page. */
@@ -10,7 +10,7 @@ export interface Target {
   id: number;
   page: Page;
   topic: Topic;
-  /** Whether the page may follow the topic, as things are now. */
+  /** Whether the page may follow the topic now. */
   judge(find: Lookup): Verdict;
 }
 
@@ -18,9 +18,9 @@ export interface Target {
 export interface News {
   path: string;
   document: Outcome['document'];
-  /** Targets that hold the document now. */
+  /** Targets that have the document now. */
   within: number[];
-  /** Targets that may have held it before. */
+  /** Targets that may have had it before. */
   left: number[];
 }
 
@@ -41,11 +41,11 @@ interface Told {
   outcomes: Outcome[];
 }
 
-/** All that pages follow at the moment. Pages that ask the same share one comparison with each change. */
+/** Everything that pages follow now. Equal topics share one comparison with each change. */
 export class LiveTargets {
   readonly #followed = new Map<string, Followed>();
   readonly #byPlace = new Multimap<Followed>();
-  /** Targets by the documents on which the right to follow them rests. */
+  /** Targets by the documents that their access depends on. */
   readonly #byGround = new Multimap<Target>();
   readonly #grounds = new Map<Target, readonly string[]>();
 
@@ -56,11 +56,10 @@ export class LiveTargets {
     });
   }
 
-  /** Begins to follow. */
   add(target: Target): void {
     const verdict = target.judge(this.documents.find);
     chargeRules(verdict.reads);
-    demand(verdict);
+    requirePermission(verdict);
 
     const followed = this.#followed.get(target.topic.key) ?? { topic: target.topic, targets: new Set() };
     followed.targets.add(target);
@@ -87,7 +86,7 @@ export class LiveTargets {
 
   #checkRights({ changes }: Commit): void {
     const concerned = new Set(changes.flatMap(({ path }) => this.#byGround.get(path)));
-    // Hundreds may follow the same document, by the same right.
+    // Cached, since hundreds may follow one document.
     const found = new Map<string, StoredDocument | undefined>();
     const find: Lookup = (path) => {
       if (!found.has(path)) found.set(path, this.documents.find(path));
@@ -131,7 +130,7 @@ export class LiveTargets {
     try {
       this.#tell([{ targets, outcomes: await outcomes }], time);
     } catch (error) {
-      // Whoever follows a topic that cannot be answered any more had better know.
+      // Tell the pages that this topic can no longer be followed.
       for (const target of [...targets]) this.#dismiss(target, asRefusal(error));
     }
   }
@@ -154,7 +153,7 @@ export class LiveTargets {
   }
 }
 
-/** Finds all things that are filed under the same name. */
+/** Several things under the same name. */
 class Multimap<Thing> {
   readonly #things = new Map<string, Set<Thing>>();
 

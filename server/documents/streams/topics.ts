@@ -2,26 +2,26 @@ import type { Change, Documents, Query, StoredDocument } from '../model';
 import { matches } from '../queries/matching';
 import { splitPath } from '../values/names';
 
-/** What a commit did to one document, as seen by someone who follows a topic. */
+/** What a commit did to one document, as seen by the followers of a topic. */
 export interface Outcome {
   path: string;
   /** Whether the document is in the topic's results now. */
   belongs: boolean;
-  /** The document as it is now; null when it is deleted, and undefined when the commit did not touch it. */
+  /** The document now: null if it is deleted, undefined if the commit did not change it. */
   document: StoredDocument | null | undefined;
 }
 
-/** Something that can be followed: a single document, or the results of a query. */
+/** Something that pages follow: a single document, or the results of a query. */
 export interface Topic {
   /** Equal for equal topics. */
   key: string;
-  /** Where its documents lie, as one of their `placesOf`. */
+  /** Where its documents are, as one of their `placesOf`. */
   place: string;
-  /** What these changes, all in the topic's place, do to the results. Sometimes that takes a while to find out. */
+  /** How these changes, all in the topic's place, affect the results. Finding out can take a while. */
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 
-/** The places under which a document is looked for: itself, its collection and its collection group. */
+/** Where a document is looked up: by its path, its collection and its collection group. */
 export function placesOf(path: string): string[] {
   const [collection] = splitPath(path);
   return [path, collection, groupPlace(splitPath(collection)[1])];
@@ -36,15 +36,15 @@ export const documentTopic = (path: string): Topic => ({
   update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
 });
 
-/** The topic of a query that has just given these results. */
+/** The topic of a query that has just had these results. */
 export const queryTopic = (query: Query, results: StoredDocument[], documents: Documents): Topic => ({
   key: JSON.stringify(query),
   place: query.group === undefined ? query.path : groupPlace(query.group),
-  update: query.limit === undefined ? openResults(query) : window(query, results, documents),
+  update: query.limit === undefined ? unlimitedResults(query) : limitedResults(query, results, documents),
 });
 
-/** Without a limit, each document belongs to the results by itself. */
-const openResults =
+/** Without a limit, documents do not affect each other. */
+const unlimitedResults =
   (query: Query): Topic['update'] =>
   (changes) =>
     changes.flatMap(({ path, before, after }) => {
@@ -53,8 +53,8 @@ const openResults =
       return belongs || belonged ? { path, belongs, document: after ?? null } : [];
     });
 
-/** With a limit, one document can push another one out or let it in, so the query runs again. */
-function window(query: Query, results: StoredDocument[], documents: Documents): Topic['update'] {
+/** With a limit, one document can push another out or let it in, so the query runs again. */
+function limitedResults(query: Query, results: StoredDocument[], documents: Documents): Topic['update'] {
   let members = new Set(results.map(({ path }) => path));
   let latest = Promise.resolve<Outcome[]>([]);
 

@@ -5,12 +5,12 @@ import type { Documents } from '../model';
 import { asObject } from '../values/parse-value';
 import { timeText } from '../values/times';
 
-/** The client wants a token with each answer and gives it back with its next writes. It carries no meaning. */
+/** The client expects a token with each answer and returns it with its next writes. It has no meaning. */
 const STREAM_TOKEN = Buffer.from('writes').toString('base64');
 
 /**
- * Answers one page that writes. The channel hands over one batch after the other and none after a refused one: the
- * page gives up the refused batch alone and sends the later ones again.
+ * Handles the writes of one page. The channel passes on one batch after the other, and none after a refused one: the
+ * page only gives up the refused batch, and resends the later ones.
  */
 export function openWriteStream(channel: Channel, caller: Caller | null, documents: Documents): Stream {
   let greeted = false;

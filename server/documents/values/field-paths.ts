@@ -2,30 +2,30 @@ import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { isReserved } from './names';
 
-/** A field inside as many maps as can be nested. */
-const DEEPEST_FIELD = 21;
-const LONGEST_FIELD_NAME = 1500;
+/** A field in as many nested maps as allowed. */
+const MAX_FIELD_DEPTH = 21;
+const MAX_FIELD_NAME_SIZE = 1500;
 
-/** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
+/** Parses a field path: dotted names, unusual ones in backquotes. */
 export function parseFieldPath(text: unknown): string[] {
   if (typeof text === 'string' && !text.includes('`')) {
-    const plain = text.split('.', DEEPEST_FIELD + 1);
-    if (plain.length <= DEEPEST_FIELD) return plain.map(fieldName);
+    const plain = text.split('.', MAX_FIELD_DEPTH + 1);
+    if (plain.length <= MAX_FIELD_DEPTH) return plain.map(validFieldName);
   }
   const names: string[] = [];
   const part = /(?:`([^`\\]*(?:\\.[^`\\]*)*)`|([^.`]+))(\.|$)/suy;
   if (typeof text === 'string') {
-    for (let found = part.exec(text); found && names.length < DEEPEST_FIELD; found = part.exec(text)) {
-      names.push(fieldName(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!));
+    for (let found = part.exec(text); found && names.length < MAX_FIELD_DEPTH; found = part.exec(text)) {
+      names.push(validFieldName(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!));
       if (found[3] === '') return names;
     }
   }
   throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${shown(text)}`);
 }
 
-/** A name that a field may have. */
-export function fieldName(name: string): string {
-  const isShort = name.length < LONGEST_FIELD_NAME / 3 || Buffer.byteLength(name) <= LONGEST_FIELD_NAME;
+/** Throws if a name is invalid. */
+export function validFieldName(name: string): string {
+  const isShort = name.length < MAX_FIELD_NAME_SIZE / 3 || Buffer.byteLength(name) <= MAX_FIELD_NAME_SIZE;
   if (name !== '' && !isReserved(name) && isShort) return name;
   throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${shown(name)}`);
 }
@@ -46,8 +46,8 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
 }
 
 /**
- * A copy of a document's fields in which single ones can be changed. The maps inside are copied only when something in
- * them changes, and only once: a document can be large, and a write can change thousands of its fields.
+ * Copies a document's fields so that single ones can be changed. Maps inside are copied only on their first change: a
+ * document can be large, and a write can change thousands of its fields.
  */
 export function copyToChange(original: Fields) {
   const copies = new Set<Fields>();
@@ -61,7 +61,7 @@ export function copyToChange(original: Fields) {
 
   return {
     fields,
-    /** Sets a field, and the maps around it where they are missing; without a value it removes the field. */
+    /** Sets a field, and creates missing maps around it. Without a value, it removes the field. */
     set(path: readonly string[], value: Value | undefined): void {
       let around = fields;
       for (const name of path.slice(0, -1)) {

@@ -1,19 +1,19 @@
 import { PROJECT } from '../../project';
 import { Refusal, shown } from '../../refusal';
 
-/** How the pages address the database; a document's name is this and its path. */
+/** How pages address the database: a document's name is this plus its path. */
 const ROOT = `projects/${PROJECT}/databases/(default)/documents`;
 
-const LONGEST_ID = 1500;
-const LONGEST_PATH = 6144;
-const DEEPEST_PATH = 200;
+const MAX_ID_SIZE = 1500;
+const MAX_PATH_SIZE = 6144;
+const MAX_PATH_DEPTH = 200;
 
-/** Names of this kind belong to the database itself. */
+/** The database reserves names of this form. */
 export const isReserved = (name: string): boolean => /^__.*__$/s.test(name);
 
 export const nameOf = (path: string): string => `${ROOT}/${path}`;
 
-/** The path behind a name that a page has sent: of a document, a collection, or '' for the root. */
+/** The path behind a name sent by a page: of a document, a collection, or '' for the root. */
 export function pathOf(name: unknown): string {
   if (name === ROOT) return '';
   if (typeof name !== 'string' || !name.startsWith(`${ROOT}/`)) {
@@ -21,7 +21,7 @@ export function pathOf(name: unknown): string {
   }
   const path = name.slice(ROOT.length + 1);
   const ids = path.split('/');
-  if (!ids.every(isId) || ids.length > DEEPEST_PATH || Buffer.byteLength(path) > LONGEST_PATH) {
+  if (!ids.every(isId) || ids.length > MAX_PATH_DEPTH || Buffer.byteLength(path) > MAX_PATH_SIZE) {
     throw new Refusal('INVALID_ARGUMENT', `Not a valid path: ${shown(path)}`);
   }
   return path;
@@ -35,7 +35,7 @@ export function documentPathOf(name: unknown): string {
 
 export const isDocumentPath = (path: string): boolean => path !== '' && path.split('/').length % 2 === 0;
 
-/** Splits a path before its last id: a document's into collection and id, a collection's into document and name. */
+/** Splits a path before its last ID: a document's into collection and ID, a collection's into document and name. */
 export function splitPath(path: string): [parent: string, id: string] {
   const slash = path.lastIndexOf('/');
   return slash < 0 ? ['', path] : [path.slice(0, slash), path.slice(slash + 1)];
@@ -47,7 +47,7 @@ const isId = (id: string): boolean =>
   id !== '..' &&
   !isReserved(id) &&
   !hasLoneSurrogate(id) &&
-  Buffer.byteLength(id) <= LONGEST_ID;
+  Buffer.byteLength(id) <= MAX_ID_SIZE;
 
-/** Half of an emoji, as careless cutting of a text leaves it, is no text that can be stored. */
+/** Half an emoji, left by careless cutting of a text, cannot be stored. */
 export const hasLoneSurrogate = (text: string): boolean => /\p{Surrogate}/u.test(text);

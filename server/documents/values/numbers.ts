@@ -1,7 +1,7 @@
 import type { Value } from '../model';
 
-const LARGEST = 2n ** 63n - 1n;
-const SMALLEST = -(2n ** 63n);
+const MAX_INTEGER = 2n ** 63n - 1n;
+const MIN_INTEGER = -(2n ** 63n);
 
 export const isNumber = (value: Value | undefined): value is Value =>
   value !== undefined && ('integerValue' in value || 'doubleValue' in value);
@@ -15,9 +15,9 @@ export const double = (number: number): Value => ({
   doubleValue: Number.isFinite(number) ? number : (String(number) as 'NaN' | 'Infinity' | '-Infinity'),
 });
 
-/** Whole numbers stay whole, and stop at the ends of their range. */
+/** Whole numbers stay whole, and within 64 bits. */
 export function add(a: Value, b: Value): Value {
   if (!('integerValue' in a && 'integerValue' in b)) return double(numberIn(a) + numberIn(b));
   const sum = BigInt(a.integerValue) + BigInt(b.integerValue);
-  return { integerValue: String(sum > LARGEST ? LARGEST : sum < SMALLEST ? SMALLEST : sum) };
+  return { integerValue: String(sum > MAX_INTEGER ? MAX_INTEGER : sum < MIN_INTEGER ? MIN_INTEGER : sum) };
 }

@@ -64,7 +64,7 @@ const ASCENDING: Value[] = [
   value({ b: 0 }),
 ];
 
-test('values of all types have one order, and its reverse', () => {
+test('values of all types sort in one order, and in its reverse', () => {
   for (const [place, lower] of ASCENDING.entries()) {
     expect(compare(lower, lower)).toBe(0);
     for (const higher of ASCENDING.slice(place + 1)) {
@@ -75,7 +75,7 @@ test('values of all types have one order, and its reverse', () => {
   }
 });
 
-test('numbers are equal by what they are worth, maps whatever the order of their fields', () => {
+test('numbers are equal by value, and maps whatever the order of their fields', () => {
   expect(compare({ integerValue: '3' }, { doubleValue: 3 })).toBe(0);
   expect(compare({ doubleValue: -0 }, { integerValue: 0 })).toBe(0);
   expect(compare(value({ a: 1, b: [2] }), value({ b: [2], a: 1 }))).toBe(0);

@@ -2,15 +2,14 @@ import type { Fields, Value } from '../model';
 import { pathOf } from './names';
 
 /**
- * The order of all values, written down as bytes: one value comes before another exactly when its key does, and
- * equal values have equal keys. Filters, cursors, orders and the stored indexes all compare keys, so that they can
- * never disagree.
+ * The sort order of all values as bytes: one value comes before another exactly if its key does, and equal values have
+ * equal keys. Filters, cursors, orders and the stored indexes all compare keys, so that they never disagree.
  *
- * No key is the beginning of another one. Keys can therefore be put one after the other, and compare like lists.
+ * No key is a prefix of another. So keys can be joined, and then compare like lists.
  */
 export type Key = Buffer;
 
-/** The first byte of a key. Values of different types are ordered by it. */
+/** The first byte of a key, which orders values of different types. */
 const TYPE = {
   null: 1,
   boolean: 2,
@@ -24,7 +23,7 @@ const TYPE = {
   map: 10,
 } as const;
 
-/** Stands after the last part of a text, a path, an array or a map, and below everything that could follow. */
+/** Ends a text, a path, an array or a map, and sorts before everything that could follow. */
 const END = Buffer.of(0);
 
 export function keyOf(value: Value): Key {
@@ -33,7 +32,7 @@ export function keyOf(value: Value): Key {
   if ('integerValue' in value) return numberKey(Number(value.integerValue));
   if ('doubleValue' in value) return numberKey(Number(value.doubleValue));
   if ('timestampValue' in value) return typed(TYPE.timestamp, [Buffer.from(value.timestampValue, 'latin1')]);
-  if ('stringValue' in value && value.stringValue.length < LONG) return keyOfText(value.stringValue);
+  if ('stringValue' in value && value.stringValue.length < LONG_TEXT) return keyOfText(value.stringValue);
   if ('referenceValue' in value) return pathKey(pathOf(value.referenceValue));
   if ('geoPointValue' in value) {
     const { latitude = 0, longitude = 0 } = value.geoPointValue;
@@ -47,10 +46,10 @@ export function keyOf(value: Value): Key {
   return key;
 }
 
-/** So many letters are written down in no time. */
-const LONG = 200;
+/** Keys of shorter texts are not cached. */
+const LONG_TEXT = 200;
 
-/** What can be long is written down once: one query may compare it a hundred times, and hundreds may follow it. */
+/** Keys of long values are cached: a query may compare one a hundred times, and hundreds of queries may use it. */
 const longKeys = new WeakMap<Value, Key>();
 
 type LongValue = Extract<
@@ -62,7 +61,7 @@ function longKeyOf(value: LongValue): Key {
   if ('stringValue' in value) return keyOfText(value.stringValue);
   if ('bytesValue' in value) {
     const bytes = Buffer.from(value.bytesValue, 'base64').toString('latin1');
-    return typed(TYPE.bytes, [Buffer.from(closed(bytes), 'latin1')]);
+    return typed(TYPE.bytes, [Buffer.from(terminated(bytes), 'latin1')]);
   }
   return 'arrayValue' in value
     ? typed(TYPE.array, [...(value.arrayValue.values ?? []).map(keyOf), END])
@@ -73,15 +72,15 @@ const keyOfText = (text: string): Key => typed(TYPE.text, [textKey(text)]);
 
 export const typeOf = (key: Key): number => key[0]!;
 
-/** The place of a document among all others, the same as of a reference to it. */
+/** Key of a document's path, the same as that of a reference to it. */
 export const pathKey = (path: string): Key => typed(TYPE.reference, [...path.split('/').map(textKey), END]);
 
-/** Turns the order of keys round. */
+/** Reverses the order of keys. */
 export const descending = (key: Key): Key => Buffer.from(key.map((byte) => 255 - byte));
 
 const typed = (type: number, parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
 
-/** The bits of a double sort like the number once the sign is turned; those of a negative one are all turned. */
+/** The bits of a double sort like the number once its sign is flipped. A negative one has all bits flipped. */
 function numberKey(number: number): Key {
   const key = Buffer.alloc(9);
   key[0] = TYPE.number;
@@ -92,11 +91,11 @@ function numberKey(number: number): Key {
   return key;
 }
 
-const textKey = (text: string): Key => Buffer.from(closed(text));
+const textKey = (text: string): Key => Buffer.from(terminated(text));
 
-/** Ends a text with a zero, and writes the zeros inside it so that they still come before all else. */
-const closed = (text: string): string =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these two are what it is about
+/** Ends a text with a zero, and escapes zeros inside it so that they still sort first. */
+const terminated = (text: string): string =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these two are escaped
   `${text.replace(/[\0\x01]/g, (low) => (low === '\0' ? '\x01\x01' : '\x01\x02'))}\0`;
 
 function mapKey(fields: Fields): Key[] {

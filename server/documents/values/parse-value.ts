@@ -1,21 +1,20 @@
 import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
-import { fieldName } from './field-paths';
+import { validFieldName } from './field-paths';
 import { documentPathOf, hasLoneSurrogate } from './names';
 import { readTime } from './times';
 
-const DEEPEST_NESTING = 20;
+const MAX_NESTING = 20;
 
 /**
- * Checks the fields that a client has sent and brings each value into the one form in which it is stored, so that
- * everyone after this may rely on it.
+ * Validates the fields from a client and brings each value into the one form that is stored, so that all later code can
+ * rely on it.
  */
 export function readFields(input: unknown, depth = 0): Fields {
-  if (depth > DEEPEST_NESTING)
-    throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
+  if (depth > MAX_NESTING) throw malformed(`Maps and lists can be nested ${MAX_NESTING} deep at most.`);
   const fields: Fields = {};
   for (const [name, value] of Object.entries(asObject(input ?? {}))) {
-    fields[fieldName(name)] = readValue(value, depth);
+    fields[validFieldName(name)] = readValue(value, depth);
   }
   return fields;
 }
@@ -61,12 +60,11 @@ export function readValue(input: unknown, depth = 0): Value {
 }
 
 export function readList(input: unknown, depth = 0): Value[] {
-  if (depth > DEEPEST_NESTING)
-    throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
+  if (depth > MAX_NESTING) throw malformed(`Maps and lists can be nested ${MAX_NESTING} deep at most.`);
   return asArray(input).map((item) => readValue(item, depth));
 }
 
-/** What a client sent where an object must stand. */
+/** Throws if the input is not an object. */
 export function asObject(input: unknown): Record<string, unknown> {
   if (typeof input === 'object' && input !== null && !Array.isArray(input))
     return input as Record<string, unknown>;

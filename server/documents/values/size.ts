@@ -1,9 +1,9 @@
 import type { Fields, StoredDocument, Value } from '../model';
 
-/** The size of a document as the real service counts it, in bytes. */
+/** Size of a document as the real service counts it, in bytes. */
 export const sizeOf = ({ path, fields }: StoredDocument): number => pathSize(path) + fieldsSize(fields) + 32;
 
-/** How many values there are, those inside lists and maps included. */
+/** Number of values, including those inside lists and maps. */
 export function valuesIn(fields: Fields): number {
   let count = 0;
   for (const name in fields) count += valuesOf(fields[name]!);
@@ -20,7 +20,7 @@ const textSize = (text: string): number => Buffer.byteLength(text) + 1;
 
 const pathSize = (path: string): number => path.split('/').reduce((size, id) => size + textSize(id), 16);
 
-/** The size of fields and all that lies in them; single values under a name of `uncounted` take no room. */
+/** Size of fields and all inside them. Fields named in `uncounted` are free up to 8 bytes. */
 export function fieldsSize(fields: Fields, uncounted: readonly string[] = []): number {
   let size = 0;
   for (const name in fields) {

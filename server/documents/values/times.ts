@@ -5,8 +5,8 @@ const EARLIEST = Date.parse('0001-01-01T00:00:00Z');
 const LATEST = Date.parse('9999-12-31T23:59:59Z');
 
 /**
- * Reads a time of the wire (up to nine decimals, any offset) and writes it in the one form that is stored: UTC with
- * six decimals. Times in this form sort as texts, as long as the year has four figures.
+ * Parses a time from a client (up to nine decimals, any offset) into the one form that is stored: UTC with six
+ * decimals. In this form times sort as text, as long as the year has four digits.
  */
 export function readTime(input: unknown): string {
   const text = typeof input === 'string' ? input : '';

@@ -4,7 +4,7 @@ import { timeText } from './times';
 
 const texts = new WeakMap<StoredDocument, string>();
 
-/** A document as the pages get it, in JSON. It becomes text once, however many pages hear of it. */
+/** A document as JSON for the pages. It is serialised once, however many pages receive it. */
 export function wireText(document: StoredDocument): string {
   let text = texts.get(document);
   if (text === undefined) {

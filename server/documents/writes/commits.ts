@@ -15,43 +15,43 @@ import type {
   Value,
   Verdict,
 } from '../model';
-import { demandTogether } from '../permission';
+import { sharedPermissionCheck } from '../permission';
 import { openClock } from '../storage/clock';
 import { timeText } from '../values/times';
-import { openRoomForGuests } from './room-for-guests';
+import { openGuestLimits } from './room-for-guests';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
-const MOST_WRITES = 500;
+const MAX_WRITES = 500;
 /**
- * As `workOf` counts it: everybody else waits for a commit. What those without a role may write, such as a guest's
- * order, is short work.
+ * In the unit of `workOf`: a commit blocks everybody else. Callers without a role write little, such as a guest's
+ * order.
  */
-const MOST_WORK = 200_000_000;
-const MOST_WORK_OF_STRANGERS = 12_000_000;
-/** In milliseconds. */
-const LONGEST_TURN = 30;
+const MAX_WORK = 200_000_000;
+const MAX_STRANGER_WORK = 12_000_000;
+/** In ms. */
+const MAX_TURN_TIME = 30;
 
 interface Request {
   caller: Caller | null | 'server';
-  /** Somebody without a role, such as a guest who orders. */
+  /** The caller has no role, such as a guest who orders. */
   isStranger: boolean;
   writes: Write[];
   resolve: (answer: CommitAnswer) => void;
   reject: (refusal: Refusal) => void;
 }
 
-/** What one write of a commit comes to. */
+/** The result of one write of a commit. */
 interface Step {
   write: Write;
   change: Change;
   transformResults?: Value[];
-  /** The commit fails here, and nothing after it is looked at. */
+  /** Why the commit fails here. Later writes are not checked. */
   objection?: Refusal;
 }
 
 /**
- * Commits that arrive while the disk is busy go there together, in one transaction: waiting for the disk is what a
- * write costs, and so many can share it. Each of them still succeeds or fails alone.
+ * Commits that arrive while the disk is busy are saved together in one transaction: waiting for the disk is the cost of
+ * a write, and many can share it. Each commit still succeeds or fails alone.
  */
 export function openCommits(
   database: Database,
@@ -60,19 +60,19 @@ export function openCommits(
   save: (change: Change, time: Micros) => void,
 ): Pick<Documents, 'time' | 'timeOfAnswer' | 'commit' | 'follow'> {
   const clock = openClock(database);
-  const mustHaveRoom = openRoomForGuests(database, find);
+  const checkGuestLimits = openGuestLimits(database, find);
   const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
 
   async function commit(caller: Request['caller'], inputs: unknown[]): Promise<CommitAnswer> {
-    if (inputs.length > MOST_WRITES) {
-      throw new Refusal('INVALID_ARGUMENT', `A commit can have ${MOST_WRITES} writes at most.`);
+    if (inputs.length > MAX_WRITES) {
+      throw new Refusal('INVALID_ARGUMENT', `A commit can have ${MAX_WRITES} writes at most.`);
     }
     const writes = inputs.map(parseWrite);
     return new Promise((resolve, reject) => {
       if (waiting.length === 0) setImmediate(commitWaiting);
       const isStranger = caller !== 'server' && !caller?.hasRole;
-      // The staff go first, or anybody could make them wait by sending much.
+      // Staff go first, or anybody could delay them by sending much.
       const ahead = isStranger ? -1 : waiting.findIndex((other) => other.isStranger);
       waiting.splice(ahead < 0 ? waiting.length : ahead, 0, { caller, isStranger, writes, resolve, reject });
     });
@@ -92,7 +92,7 @@ export function openCommits(
     } finally {
       if (waiting.length > 0) setImmediate(commitWaiting);
     }
-    tell({
+    notifyFollowers({
       time: clock.latest,
       changes: [...changes.values()].filter(({ before, after }) => before || after),
     });
@@ -102,16 +102,16 @@ export function openCommits(
     }
   }
 
-  /** Takes as many requests as go to the disk together: large ones must not keep everybody else waiting. */
+  /** Applies as many requests as may share a transaction: large ones must not delay everybody else. */
   const applyWaiting = database.transaction((requests: Request[], changes: Map<string, Change>) => {
     const outcomes: (CommitAnswer | Refusal)[] = [];
-    const turnEnds = performance.now() + LONGEST_TURN;
+    const turnEnds = performance.now() + MAX_TURN_TIME;
     do {
       const request = waiting.shift()!;
       requests.push(request);
       try {
         const { answer, changed } = apply(request);
-        for (const change of changed) note(changes, change);
+        for (const change of changed) mergeChange(changes, change);
         outcomes.push(answer);
       } catch (error) {
         if (isMachineFault(error)) throw error;
@@ -122,13 +122,13 @@ export function openCommits(
     return outcomes;
   });
 
-  /** Being a transaction inside the common one, it leaves nothing behind when it fails. */
+  /** A nested transaction, which leaves nothing behind if it fails. */
   const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
     const time = clock.next();
     const now = Date.now() * 1000;
     const changes = new Map<string, Change>();
     const findAfter: Lookup = (path) => (changes.has(path) ? changes.get(path)!.after : find(path));
-    let workLeft = isStranger ? MOST_WORK_OF_STRANGERS : MOST_WORK;
+    let workLeft = isStranger ? MAX_STRANGER_WORK : MAX_WORK;
     const steps: Step[] = [];
     for (const write of writes) {
       const before = findAfter(write.path);
@@ -140,12 +140,12 @@ export function openCommits(
       const objection = objectionTo(write, before, after, isStranger, isGone);
       steps.push({ write, change: { path: write.path, before, after }, transformResults, objection });
       if (objection) break;
-      if (write.action !== 'verify') note(changes, { path: write.path, before, after });
+      if (write.action !== 'verify') mergeChange(changes, { path: write.path, before, after });
     }
 
-    // Only now, since a rule may ask what the whole commit leaves behind.
+    // Only now, since a rule may ask for the state after the commit.
     if (caller !== 'server') {
-      const demand = demandTogether();
+      const demand = sharedPermissionCheck();
       for (const step of steps) {
         const verdict = judge(caller, step, findAfter);
         chargeRules(verdict.reads);
@@ -157,7 +157,7 @@ export function openCommits(
 
     const changed = [...changes.values()].filter(({ before, after }) => before !== after);
     for (const change of changed) {
-      if (isStranger) mustHaveRoom(change);
+      if (isStranger) checkGuestLimits(change);
       save(change, time);
     }
     const writeResults = steps.map(({ change: { after }, transformResults }) => ({
@@ -167,13 +167,13 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  /** An objection tells about the document, so whoever is to hear it must be allowed to read. */
+  /** An objection tells about the document, so the caller must be allowed to read it. */
   const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
     write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)
       : guard.write(caller, change, find, findAfter);
 
-  function tell(commit: Commit): void {
+  function notifyFollowers(commit: Commit): void {
     if (commit.changes.length === 0) return;
     for (const follower of followers) {
       try {
@@ -197,8 +197,8 @@ export function openCommits(
   };
 }
 
-/** Joins what happens to a document one after the other into one change. */
-function note(changes: Map<string, Change>, { path, before, after }: Change): void {
+/** Merges successive changes of a document into one. */
+function mergeChange(changes: Map<string, Change>, { path, before, after }: Change): void {
   const earlier = changes.get(path);
   changes.set(path, { path, before: earlier ? earlier.before : before, after });
 }

@@ -6,17 +6,17 @@ import { splitPath } from '../values/names';
 import { sizeOf } from '../values/size';
 import { isHarmless } from './guest-ticket';
 
-/** In one store. No floor has more tables. */
-const MOST_ORDERS = 500;
-/** Of tickets, in one store and day. */
-const MOST_BYTES = 50_000_000;
+/** Per store. None has more tables. */
+const MAX_ORDERS = 500;
+/** Of tickets, per store and day. */
+const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
 /**
- * Anybody can order without an account, as often as a script likes. Returns what refuses a change of a guest that the staff's
- * devices have no room for, or that comes too soon after the last ones. The staff are never bounded.
+ * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if the staff's
+ * devices have no room for it, or if it follows too soon on others. Staff are never limited.
  */
-export function openRoomForGuests(database: Database, find: Lookup): (change: Change) => void {
+export function openGuestLimits(database: Database, find: Lookup): (change: Change) => void {
   const ordersIn = database
     .prepare<[string], number>(
       'SELECT count(*) FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?)',
@@ -24,19 +24,19 @@ export function openRoomForGuests(database: Database, find: Lookup): (change: Ch
     .pluck();
   // Twenty guests who order together send two parts each, and the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // Of its orders, and of the records of its tables. A slow tablet shows five changes in a second; a full house orders at once.
-  const changesInStore = rateLimiter(MOST_ORDERS, 300);
-  // No waiter can send an order while the menu changes several times a second: a full house sells less than one counted dish
-  // in that time.
+  // Orders and table records. A slow tablet shows five changes per second, but a full restaurant orders at once.
+  const changesInStore = rateLimiter(MAX_ORDERS, 300);
+  // Staff cannot order while the menu changes several times a second. Even a full restaurant sells fewer dishes with
+  // limited stock.
   const changesOfMenu = rateLimiter(300, 1_000);
-  const ticketsOfStore = rateLimiter(MOST_BYTES, DAY / MOST_BYTES);
+  const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 
   function takesGuestOrders(store: string) {
     const { self_order_attivo, comande_spento } = find(`${store}/config/comande_prefs`)?.fields ?? {};
     return isTrue(self_order_attivo) && !isTrue(comande_spento);
   }
 
-  function isInTime(path: string): boolean {
+  function isWithinRate(path: string): boolean {
     const [collection] = splitPath(path);
     switch (splitPath(collection)[1]) {
       case 'config':
@@ -51,17 +51,17 @@ export function openRoomForGuests(database: Database, find: Lookup): (change: Ch
   function hasRoom({ path, before, after }: Change): boolean {
     const [collection] = splitPath(path);
     const [store, kind] = splitPath(collection);
-    if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MOST_ORDERS;
+    if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MAX_ORDERS;
     if (kind !== 'spooler_stampe' || !after) return true;
-    // For each of many tickets the rules cannot afford to ask.
+    // Too expensive for the rules if there are many tickets.
     return takesGuestOrders(store) && isHarmless(after) && ticketsOfStore.take(store, sizeOf(after));
   }
 
   return (change) => {
     if (!hasRoom(change))
       throw new Refusal('PERMISSION_DENIED', 'There are too many orders of guests here already.');
-    // Their pages try again by themselves.
-    if (!isInTime(change.path))
+    // Guests' pages retry by themselves.
+    if (!isWithinRate(change.path))
       throw new Refusal('RESOURCE_EXHAUSTED', 'Guests have just changed this too often.');
   };
 }

@@ -6,7 +6,7 @@ import { keyOf } from '../values/order';
 import { asObject, readList, readValue } from '../values/parse-value';
 import { timeText } from '../values/times';
 
-/** A change of one field that depends on what the field holds, or on when it happens. */
+/** A change of one field that depends on its present value, or on the time. */
 export interface Transform {
   field: string[];
   apply: (present: Value | undefined, now: Micros) => Value;
@@ -67,7 +67,7 @@ function list(
   };
 }
 
-/** Of equal numbers the present one stays; what is no number wins. */
+/** Of equal numbers the present one stays. NaN wins. */
 function furthest(present: Value, given: Value, direction: 1 | -1): Value {
   if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
   return (numberIn(given) - numberIn(present)) * direction > 0 ? given : present;
@@ -78,7 +78,7 @@ const without = (items: Value[], given: Value[]): Value[] => {
   return items.filter((item) => !removed.has(fingerprint(item)));
 };
 
-/** Also among the given ones, equal items are taken only once. */
+/** Equal items among the given ones are added only once. */
 const withMissing = (items: Value[], given: Value[]): Value[] => {
   const missing = new Map(given.map((item) => [fingerprint(item), item]));
   for (const item of items) missing.delete(fingerprint(item));
@@ -87,7 +87,7 @@ const withMissing = (items: Value[], given: Value[]): Value[] => {
 
 const fingerprints = new WeakMap<Value, string>();
 
-/** The same for equal values. One commit may ask for those of a long list again and again. */
+/** Equal for equal values. Cached, as one commit may compare a long list repeatedly. */
 function fingerprint(value: Value): string {
   const known = fingerprints.get(value) ?? keyOf(value).toString('latin1');
   fingerprints.set(value, known);

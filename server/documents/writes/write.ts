@@ -8,18 +8,18 @@ import { fieldsSize, sizeOf, valuesIn } from '../values/size';
 import { microsOf, readTime } from '../values/times';
 import { parseTransform, type Transform } from './transforms';
 
-const LARGEST_DOCUMENT = 1024 * 1024;
+const MAX_DOCUMENT_SIZE = 1024 * 1024;
 /**
- * Whoever has no role writes what many others follow: an order of a whole table has room here. The menu, which guests write
- * back to lower its stock, may be as large as it is: it grows by these marks of its dishes alone.
+ * Many devices follow what callers without a role write: the order of a whole table has room here. The menu, which
+ * guests write back to lower its stock, may stay as large as it is: only these marks may grow.
  */
-const LARGEST_OF_STRANGERS = 64 * 1024;
-const MARKS = ['scorta_limite', 'esaurito'];
-/** The real service has no room for more in its indexes. */
-const MOST_VALUES = 40_000;
-const MOST_TRANSFORMS = 500;
+const MAX_STRANGER_DOCUMENT_SIZE = 64 * 1024;
+const STOCK_FIELDS = ['scorta_limite', 'esaurito'];
+/** The real service cannot index more. */
+const MAX_VALUES = 40_000;
+const MAX_TRANSFORMS = 500;
 
-/** One write of a commit, checked. */
+/** A validated write of a commit. */
 export interface Write {
   path: string;
   expected: { exists?: boolean; updateTime?: Micros };
@@ -28,7 +28,7 @@ export interface Write {
 
 interface Update {
   fields: Fields;
-  /** The fields to copy, or to remove where they have no value. Without a mask the document is replaced. */
+  /** The fields to copy, or to remove if they have no value. Without a mask the document is replaced. */
   mask?: string[][];
   transforms: Transform[];
 }
@@ -41,8 +41,8 @@ export function parseWrite(input: unknown): Write {
 
   const { name, fields } = asObject(update);
   const transforms = asArray(updateTransforms);
-  if (transforms.length > MOST_TRANSFORMS) {
-    throw new Refusal('INVALID_ARGUMENT', `A write can have ${MOST_TRANSFORMS} transforms at most.`);
+  if (transforms.length > MAX_TRANSFORMS) {
+    throw new Refusal('INVALID_ARGUMENT', `A write can have ${MAX_TRANSFORMS} transforms at most.`);
   }
   return {
     path: documentPathOf(name),
@@ -57,8 +57,8 @@ export function parseWrite(input: unknown): Write {
 }
 
 /**
- * How much there is to go through for a write, counted in bytes: a value takes as long as a text of some length. A
- * change of a list goes through all of it once more.
+ * The work for a write, in bytes: each value counts like a text of some length. A change of a list goes through the
+ * whole document once more.
  */
 export function workOf({ action }: Write, before: StoredDocument | undefined): number {
   const present = workIn(before?.fields ?? {});
@@ -72,8 +72,8 @@ const BYTES_PER_VALUE = 250;
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
 /**
- * What a write makes of a document. The time of its commit tells new from old; a field is given the real one, `now`. A write that
- * changes nothing leaves the very document that was there: whoever has read it need not read it again.
+ * The document after a write. `time` is that of its commit, and tells new from old. Fields get the real time, `now`. A
+ * write that changes nothing returns the same object: pages that have it need not read it again.
  */
 export function applyWrite(
   { path, action }: Write,
@@ -99,7 +99,7 @@ export function applyWrite(
   return { after, ...(transformResults.length > 0 && { transformResults }) };
 }
 
-/** What speaks against a write: the document is not as expected, or would become too large. `isGone` by the same commit. */
+/** Why a write fails: an unmet precondition, or a document that is too large. `isGone`: deleted by the same commit. */
 export function objectionTo(
   { path, expected: { exists, updateTime } }: Write,
   before: StoredDocument | undefined,
@@ -116,19 +116,16 @@ export function objectionTo(
     return new Refusal('FAILED_PRECONDITION', `The document has changed in the meantime: ${path}`);
   }
   const size = after && after !== before ? sizeOf(after) : 0;
-  if (size > LARGEST_DOCUMENT) {
+  if (size > MAX_DOCUMENT_SIZE) {
     return new Refusal('INVALID_ARGUMENT', `The document would be larger than 1 MiB: ${path}`);
   }
-  if (isOfStranger && size > LARGEST_OF_STRANGERS) {
-    const isLargeAlready = before && sizeOf(before) >= LARGEST_OF_STRANGERS;
-    if (!isLargeAlready || fieldsSize(after!.fields, MARKS) > fieldsSize(before.fields, MARKS))
+  if (isOfStranger && size > MAX_STRANGER_DOCUMENT_SIZE) {
+    const isLargeAlready = before && sizeOf(before) >= MAX_STRANGER_DOCUMENT_SIZE;
+    if (!isLargeAlready || fieldsSize(after!.fields, STOCK_FIELDS) > fieldsSize(before.fields, STOCK_FIELDS))
       return new Refusal('INVALID_ARGUMENT', `Without a role, nobody writes so large a document: ${path}`);
   }
-  if (after && after !== before && valuesIn(after.fields) > MOST_VALUES) {
-    return new Refusal(
-      'INVALID_ARGUMENT',
-      `The document would hold more than ${MOST_VALUES} values: ${path}`,
-    );
+  if (after && after !== before && valuesIn(after.fields) > MAX_VALUES) {
+    return new Refusal('INVALID_ARGUMENT', `The document would hold more than ${MAX_VALUES} values: ${path}`);
   }
   return undefined;
 }
