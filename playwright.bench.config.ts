@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 
-/** Measurements: one after the other, since they would slow each other down. */
+/** Measurements run one after the other, or they would slow each other down. */
 export default defineConfig({
   ...journeys,
   testMatch: '*.bench.ts',

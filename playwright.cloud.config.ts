@@ -2,10 +2,10 @@ import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 import type { Fixtures } from './tests/fixture';
 
-/** All journeys as on a real cloud project, but those that are about our own server. */
+/** All journeys as on a real cloud project, except those about our own server. */
 export default defineConfig<Fixtures>({
   ...journeys,
-  // Held against the whole path of a file: folders above the project may be called anything.
+  // Matched with the whole path of a file: folders above the project may have any name.
   testIgnore: [/[\\/]tests[\\/](cloud|load)[\\/][^\\/]+$/, 'installation.spec.ts'],
   globalSetup: './tests/installation.ts',
   projects: undefined,

@@ -3,11 +3,11 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * A browser without a screen still draws its window, whose address bar starts two pages for itself with each context:
- * more work than all that a journey does. The other features are those of the test runner's own list that count here,
- * since a browser obeys the last such list alone.
+ * Even without a screen, a browser draws its window, whose address bar opens two pages per context: more work than all
+ * that a journey does. The other features are from the test runner's own list, since a browser only obeys the last such
+ * list.
  */
-const SWITCHED_OFF = [
+const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
@@ -19,7 +19,7 @@ const SWITCHED_OFF = [
   'SuppressFullscreenFromUnfocusedView',
 ];
 
-// The hours that a journey names are those of its pages, which are at home with the company.
+// The times in a journey are those of its pages, which use the company's time zone.
 process.env.TZ = 'Europe/Rome';
 
 export default defineConfig<Fixtures>({
@@ -28,16 +28,16 @@ export default defineConfig<Fixtures>({
   globalSetup: ['./tests/installation.ts', './tests/cloud/build-page.ts'],
   fullyParallel: true,
   workers: '50%',
-  timeout: 120_000, // A busy machine is no fault of the pages.
+  timeout: 120_000, // A busy machine must not fail a test.
   expect: { timeout: 20_000 },
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // A button that never comes ends the test while there is time to say what else went wrong.
+    // A missing button ends the test while there is time to report what else went wrong.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),
-      args: ['--no-sandbox', `--disable-features=${SWITCHED_OFF}`],
+      args: ['--no-sandbox', `--disable-features=${DISABLED_FEATURES}`],
     },
   },
 });

@@ -1,7 +1,10 @@
 import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 
-/** The few journeys in the engine of iPads, iPhones and Safari: on a Mac, in Safari itself, which has one window for them all. */
+/**
+ * The few journeys in the engine of iPads, iPhones and Safari. On a Mac they run in Safari, which has one window for
+ * all.
+ */
 export default defineConfig({
   ...journeys,
   testMatch: '*.webkit.ts',

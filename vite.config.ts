@@ -5,37 +5,40 @@ import { build, defineConfig, type Plugin } from 'vite';
 import './setup/version.mjs';
 
 const PAGES = 'dist/app';
-/** Beside the pages, where no device asks for them: with these a fault in the field leads to its line. */
+/** Beside the pages, where no device requests them. They trace an error in the field to its line. */
 const SOURCE_MAPS = 'dist/source-maps';
 const RELEASES = 'dist/releases.json';
 
-/** By this the database client would judge text patterns of its pipelines, which nothing here asks for: a tenth of all that a device loads. */
-const UNUSED = { re2js: 'data:text/javascript,export const RE2JS = null' };
+/**
+ * The database client needs this only for text patterns in pipelines, which nothing here uses: a tenth of all that a
+ * device loads.
+ */
+const UNUSED_PACKAGES = { re2js: 'data:text/javascript,export const RE2JS = null' };
 
 /** The pages: everything below app/ becomes dist/app. */
 export default defineConfig({
   root: 'app',
-  resolve: { alias: UNUSED },
-  // A table of texts is one value, a third smaller than as a module that names each text.
+  resolve: { alias: UNUSED_PACKAGES },
+  // As one value, texts are a third smaller than as a module that exports each.
   json: { namedExports: false },
   build: {
     outDir: `../${PAGES}`,
     emptyOutDir: false,
     sourcemap: 'hidden',
     target: 'es2022',
-    // The database client alone is as large; `npm run bench` watches what the start loads.
+    // The database client alone is this large; `npm run bench` shows what the start loads.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: ['app/index.html'],
-      // The PDF writer would fetch these to print markup, which nothing here does.
+      // The PDF writer would load these to print markup, which nothing here does.
       external: ['html2canvas', 'canvg', 'dompurify'],
     },
   },
-  plugins: [parts(), release()],
+  plugins: [lazyParts(), release()],
 });
 
-/** Lets what is loaded later arrive by `ground/lazy-loading.ts`, which has to know all its files. */
-function parts(): Plugin {
+/** Loads later parts through `ground/lazy-loading.ts`, which has to know all their files. */
+function lazyParts(): Plugin {
   return {
     name: 'parts',
     enforce: 'pre',
@@ -53,8 +56,8 @@ function parts(): Plugin {
 }
 
 /**
- * Makes a release of the built pages. It keeps the files of the release before, which pages that are still open
- * go on asking for, and writes the service worker with the list of what a device has to keep.
+ * Turns the built pages into a release. It keeps the files of the previous one, which open pages still request, and
+ * writes the service worker with the list of files that a device has to cache.
  */
 function release(): Plugin {
   let files: string[] = [];
@@ -63,7 +66,7 @@ function release(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      /** Tells the first script what comes behind the sign-in card: who is still signed in needs nothing before it. */
+      /** Tells the first script what follows the sign-in card: users still signed in need nothing before it. */
       handler(page, { bundle }) {
         const application = Object.values(bundle!).find(({ name }) => name === 'application')!;
         return page.replace('src="/first-screen.js"', `$& data-next="/${application.fileName}"`);
@@ -74,7 +77,7 @@ function release(): Plugin {
     },
     async closeBundle() {
       const all = [...files, ...(await buildGuestPage())].sort();
-      const kept = [...all, ...lastRelease(all), 'sw.js'];
+      const kept = [...all, ...previousRelease(all), 'sw.js'];
       await buildWorker(files);
       putSourceMapsAside(kept);
       removeFilesExcept(kept);
@@ -84,7 +87,7 @@ function release(): Plugin {
 
 const isSent = (file: string) => !file.endsWith('.map');
 
-/** Those of the release before stay as long as its files: some devices still run it. */
+/** Those of the previous release stay as long as its files: devices still run it. */
 function putSourceMapsAside(kept: string[]) {
   mkdirSync(SOURCE_MAPS, { recursive: true });
   for (const file of readdirSync(PAGES, { recursive: true, encoding: 'utf8' }))
@@ -93,8 +96,8 @@ function putSourceMapsAside(kept: string[]) {
   for (const map of readdirSync(SOURCE_MAPS)) if (!wanted.includes(map)) rmSync(`${SOURCE_MAPS}/${map}`);
 }
 
-/** The files of the release before this one. Building the same again makes no new release. */
-function lastRelease(files: string[]): string[] {
+/** The files of the previous release. Building the same again makes no new release. */
+function previousRelease(files: string[]): string[] {
   const [newest = [], before = []]: string[][] = existsSync(RELEASES)
     ? JSON.parse(readFileSync(RELEASES, 'utf8'))
     : [];
@@ -110,15 +113,15 @@ function removeFilesExcept(wanted: string[]) {
   }
 }
 
-/** By itself, so that a guest's phone loads nothing that only the staff need, and no staff device keeps it. */
+/** Built separately, so that guests' phones load nothing that only staff need, and no staff device keeps it. */
 async function buildGuestPage(): Promise<string[]> {
   const built = await build({
     configFile: false,
     root: 'app',
-    resolve: { alias: UNUSED },
+    resolve: { alias: UNUSED_PACKAGES },
     publicDir: false,
     logLevel: 'warn',
-    plugins: [parts()],
+    plugins: [lazyParts()],
     build: {
       outDir: `../${PAGES}`,
       emptyOutDir: false,

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite';
 
-/** The server and the commands beside it. They run on plain Node.js, their packages beside them in node_modules. */
+/** The server and its commands. They run on plain Node.js, with their packages in node_modules. */
 export default defineConfig({
   publicDir: false,
   build: {

@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 import './setup/version.mjs';
 import { writtenSelections } from './server/documents/queries/written-selections.ts';
 
-// The company counts its days there, wherever the tests run.
+// The company's time zone, wherever the tests run.
 process.env.TZ = 'Europe/Rome';
 
 export default defineConfig({
@@ -10,6 +10,6 @@ export default defineConfig({
   test: {
     passWithNoTests: true,
     include: ['app/**/*.test.ts', 'server/**/*.test.ts'],
-    testTimeout: 120_000, // A busy machine is no fault of the code.
+    testTimeout: 120_000, // A busy machine must not fail a test.
   },
 });

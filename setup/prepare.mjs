@@ -7,9 +7,9 @@ import { join } from 'node:path';
 
 export const home = join(import.meta.dirname, '..');
 
-const OLDEST_NODE = [20, 19];
+const MIN_NODE_VERSION = [20, 19];
 
-/** What a build is made of. */
+/** Files that a build uses. */
 const SOURCES = [
   'app',
   'server',
@@ -21,11 +21,13 @@ const SOURCES = [
   'vite.server.config.ts',
 ];
 
-/** `installCompiler` is tried where the packages could not be installed without one. */
+/** If the packages cannot be installed, retries once `installCompiler` succeeds. */
 export function prepare(installCompiler = () => false) {
   const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
-    stop(`This needs Node.js ${OLDEST_NODE.join('.')} or newer; this machine runs ${process.versions.node}.`);
+  if (major < MIN_NODE_VERSION[0] || (major === MIN_NODE_VERSION[0] && minor < MIN_NODE_VERSION[1])) {
+    stop(
+      `This needs Node.js ${MIN_NODE_VERSION.join('.')} or newer; this machine runs ${process.versions.node}.`,
+    );
   }
   install(installCompiler);
   build();
@@ -34,7 +36,7 @@ export function prepare(installCompiler = () => false) {
 function install(installCompiler) {
   onlyIfChanged('node_modules/.installed', ['package-lock.json', 'package.json'], () => {
     console.log('Installing the packages. The first time this takes a few minutes...');
-    // Where NODE_ENV says "production", as on many servers, npm would leave out what builds the pages.
+    // If NODE_ENV is "production", as on many servers, npm would omit what builds the pages.
     const isInstalled = () => npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error');
     if (!isInstalled() && !(installCompiler() && isInstalled())) {
       stop(
@@ -53,16 +55,16 @@ export function build() {
   });
 }
 
-/** Runs a step unless its result is there already, made from exactly these files. */
+/** Runs a step unless its result exists, made from exactly these files. */
 function onlyIfChanged(stamp, sources, step) {
-  const noteIt = changeOf(stamp, sources);
-  if (!noteIt) return;
+  const markDone = changeOf(stamp, sources);
+  if (!markDone) return;
   step();
-  noteIt();
+  markDone();
 }
 
 /**
- * Whether something has to be made anew from these files: what notes that it is done, or nothing when it is there.
+ * Returns undefined if a result made from these files exists, and otherwise a function that marks it as done.
  * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
  */
 export function changeOf(stamp, sources) {
@@ -86,7 +88,7 @@ function fingerprint(sources) {
   return hash.digest('hex');
 }
 
-/** Runs npm, the one that runs this if there is one, and says whether it went well. */
+/** Runs npm, the one that started this if any, and returns whether it succeeded. */
 export function npm(...call) {
   const own = process.env.npm_execpath;
   const [program, first] = own ? [process.execPath, [own]] : ['npm', []];

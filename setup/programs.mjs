@@ -2,14 +2,14 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /**
- * The browser for the tests: the one that the setting CHROMIUM names, or one on the PATH, if there is any. Without
- * windows of its own, it has half the work.
+ * The browser for the tests: the one in the setting CHROMIUM, or one on the PATH, if any. Without windows, it has half
+ * the work.
  */
 export const findBrowser = () =>
   process.env.CHROMIUM ??
   findProgram('chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome');
 
-/** Where the first of these programs that is on the PATH lies. */
+/** Path of the first of these programs that is on the PATH. */
 export function findProgram(/** @type {string[]} */ ...names) {
   const folders = (process.env.PATH ?? '').split(delimiter);
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);

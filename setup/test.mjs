@@ -2,16 +2,18 @@ import { existsSync } from 'node:fs';
 import { npm, prepare, run, stop } from './prepare.mjs';
 import { findBrowser, findProgram } from './programs.mjs';
 
-// `npm test`: sets everything up where needed, then runs all tests, the journeys in a real browser included.
+// `npm test`: sets everything up if needed, then runs all tests, including the journeys in a real browser.
 
-/** The font with emoji, where Debian's package puts it. */
-const SIGNS = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
+/** The emoji font, where Debian's package puts it. */
+const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
 
 prepare(installCompiler);
 if (!findBrowser()) installBrowser();
-if (findProgram('apt-get') && !existsSync(SIGNS)) installSigns();
+if (findProgram('apt-get') && !existsSync(EMOJI_FONT)) installEmojiFont();
 
-/** A journey that fails is tried once more. One that passes only then is named at the end: on a busy machine it was too slow. */
+/**
+ * A failed journey is retried once. One that only passes then is named at the end: on a busy machine it was too slow.
+ */
 const steps = {
   'types and lint': ['check'],
   'unit tests': ['unit'],
@@ -40,8 +42,8 @@ function installBrowser() {
   );
 }
 
-/** The tests pass without them; their pictures show boxes. */
-function installSigns() {
+/** Without them the tests pass, but pictures show boxes. */
+function installEmojiFont() {
   console.log('Installing the signs that the pages draw...');
   if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');
 }

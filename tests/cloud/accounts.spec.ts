@@ -43,7 +43,7 @@ test('a new password keeps this device signed in and signs the others out', asyn
   }, PASSWORD);
   await expectHeard(here, 'all', {});
 
-  // The next time that it connects, it is not let in.
+  // At its next connection, it is refused.
   await elsewhere.evaluate(async () => {
     await cloud.disableNetwork(cloud.db);
     await cloud.enableNetwork(cloud.db);

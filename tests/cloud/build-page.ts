@@ -6,7 +6,7 @@ import { changeOf } from '../../setup/prepare.mjs';
 const PROJECT = join(import.meta.dirname, '../..');
 const FOLDER = join(PROJECT, 'dist/cloud-tests');
 
-/** The built server, which finds the test page where it has the real pages otherwise. */
+/** The built server, which serves the test page instead of the real pages. */
 export const SERVER = join(FOLDER, 'dist/server/main.js');
 
 const SOURCES = [
@@ -45,7 +45,7 @@ export default async function buildPage() {
   done();
 }
 
-/** The application never reads the collections of all stores at once, so its rules allow it nobody. */
+/** The application never queries this collection of all stores, so its rules allow it to nobody. */
 const withGroupRule = (rules: string) =>
   rules.replace(
     'match /databases/{database}/documents {',

@@ -4,9 +4,11 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, expectHeard, test } from './fixture';
 
-// What happens when the network, or the server, goes away and comes back.
+// What happens when the network or the server is gone for a while.
 
-test('work goes on without a network, over a reload, and is in step again afterwards', async ({ visit }) => {
+test('work goes on without a network, even after a reload, and is synchronised afterwards', async ({
+  visit,
+}) => {
   const [anna, ben] = await Promise.all([visit(), visit()]);
   const listen = () => {
     const { records, query, where, orderBy, limit, follow } = cloud;
@@ -23,7 +25,7 @@ test('work goes on without a network, over a reload, and is in step again afterw
     await navigator.serviceWorker.register('/worker.js');
     await navigator.serviceWorker.ready;
   });
-  await anna.reload(); // Now the worker has the page.
+  await anna.reload(); // The worker has the page now.
   await anna.waitForFunction(() => globalThis.cloud);
   await anna.evaluate(listen);
   const record = (number: number, open = true) => ({ number, open });
@@ -58,7 +60,7 @@ test('work goes on without a network, over a reload, and is in step again afterw
   await ben.evaluate(listen);
   await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
 
-  // Much else is written while she is away for longer.
+  // Much else is written while she is offline longer.
   const awayWhile = async (open: Record<string, boolean>) => {
     await anna.context().setOffline(true);
     await ben.evaluate(async (open) => {
@@ -88,19 +90,19 @@ test('open pages are live again soon after the server’s return', async ({ serv
   await Promise.all(
     [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
   );
-  // Told so, a page works with what is on the device. By itself the package would still wait for the server.
+  // When told that the server is gone, a page uses its cache. The package alone would go on waiting.
   const isCached = () => cloud.heard.all && 'cached' in cloud.heard.all && cloud.heard.all.cached;
   await ben.waitForFunction(isCached, null, { timeout: 4000 });
   await server.start();
   const back = Date.now();
   await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
-  // Left alone, the package takes five seconds and more.
+  // Without help, the package takes over five seconds.
   expect(Date.now() - back).toBeLessThan(4000);
 });
 
 const NUMBERS = Array.from({ length: 40 }, (_, number) => number);
 
-/** Forty changes at once, each of which depends on its place among the others. */
+/** Sends forty changes at once, each of which depends on its position. */
 async function expectOrderKept(page: Page) {
   await page.evaluate(async (numbers) => {
     const { records, doc, setDoc, updateDoc, arrayUnion, follow } = cloud;
@@ -114,7 +116,7 @@ async function expectOrderKept(page: Page) {
   await expectHeard(page, 'orders', { 'table 4': { dishes: NUMBERS } });
 }
 
-test('a waiter behind a proxy that holds answers back can order', async ({ server, visit }) => {
+test('a waiter behind a proxy that buffers answers can order', async ({ server, visit }) => {
   const { port } = new URL(server.address);
   const proxy = createServer((asked, answer) => {
     const passed = request({ port, method: asked.method, path: asked.url, headers: asked.headers });
@@ -134,7 +136,10 @@ test('a waiter behind a proxy that holds answers back can order', async ({ serve
   proxy.close();
 });
 
-test('the order is kept over HTTP/2, where posts can overtake each other', async ({ server, visit }) => {
+test('messages keep their order over HTTP/2, where posts can overtake each other', async ({
+  server,
+  visit,
+}) => {
   const certificate = join(import.meta.dirname, 'localhost.pem');
   await server.kill();
   await server.start({ TLS_CERT: certificate, TLS_KEY: certificate });

@@ -2,7 +2,7 @@ import { expect, expectHeard, test } from './fixture';
 
 // The real client package in real browsers, against the real server and its access rules.
 
-test('pages see each other’s changes as the server carries them out', async ({ visit }) => {
+test('pages see each other’s changes as the server applies them', async ({ visit }) => {
   const [anna, ben] = await Promise.all([visit(), visit()]);
   await ben.evaluate(() => {
     const { records, query, where, orderBy, limitToLast, follow } = cloud;
@@ -58,9 +58,7 @@ test('pages see each other’s changes as the server carries them out', async ({
     });
 });
 
-test('the server answers every query exactly as the page answers it from its own cache', async ({
-  visit,
-}) => {
+test('the server answers every query exactly as the page does from its own cache', async ({ visit }) => {
   const page = await visit();
   const answers = await page.evaluate(async () => {
     const { db, liteDb, lite, records, doc, Timestamp, Bytes, GeoPoint } = cloud;
@@ -141,7 +139,7 @@ test('the server answers every query exactly as the page answers it from its own
   }
 });
 
-test('a refused write is taken back alone: those before and after it arrive', async ({ visit }) => {
+test('a refused write is undone alone: those before and after it arrive', async ({ visit }) => {
   const manager = await visit();
   await manager.evaluate(() => cloud.hire('ben@example.com', 'utente'));
   const ben = await visit('ben@example.com');
@@ -156,7 +154,7 @@ test('a refused write is taken back alone: those before and after it arrive', as
       updateDoc(doc(records('letture'), 'missing'), { value: 1 }),
       setDoc(doc(records('letture'), 'large'), { text: 'x'.repeat(1_100_000) }),
       ...Array.from({ length: 5 }, () => updateDoc(sum, { value: increment(1) })),
-      // Of what changes nothing the listeners hear no more.
+      // Listeners do not fire if nothing changes.
       updateDoc(sum, { value: increment(0) }),
     ];
     const settled = await Promise.allSettled(writes);
@@ -196,7 +194,7 @@ test('competing transactions lose nothing', async ({ visit }) => {
   await expectHeard(pages[0], 'all', { stock: { left: 2 } });
 });
 
-test('a listener ends when the right to it does', async ({ visit }) => {
+test('a listener ends when its user may no longer read the data', async ({ visit }) => {
   const manager = await visit();
   await manager.evaluate(() => cloud.hire('ben@example.com', 'utente'));
   const ben = await visit('ben@example.com');

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from './fixture';
 
-test('files go up, are found and come back, and are gone after their deletion', async ({ visit }) => {
+test('files can be uploaded, listed, downloaded and deleted', async ({ visit }) => {
   const page = await visit();
   const answers = await page.evaluate(async () => {
     const { storage, ref, uploadBytes, uploadBytesResumable, uploadString, getDownloadURL, getBytes } = cloud;
@@ -53,7 +53,7 @@ test('files go up, are found and come back, and are gone after their deletion', 
   });
 });
 
-test('a visitor gets no files, and learns that an unknown function is unknown', async ({ visit }) => {
+test('a visitor gets no files, and an unknown function is reported as not found', async ({ visit }) => {
   const page = await visit(null);
   const answers = await page.evaluate(async () => {
     const { storage, ref, uploadBytes, getBytes, functions, httpsCallable } = cloud;
@@ -67,7 +67,9 @@ test('a visitor gets no files, and learns that an unknown function is unknown', 
   expect(answers).toEqual(['storage/unauthorized', 'storage/unauthorized', 'functions/not-found']);
 });
 
-test('a photo of a display is read for staff, while nothing else has a number', async ({ visit }) => {
+test('staff can have the number on a photo of a display read, and get none for other data', async ({
+  visit,
+}) => {
   const photo = readFileSync(
     join(import.meta.dirname, '../../server/thermometer/samples/green-minus-15.3.jpg'),
   );

@@ -7,9 +7,9 @@ import type { Heard } from './page/main';
 export { expect };
 
 interface Fixtures {
-  /** A server of the test's own, with nothing in it but the first accounts. */
+  /** A new server for each test, with only the first accounts. */
   server: Server;
-  /** Opens the test page in a browser of its own, signed in as the first manager, somebody else, or nobody. */
+  /** Opens the test page in a new browser context, signed in as the first manager, another user, or nobody. */
   visit(email?: string | null, address?: string): Promise<Page>;
 }
 
@@ -40,7 +40,7 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-/** Waits until one of the page's listeners has exactly this from the server, with nothing pending. */
+/** Waits until a listener of the page has exactly this from the server, without pending writes. */
 export async function expectHeard(page: Page, listener: string, documents: Record<string, unknown>) {
   const heard = () => page.evaluate((listener) => cloud.heard[listener], listener);
   await expect.poll(heard).toEqual({ documents, pending: false, cached: false } satisfies Heard);

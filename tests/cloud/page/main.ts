@@ -11,10 +11,10 @@ import { openProject } from '../../../app/ground/project';
 import { loadSettings } from '../../../app/ground/settings';
 import { PASSWORD } from '../../accounts';
 
-// A page without content: it holds the real client package, connected as the application connects it, for tests that
-// run their own code in it.
+// A page without content, for tests that run their own code in it. It has the real client package, connected as in the
+// application.
 
-/** What the page's listeners heard last, by the name that the test gave them. */
+/** Latest results of the page's listeners, by the names that tests gave them. */
 export type Heard =
   { error: string } | { documents: Record<string, unknown>; pending: boolean; cached: boolean };
 
@@ -53,7 +53,7 @@ openProject(await loadSettings());
 connectCloud();
 watchServer(() => {});
 
-// The package's small client has the same words and no cache: its answers are the server's own.
+// The package's small client has the same functions but no cache: its answers are the server's.
 const lite = firestoreLite as unknown as typeof firestore;
 const liteDb = lite.initializeFirestore(getApp(), {
   host: location.host,

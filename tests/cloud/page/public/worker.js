@@ -1,4 +1,4 @@
-// Keeps the test page, so that it can be loaded again without a network.
+// Caches the test page, so that it can be reloaded without a network.
 const isPage = ({ method, url }) => method === 'GET' && /^\/(|assets\/.*)$/.test(new URL(url).pathname);
 
 self.addEventListener('install', () => self.skipWaiting());
