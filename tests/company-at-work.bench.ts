@@ -4,24 +4,27 @@ import { fields } from '../server/documents/samples';
 import { ACCOUNTS, STAFF } from './accounts';
 import { expect, test } from './fixture';
 import { follow, openWriter, signIn } from './load/client';
-import { each, foundCompany, MODULES, storeAt } from './load/company';
+import { createCompany, each, MODULES, storeAt } from './load/company';
 import { nameOf } from './load/page-stream';
 import { PHONE, SLOWNESS, slowDown, timeFixedWork, timeText } from './load/phone';
 import { openScreen, SCREENS } from './load/screens';
 import type { Server } from './server';
 
 // One large company with everybody at work: 300 stores, 1,000 users, 3,000 machines, a million records, and 200 devices
-// that follow their store and save readings. How long does a person wait beside them?
+// that follow their store and save readings. How long does another user wait?
 
 const DEVICES = 200;
-/** Milliseconds between two readings of a device: for what the server bears, and as on a busy day, on which the office looks on. */
-const RUSH = 4000;
-const BUSY_DAY = 100_000;
-const LONGEST = 60_000;
-/** By then a page follows what it has read. */
-const AFTERWARDS = 15_000;
+/**
+ * Time between two readings of a device, in ms: to test the server's limits, and on a busy day, when the office is
+ * measured.
+ */
+const RUSH_INTERVAL = 4000;
+const BUSY_DAY_INTERVAL = 100_000;
+const MAX_WAIT = 60_000;
+/** When a page follows what it read, in ms. */
+const FOLLOW_DELAY = 15_000;
 
-/** Sets the devices to work. What it returns sends them home and tells how long each save took. */
+/** Starts the devices' work. The returned function stops it and returns the time of each save. */
 async function startDevices(address: string, pause: number): Promise<() => number[]> {
   const token = await signIn(address, STAFF.utente);
   const answers: number[] = [];
@@ -87,7 +90,7 @@ async function startDevices(address: string, pause: number): Promise<() => numbe
 
 const officeLines: string[] = [];
 
-/** Takes the time until each of some things is on the screen, and what server and page did in between. */
+/** Measures the time until each condition is met on the page, and the work of server and page. */
 async function time(
   what: string,
   aim: string,
@@ -107,13 +110,13 @@ async function time(
   await press();
   const waits = await Promise.all(
     Object.entries(seen).map(async ([name, condition]) => {
-      // The page itself may not run texts.
+      // The page may not evaluate text.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
-      // What never comes is a finding too, and the others are still wanted.
-      while (!(await isThere()) && Date.now() - began < LONGEST) await page.waitForTimeout(50);
+      // A timeout is a result too, and the others are still needed.
+      while (!(await isThere()) && Date.now() - began < MAX_WAIT) await page.waitForTimeout(50);
       const taken = Date.now() - began;
-      return `${name} ${taken < LONGEST ? timeText(taken).trim() : `NOT within ${LONGEST / 1000} s`}`;
+      return `${name} ${taken < MAX_WAIT ? timeText(taken).trim() : `NOT within ${MAX_WAIT / 1000} s`}`;
     }),
   );
   await page.waitForTimeout(500);
@@ -127,7 +130,7 @@ async function time(
 const says = (id: string, pattern: RegExp) =>
   `${pattern}.test(document.getElementById('${id}')?.textContent)`;
 
-/** The control room, and a month of the group register with its filters. */
+/** Opens the control room, and a month of the group register. */
 async function openOffice(office: { page: Page; server: Server }) {
   const { page } = office;
   await page.locator('#superadmin-menu-card').waitFor();
@@ -162,7 +165,7 @@ async function openOffice(office: { page: Page; server: Server }) {
       () => page.locator('.park-head button').evaluate((refresh: HTMLElement) => refresh.click()),
       headline,
     );
-    await page.waitForTimeout(AFTERWARDS);
+    await page.waitForTimeout(FOLLOW_DELAY);
   }
 
   const rows = `document.querySelectorAll('#list li').length > 0`;
@@ -200,11 +203,11 @@ async function openOffice(office: { page: Page; server: Server }) {
 test('a company at work', async ({ address, backstage, server, visit, workIn }) => {
   test.setTimeout(900_000);
   await server.stop();
-  await foundCompany(server.folder);
+  await createCompany(server.folder);
   await server.start();
   await backstage.hire(STAFF.utente, { role: 'utente' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const endRush = await startDevices(address, RUSH);
+  const endRush = await startDevices(address, RUSH_INTERVAL);
 
   const times = new Map<string, string[]>(Object.keys(SCREENS).map((tab) => [tab, []]));
   for (const device of [undefined, PHONE]) {
@@ -228,12 +231,12 @@ ${screens.join('\n')}
 `);
 
   const answers = endRush();
-  const sendHome = await startDevices(address, BUSY_DAY);
-  // Somebody looks at the company every day, and leaves to the others what its linen has come to.
+  const sendHome = await startDevices(address, BUSY_DAY_INTERVAL);
+  // Another manager looks first, as on every day. This stores the linen totals for all others.
   const colleague = await visit('manager');
   await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await expect
-    .poll(() => backstage.read('sys_config/giacenze_lavanderia'), { timeout: LONGEST })
+    .poll(() => backstage.read('sys_config/giacenze_lavanderia'), { timeout: MAX_WAIT })
     .toBeTruthy();
   await colleague.context().close();
   const office = await visit('manager');
@@ -244,7 +247,7 @@ ${screens.join('\n')}
   const figure = (time: number) => String(Math.round(time));
   console.log(`
 A large company at work (${busy()})
-  ${DEVICES} devices that save a reading every ${RUSH / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
+  ${DEVICES} devices that save a reading every ${RUSH_INTERVAL / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
 The head office
 ${officeLines.join('\n')}
 `);

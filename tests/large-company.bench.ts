@@ -19,8 +19,8 @@ const numbered = (name: string, number: number) => `${name} ${String(number).pad
 const lines: string[] = [];
 
 /**
- * Takes the time until something is on the screen, by the page's own clock: from the moment at which it feels the press, to
- * the first picture that has these words in this place. The test itself hears of it only when the page has nothing else to do.
+ * Measures the time until something is on the screen, by the page's own clock: from the press to the first frame that
+ * has these words in this place. The test itself would only notice it once the page is idle.
  */
 async function time(page: Page, what: string, press: () => Promise<unknown>, place: string, words = '') {
   const shown = await page.evaluateHandle(

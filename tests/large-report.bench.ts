@@ -2,7 +2,7 @@ import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 import { timeFixedWork, timeText } from './load/phone';
 
-// How long the head office of a large company waits for a month on paper: 300 stores, 50,000 records.
+// How long the head office of a large company waits for a printed month: 300 stores, 50,000 records.
 
 const KINDS = [
   { type: 'temperature', macchinario: 'Frigo 1', valore: 3.5, esito: '✅ CONFORME', is_edited: true },
@@ -28,7 +28,7 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
       (number) =>
         [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date(2026, 0) }] as never,
     ),
-    // Nothing was missed on the last evening of the month: that would be written down first.
+    // Without phases none can be missed: missed ones would be recorded first.
     ...each(
       300,
       (number) =>

@@ -3,26 +3,26 @@ import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { type Reads, startCounting, sumOf } from './load/charges';
-import { each, foundCompany, MODULES, storeAt, TODAY } from './load/company';
+import { createCompany, each, MODULES, storeAt, TODAY } from './load/company';
 import { pass } from './load/hours';
 import { openScreen, SCREENS } from './load/screens';
 import { pickStore } from './steps';
 
-// What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores that
-// record 10,000 things a day, 1,000 allergen sheets, 2,000 products.
+// What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores with
+// 10,000 records a day, 1,000 allergen sheets, 2,000 products.
 
 const RECORDS = 100_000;
 const HOUR = 3_600_000;
-const REST = 6000;
+const IDLE_TIME = 6000;
 const STEP = 30_000;
 
-/** What the company records in an hour of its day comes in so many portions. */
+/** How many batches write the company's records of an hour. */
 const PORTIONS = 12;
 const PORTION = Math.round(TODAY / 12 / PORTIONS);
 
 const begin = Date.now();
 
-/** Lets an hour pass in front of a page that nobody touches, while others go on recording. */
+/** Lets an hour pass on an idle page, while others go on recording. */
 async function leaveOpen(page: Page, backstage: Backstage, what: string) {
   for (let passed = 0; passed < HOUR; passed += STEP) {
     if (passed % (HOUR / PORTIONS) === 0) {
@@ -44,7 +44,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await pass(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
-  // The server has kept its own hour, and what is opened next is read by it.
+  // The server still has the real time, and what is opened next reads by it.
   await page.clock.setFixedTime(Date.now());
 }
 
@@ -55,7 +55,9 @@ interface Cost {
   hour: Reads;
 }
 
-/** A day of the company: how many people begin with something, how often each comes back to it, and how long it stays open. */
+/**
+ * A day of the company: how many people open something, how often each returns to it, and how many hours it stays open.
+ */
 const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'a guest’s phone': [6000, 3, 1],
   'the front desk': [60, 20, 10],
@@ -63,18 +65,18 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** Each store has two devices, on which every screen is opened, and most of them several times. */
+/** Each store has two devices, which open every screen, most of them several times. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;
 
 /** A store with a menu of 80 dishes. */
-const USUAL = storeAt(1);
+const USUAL_STORE = storeAt(1);
 
 test('documents read', async ({ backstage, server, visit, address, workIn }) => {
   test.setTimeout(1_500_000);
   await server.stop();
-  await foundCompany(server.folder, RECORDS);
+  await createCompany(server.folder, RECORDS);
   const log = await startCounting(server);
   const device = { at: begin, isDriven: true };
   const costs: Cost[] = [];
@@ -88,8 +90,8 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     let page!: Page;
     const first = await log.after(async () => {
       page = await open();
-      // Long lists go to the device's own store when nobody has touched the page for a while.
-      await page.waitForTimeout(REST);
+      // Long lists are stored on the device once the page has been idle for a while.
+      await page.waitForTimeout(IDLE_TIME);
     });
     const again = await log.after(() => openAgain(page));
     const hour = await log.after(() => leaveOpen(page, backstage, what));
@@ -97,22 +99,22 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     return page;
   }
 
-  // The first store has 400 dishes to try the screens with; most menus have fewer.
+  // The first store has 400 dishes to test the screens; most menus have fewer.
   const menu = [
     { nome: 'Piatti', prodotti: each(80, (number) => ({ id_catalogo: `piatto${number}`, prezzo: 9 })) },
   ];
-  await backstage.write(`anagrafica_locali/${USUAL}/config/comande_menu`, { menu });
+  await backstage.write(`anagrafica_locali/${USUAL_STORE}/config/comande_menu`, { menu });
   const guest = await measure(
     'a guest’s phone',
     async () => {
       const page = await visit(undefined, device);
-      await page.goto(`${address}/menu_digitale?locale=${USUAL}&sala=Veranda&tavolo=50`);
+      await page.goto(`${address}/menu_digitale?locale=${USUAL_STORE}&sala=Veranda&tavolo=50`);
       await page.locator('.dish').first().waitFor();
       return page;
     },
-    takeOutAgain,
+    reopenPage,
   );
-  await leave(guest);
+  await closePage(guest);
 
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   const openRooms = async (page: Page) => {
@@ -132,7 +134,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
       await openRooms(page);
     },
   );
-  await leave(desk);
+  await closePage(desk);
 
   const rooms = each(5, (number) => storeAt(number * 5 + 5));
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: rooms });
@@ -146,17 +148,17 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     },
     (page) => page.reload(),
   );
-  await leave(attendant);
+  await closePage(attendant);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const openControlRoom = async (page: Page) => {
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // Whoever works at the head office has looked yesterday, from the same computer.
+  // Users at the head office have looked yesterday, on the same computer.
   const known = await visit('manager', device);
   await openControlRoom(known);
-  await known.waitForTimeout(REST);
+  await known.waitForTimeout(IDLE_TIME);
   await known.goto(`${address}/health`);
   await known.evaluate(forgetFollowed);
   const office = await measure(
@@ -168,7 +170,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     },
     (page) => page.locator('.park-head button').click(),
   );
-  await leave(office);
+  await closePage(office);
 
   // Nearly everybody works in one store.
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: [STORE_NAME] });
@@ -176,8 +178,8 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     const page = await visit(STAFF.utente, device);
     await pickStore(page, STORE_NAME);
     await expect(page.locator('#mode-dashboard')).toBeVisible();
-    await page.waitForTimeout(REST);
-    await leave(page);
+    await page.waitForTimeout(IDLE_TIME);
+    await closePage(page);
   });
   costs.push({ what: 'entering a store', first: entering, again: new Map(), hour: new Map() });
   const store = await workIn(MODULES, {}, { role: 'admin', at: begin, device });
@@ -212,8 +214,8 @@ function ofDay({ what, first, again, hour }: Cost) {
 
 const figure = (reads: number) => Math.round(reads).toLocaleString('en').padStart(12);
 
-/** What was read most of. */
-const most = (reads: Reads) =>
+/** Most frequent reads. */
+const mostRead = (reads: Reads) =>
   [...reads]
     .sort(([, one], [, other]) => other - one)
     .slice(0, 3)
@@ -221,9 +223,9 @@ const most = (reads: Reads) =>
     .join(', ');
 
 const lineOf = (cost: Cost) =>
-  `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${most(cost.first)}${cost.again.size ? `; again ${most(cost.again)}` : ''}`;
+  `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${mostRead(cost.first)}${cost.again.size ? `; again ${mostRead(cost.again)}` : ''}`;
 
-/** A cloud project charges anew for what nobody has followed for half an hour, whatever this device remembers of it. */
+/** A cloud project charges again for what was not followed for half an hour, whatever the device has cached. */
 async function forgetFollowed() {
   const stored = (await indexedDB.databases()).filter(({ name }) => name?.startsWith('firestore'));
   await Promise.all(
@@ -236,14 +238,14 @@ async function forgetFollowed() {
   );
 }
 
-/** Closes a page as people do: it gives back what it followed. */
-async function leave(page: Page) {
+/** Closes a page like a user, so that its listeners end. */
+async function closePage(page: Page) {
   await page.goto(new URL('/health', page.url()).href);
   await page.context().close();
 }
 
 /** The guest puts the phone away, and takes it out again. */
-const takeOutAgain = (page: Page) =>
+const reopenPage = (page: Page) =>
   page.evaluate(() => {
     for (const isHidden of [true, false]) {
       Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true });

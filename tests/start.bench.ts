@@ -5,14 +5,14 @@ import type { Fields } from './backstage';
 import { test } from './fixture';
 import { PHONE, SLOWNESS, slowDown, timeFixedWork, timeText } from './load/phone';
 
-// How long somebody in front of a phone waits for the sign-in card and for what follows it, and what is loaded for that.
+// How long a phone user waits for the sign-in card and for what follows it, and what is loaded for that.
 
 const VISITS = 5;
 
 interface Start {
   usable: number;
   files: { name: string; size: number }[];
-  /** Milliseconds of work of the page's main thread, by kind. */
+  /** Work of the page's main thread in ms, by kind. */
   work: Record<string, number>;
 }
 
@@ -25,7 +25,7 @@ test.beforeEach(async ({ browser, address }) => {
 });
 
 test('start', async ({ browser, address }) => {
-  // The server compresses a file when it is first asked for.
+  // The server compresses a file on its first request.
   await (await browser.newPage()).goto(address, { waitUntil: 'load' });
 
   const first: Start[] = [];
@@ -33,12 +33,12 @@ test('start', async ({ browser, address }) => {
   for (let visit = 0; visit < VISITS; visit++) {
     const context = await browser.newContext(PHONE);
     first.push(await start(context, address, '#btn-login:enabled'));
-    // The worker takes the whole application onto the device, for the visits to come.
+    // The service worker caches the whole application for later visits.
     await context.pages()[0]!.evaluate(async () => void (await navigator.serviceWorker.ready));
     again.push(await start(context, address, '#btn-login:enabled'));
     await context.close();
   }
-  report('Sign-in card', first, 450, `from the device     ${timeText(middle(again).usable)}   aim:  500 ms`);
+  report('Sign-in card', first, 450, `from the device     ${timeText(median(again).usable)}   aim:  500 ms`);
 });
 
 test('first screen', async ({ backstage, browser, address }) => {
@@ -61,7 +61,7 @@ test('first screen', async ({ backstage, browser, address }) => {
       waits[typing]!.push(await signIn(page));
       if (typing !== 'at once') {
         await page.evaluate(async () => void (await navigator.serviceWorker.ready));
-        // Its picture is kept once the first screen stands.
+        // Saved once the first screen is complete.
         await page.waitForFunction(() => localStorage.getItem('zelu_first_screen'));
         await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
@@ -78,21 +78,21 @@ test('first screen', async ({ backstage, browser, address }) => {
       await context.close();
     }
   }
-  const middleOf = (what: string) =>
+  const medianOf = (what: string) =>
     timeText(waits[what]!.toSorted((one, other) => one - other)[Math.floor(VISITS / 2)]!);
   console.log(`
 First screen on a phone, from the press on the button (the middle of ${VISITS} visits)
-  first visit, password filled in by the browser at once  ${middleOf('at once')}
-  first visit, password typed in 3 s                      ${middleOf('after 3 s')}   aim: 1500 ms
-  a later visit                                           ${middleOf('later')}   aim:  800 ms
-  still signed in, from the start of the page             ${middleOf('still signed in')}   aim:  800 ms
-  ... until what is pressed there happens                 ${middleOf('and what is pressed happens')}
+  first visit, password filled in by the browser at once  ${medianOf('at once')}
+  first visit, password typed in 3 s                      ${medianOf('after 3 s')}   aim: 1500 ms
+  a later visit                                           ${medianOf('later')}   aim:  800 ms
+  still signed in, from the start of the page             ${medianOf('still signed in')}   aim:  800 ms
+  ... until what is pressed there happens                 ${medianOf('and what is pressed happens')}
 `);
 });
 
 const FIRST_SCREEN = '#location-buttons-list summary';
 
-/** Settles when the stores themselves stand in the place of their picture, with the time since the start of the page. */
+/** Resolves when the stores themselves have replaced their picture, with the time since the start of the page. */
 const untilItWorks = () =>
   new Promise<number>((done) => {
     const look = () => {
@@ -107,7 +107,7 @@ interface SignedIn {
   auth: { signOut(): Promise<void> };
 }
 
-/** Signs in, and takes the time until the stores are there to choose from. */
+/** Signs in, and returns the time until the stores are displayed. */
 async function signIn(page: Page): Promise<number> {
   await page.locator('#email').fill(STAFF.utente);
   await page.locator('#password').fill(PASSWORD);
@@ -174,12 +174,12 @@ function largeMenu(): [path: string, fields: Fields][] {
 }
 
 function report(what: string, first: Start[], most: number, more = '') {
-  const { files, work } = middle(first);
+  const { files, work } = median(first);
   const size = files.reduce((sum, file) => sum + file.size, 0);
   const largest = files.sort((one, other) => other.size - one.size).slice(0, 4);
   console.log(`
 ${what} on a phone (${SLOWNESS}; the middle of ${VISITS} visits)
-  first visit         ${timeText(middle(first).usable)}   aim: 1500 ms
+  first visit         ${timeText(median(first).usable)}   aim: 1500 ms
   loaded until then   ${figure(size / 1000, 'kB')}   aim:  ${most} kB, compressed
   ${more}
   largest files       ${largest.map(({ name, size }) => `${name} ${Math.round(size / 1000)} kB`).join(', ')}
@@ -190,12 +190,12 @@ ${what} on a phone (${SLOWNESS}; the middle of ${VISITS} visits)
 `);
 }
 
-const middle = (starts: Start[]) =>
+const median = (starts: Start[]) =>
   starts.toSorted((one, other) => one.usable - other.usable)[Math.floor(starts.length / 2)]!;
 
 const figure = (value: number, unit: string) => `${Math.round(value)} ${unit}`.padStart(8);
 
-/** Opens a page, and waits until this is there. */
+/** Opens a page, and waits until this appears. */
 async function start(context: BrowserContext, address: string, wanted: string): Promise<Start> {
   const page = await context.newPage();
   const device = await slowDown(page);
@@ -209,7 +209,7 @@ async function start(context: BrowserContext, address: string, wanted: string): 
     }).observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
   }, wanted);
 
-  // To ask the page again and again would cost its slow processor a third of the time.
+  // Polling would take a third of the slow processor's time.
   const usable = page.waitForEvent('console', (message) => message.text() === 'usable');
   await page.goto(address, { waitUntil: 'commit' });
   await usable;

@@ -8,12 +8,7 @@ import { answer, told } from './steps';
 
 const numbers = (many: number) => Array.from({ length: many }, (_, number) => number);
 
-test('an export and a reset beside the work of everybody else', async ({
-  address,
-  backstage,
-  openOffice,
-  visit,
-}) => {
+test('an export and a reset while others work', async ({ address, backstage, openOffice, visit }) => {
   test.setTimeout(900_000);
   const now = new Date();
   const month = new Date(now.getFullYear(), now.getMonth() - 1, 1).getTime();
@@ -41,7 +36,7 @@ test('an export and a reset beside the work of everybody else', async ({
   await timeFixedWork(technician);
   const colleague = await openBackstage(address, STAFF.utente);
   const lines: string[] = [];
-  /** Writes readings from elsewhere until something is done. */
+  /** Writes readings as a colleague until something is done. */
   const beside = async (what: string, work: Promise<unknown>) => {
     const began = Date.now();
     let isDone = false;

@@ -4,14 +4,14 @@ import { pathToFileURL } from 'node:url';
 import type { Charge } from '../../server/documents/charge';
 import type { Server } from '../server';
 
-/** How many documents were read, by collection. */
+/** Number of documents read, by collection. */
 export type Reads = Map<string, number>;
 
-/** How long nothing is read before a screen counts as complete. */
-const SILENCE = 1500;
-const LONGEST = 30_000;
+/** After this time without reads, a screen is complete, in ms. */
+const QUIET_TIME = 1500;
+const MAX_WAIT = 30_000;
 
-/** Starts a server that notes the documents it reads. */
+/** Starts a server that logs the documents it reads. */
 export async function startCounting(server: Server) {
   const file = join(server.folder, 'charges');
   writeFileSync(file, '');
@@ -20,7 +20,7 @@ export async function startCounting(server: Server) {
   const log = openSync(file, 'r');
   let place = 0;
 
-  /** What was read since the last question, by collection. */
+  /** Reads since the last call, by collection. */
   function take(): Reads {
     const size = fstatSync(log).size - place;
     const text = Buffer.alloc(size);
@@ -29,15 +29,15 @@ export async function startCounting(server: Server) {
     const counts = new Map<string, number>();
     for (const line of text.toString().split('\n').filter(Boolean)) {
       const { place, documents }: Charge = JSON.parse(line);
-      const kind = kindOf(place);
+      const kind = collectionOf(place);
       counts.set(kind, (counts.get(kind) ?? 0) + documents);
     }
     return counts;
   }
 
-  async function silence() {
+  async function waitUntilQuiet() {
     const began = Date.now();
-    for (let size = -1, since = began; Date.now() - since < SILENCE && Date.now() - began < LONGEST; ) {
+    for (let size = -1, since = began; Date.now() - since < QUIET_TIME && Date.now() - began < MAX_WAIT; ) {
       const now = fstatSync(log).size;
       if (now !== size) since = Date.now();
       size = now;
@@ -46,20 +46,20 @@ export async function startCounting(server: Server) {
   }
 
   return {
-    /** What is read because of something, by collection. */
+    /** Reads caused by an action, by collection. */
     async after(act: () => Promise<unknown>) {
-      await silence();
+      await waitUntilQuiet();
       take();
       await act();
-      await silence();
+      await waitUntilQuiet();
       return take();
     },
     end: () => closeSync(log),
   };
 }
 
-/** The collection of a document or a query, whichever store it belongs to. */
-function kindOf(place: string) {
+/** The collection of a document or a query, in whichever store. */
+function collectionOf(place: string) {
   const names = place.split('/');
   return names.findLast((_, index) => index % 2 === 0) ?? place;
 }

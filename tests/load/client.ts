@@ -1,7 +1,7 @@
 import { PASSWORD } from '../accounts';
 import { nameOf, openStream, type PageStream } from './page-stream';
 
-/** Signs in as a page does, and returns the token that goes with each request. */
+/** Signs in as a page does, and returns the token for further requests. */
 export const signIn = (address: string, email: string, password = PASSWORD) =>
   callAccounts(address, 'signInWithPassword', { email, password });
 
@@ -17,7 +17,7 @@ async function callAccounts(address: string, call: string, input: object): Promi
   return (await answer.json()).idToken;
 }
 
-/** Throws what the server refuses. */
+/** Throws if refused. */
 async function ask(address: string | URL, request: RequestInit): Promise<Response> {
   const answer = await fetch(address, request);
   if (!answer.ok) throw new Error(await answer.text());
@@ -25,7 +25,7 @@ async function ask(address: string | URL, request: RequestInit): Promise<Respons
 }
 
 export interface Writer extends Pick<PageStream, 'close'> {
-  /** Settles when the server has acknowledged the writes, all together. */
+  /** Resolves when the server has acknowledged the writes together. */
   commit(writes: object[]): Promise<void>;
 }
 
@@ -46,7 +46,7 @@ export async function openWriter(address: string, token: string): Promise<Writer
   };
 }
 
-/** Writes as a transaction does: each commit is a request of its own. */
+/** Writes like a transaction: each commit is a request of its own. */
 export const openCaller = (address: string, token: string): Pick<Writer, 'commit'> => ({
   async commit(writes) {
     await ask(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, {
@@ -57,7 +57,7 @@ export const openCaller = (address: string, token: string): Pick<Writer, 'commit
   },
 });
 
-/** Follows a collection below a document; `heard` is called for each of its documents, and for each change. */
+/** Follows a collection below a document. Calls `heard` for each of its documents, and for each change. */
 export function follow(
   address: string,
   token: string,
@@ -73,13 +73,13 @@ export function follow(
 
 const fileAddress = (address: string) => `${address}/v0/b/local/o`;
 
-/** A file says who has sent it, as the pages have it say. */
+/** Names the sender of a file, as the pages do. */
 function description(token: string): string {
   const { user_id } = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString());
   return JSON.stringify({ metadata: { uid: user_id } });
 }
 
-/** Stores a file; settles when the server has acknowledged it. */
+/** Stores a file. Resolves when the server acknowledges it. */
 export async function upload(address: string, token: string, path: string, content: string) {
   const part = (text: string) => `--part\r\nContent-Type: text/plain\r\n\r\n${text}\r\n`;
   await ask(`${fileAddress(address)}?name=${encodeURIComponent(path)}`, {
@@ -93,8 +93,8 @@ export async function upload(address: string, token: string, path: string, conte
   });
 }
 
-/** Stores a file as a page does that sends a large one. */
-export async function uploadInPieces(address: string, token: string, path: string, content: string) {
+/** Stores a file like a page that sends a large one. */
+export async function uploadInChunks(address: string, token: string, path: string, content: string) {
   const begun = await ask(`${fileAddress(address)}?name=${encodeURIComponent(path)}`, {
     method: 'POST',
     headers: {

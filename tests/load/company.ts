@@ -4,7 +4,7 @@ import { STORE, STORE_NAME } from '../fixture';
 import { fillDatabase } from './filled-database';
 import { nameOf } from './page-stream';
 
-// A large company as it is after two years. Its first store is the one of `workIn`: there every screen has its records.
+// A large company after two years. Its first store is the one of `workIn`, which has records for every screen.
 
 export const STORES = 300;
 export const TODAY = 10_000;
@@ -35,15 +35,15 @@ export const storeAt = (number: number) =>
 
 type Document = [path: string, fields: Fields];
 
-/** Without any order, as the application names its records: a client compares names all the time, and equal beginnings cost it. */
+/** Random IDs, as in the application: the client compares IDs all the time, and a common prefix would slow it down. */
 const idAt = (number: number) => `${(Math.imul(number + 1, 0x9e3779b1) >>> 0).toString(36)}r${number}`;
 
 const write = ([path, plain]: Document) => ({
   update: { name: nameOf(path), fields: fields(plain as Parameters<typeof fields>[0]) },
 });
 
-/** Writes the whole company into the folder of a server that is not running, with so many records in its register. */
-export async function foundCompany(folder: string, records = RECORDS) {
+/** Writes the whole company into the folder of a stopped server, with this many records in its register. */
+export async function createCompany(folder: string, records = RECORDS) {
   const midnight = new Date().setHours(0, 0, 0, 0);
   const documents = [...stores(), ...users(), ...catalogues(), ...richStore(midnight)];
   await fillDatabase(folder, documents.length, (number) => write(documents[number]!));
@@ -57,7 +57,7 @@ export async function foundCompany(folder: string, records = RECORDS) {
   });
 }
 
-/** A day as it comes: most are readings, the others belong to every part of the house. */
+/** A typical day: most records are readings, others come from all over the company. */
 function record(number: number, timestamp: number): Fields {
   const locale = storeAt(number);
   const round = Math.floor(number / STORES);
@@ -110,7 +110,7 @@ function record(number: number, timestamp: number): Fields {
   }
 }
 
-/** The store's own copy of a phase that was signed so many minutes after midnight. */
+/** The store's own copy of a phase signed this many minutes after midnight. */
 const signed = (place: string, fase: string, minutes: number): Document[] => [
   [
     `${place}/checklist/${fase}`,
@@ -135,7 +135,7 @@ const stores = () =>
         `${place}/config/checklist`,
         { APERTURA: each(30, (check) => ({ text: `Controllo ${check}`, type: 'standard' })) },
       ],
-      // One in twenty has forgotten to sign last night's closing and this day's opening.
+      // One in twenty has not signed last night's closing and today's opening.
       ...(number % 20 ? signed(place, 'CHIUSURA', -120) : []),
       ...(number % 20 ? signed(place, 'APERTURA', 30) : []),
       [`${place}/gas_config/giacenze`, { CO2: { is_bulk: true, current_kg: 10, max_kg: 100 } }],
@@ -182,7 +182,7 @@ const label = (number: number) => ({
   categoria: 'Freschi',
 });
 
-/** What the whole group shares. */
+/** What all stores share. */
 const catalogues = (): Document[] => [
   ...each(1000, (number): Document => [`allergeni_catalogo/piatto${number}`, sheet(number)]),
   ...each(
@@ -211,7 +211,7 @@ const catalogues = (): Document[] => [
 ];
 
 function richStore(midnight: number): Document[] {
-  /** Many records of one kind, the newest of today. */
+  /** Many records of a kind, the newest from today. */
   const log = (name: string, many: number, days: number, make: (number: number, moment: number) => Fields) =>
     each(
       many,

@@ -10,12 +10,12 @@ import type { Server } from '../server';
 import { signIn } from './client';
 import { contentOf, ITEMS, type Ledgers, openLedgers, READINGS, STOCK, startWork } from './staff';
 
-// Staff rely on what the application has once called saved, whatever happens to the machine then.
-// `npm run endurance` does this ten times over.
+// Staff rely on what the application has called saved, whatever happens to the machine afterwards. `npm run endurance`
+// does this ten times.
 
 const CRASHES = 3;
 
-test('a server that is killed while it saves keeps all that it acknowledged, and nothing by halves', async ({
+test('a server killed while it saves keeps all that it acknowledged, and nothing incomplete', async ({
   server,
   backstage,
 }) => {
@@ -36,7 +36,7 @@ test('a server that is killed while it saves keeps all that it acknowledged, and
   expect(server.complaints).toBe('');
 });
 
-test('a backup taken while people save holds all that was there when it began, and nothing by halves', async ({
+test('a backup made while people save has all earlier data, and nothing incomplete', async ({
   server,
   backstage,
 }) => {
@@ -56,14 +56,14 @@ test('a backup taken while people save holds all that was there when it began, a
   await expectAll(server, backstage);
 });
 
-/** Waits until work of every kind goes on. */
+/** Waits until every kind of work saves. */
 async function everybodySaves(ledgers: Ledgers) {
   const all = Object.values(ledgers);
   const before = all.map(({ acknowledged }) => acknowledged);
   await expect.poll(() => all.every(({ acknowledged }, kind) => acknowledged > before[kind]!)).toBe(true);
 }
 
-/** Remembers this moment. The function that it returns compares the server's data with it. */
+/** Remembers the present state. The returned function compares the server's data with it. */
 function remember(ledgers: Ledgers) {
   const [readings, stock, photos, passwords] = [
     ledgers.readings.remember(),
@@ -95,7 +95,7 @@ function remember(ledgers: Ledgers) {
   };
 }
 
-/** What the stored files hold. The database is sound, each file is there and whole, and nothing else lies about. */
+/** Contents of the stored files. Checks that the database is sound, each file complete, and none left over. */
 function storedFiles({ folder }: Server): Map<string, string> {
   const database = new Database(join(folder, 'database.sqlite'), { readonly: true });
   expect(database.pragma('integrity_check', { simple: true })).toBe('ok');

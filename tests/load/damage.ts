@@ -1,6 +1,6 @@
 import type { Request } from './requests';
 
-/** A request ready for the network. */
+/** A request ready to be sent. */
 export interface Damaged {
   method: string;
   address: string;
@@ -8,7 +8,7 @@ export interface Damaged {
   body: string;
 }
 
-/** Numbers from 0 to 1 that look random and are the same for the same seed, so that a fault can be followed. */
+/** Pseudo-random numbers from 0 to 1. The same seed gives the same ones, so that failures can be reproduced. */
 export function randomFrom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -19,9 +19,9 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** JSON texts that nobody expects anywhere. */
+/** JSON texts that no address expects. */
 const DEEP = 2_000;
-const ODD = [
+const ODD_JSON = [
   ...[
     'null',
     'true',
@@ -43,7 +43,7 @@ const ODD = [
   `${'['.repeat(50_000)}${']'.repeat(50_000)}`,
   `${'{"mapValue":{"fields":{"a":'.repeat(DEEP)}{"nullValue":null}${'}}}'.repeat(DEEP)}`,
 ];
-const ODD_SIGNS = ['%', '%00', '%ff', '//', '..%2f', '?', '&', ';', "'"];
+const ODD_CHARACTERS = ['%', '%00', '%ff', '//', '..%2f', '?', '&', ';', "'"];
 const ODD_VALUES = ['', 'x', '-1', '1e400', 'bytes=9-1', 'a, b'];
 
 /** Damages a request in one or two ways. */
@@ -54,7 +54,7 @@ export function damage(request: Request, tokens: string[], random: () => number)
   const token = anyOf(tokens);
 
   let content = JSON.stringify(request.content) ?? '';
-  if (sometimes(0.7)) content = replacePart(content, anyOf(ODD), random);
+  if (sometimes(0.7)) content = replacePart(content, anyOf(ODD_JSON), random);
   if (sometimes(0.1)) content = cut(content);
 
   const { body, headers } = wrapped(request, content, token);
@@ -64,7 +64,7 @@ export function damage(request: Request, tokens: string[], random: () => number)
   let { address } = request;
   if (sometimes(0.1)) {
     const at = 1 + Math.floor(random() * address.length);
-    address = address.slice(0, at) + anyOf(ODD_SIGNS) + address.slice(at);
+    address = address.slice(0, at) + anyOf(ODD_CHARACTERS) + address.slice(at);
   }
   return {
     method: sometimes(0.05) ? anyOf(['PUT', 'PATCH', 'POST']) : (request.method ?? 'POST'),
@@ -74,18 +74,18 @@ export function damage(request: Request, tokens: string[], random: () => number)
   };
 }
 
-/** Puts something else in the place of any value inside a JSON text, or of the whole. */
+/** Replaces any value inside a JSON text, or the whole text. */
 function replacePart(json: string, other: string, random: () => number): string {
   const beginnings = [0, ...Array.from(json.matchAll(/[:,[](?=["{[\dtfn-])/g), ({ index }) => index + 1)];
   const from = beginnings[Math.floor(random() * beginnings.length)]!;
-  // The shortest text from there on that is a value by itself.
+  // The shortest text from there that is valid JSON.
   for (let to = from + 1; to <= json.length; to++) {
     if (!/[\]}",]/.test(json[to] ?? ',')) continue;
     try {
       JSON.parse(json.slice(from, to));
       return json.slice(0, from) + other + json.slice(to);
     } catch {
-      // It goes on.
+      // Too short.
     }
   }
   return other;

@@ -1,6 +1,6 @@
 import { nameOf } from './page-stream';
 
-// What anybody can send without an account, small or at least not large, that would be hard work to answer.
+// Requests of modest size that anybody can send without an account, but that are expensive to answer.
 
 const STORE = nameOf('anagrafica_locali/Bar');
 const order = (id: string) => `${STORE}/comande_attive/${id}`;
@@ -9,8 +9,8 @@ const ITEMS = 39_000;
 const numbers = Array.from({ length: ITEMS }, (_, index) => ({ integerValue: String(index) }));
 const manyFields = Object.fromEntries(numbers.map((_, index) => [`f${index}`, { nullValue: null }]));
 
-/** What the requests below are about. */
-export const DEAR_DOCUMENTS = [
+/** Documents for the requests below. */
+export const EXPENSIVE_DOCUMENTS = [
   { update: { name: order('text'), fields: { text: { stringValue: 'x'.repeat(900_000) } } } },
   { update: { name: order('fields'), fields: manyFields } },
   ...Array.from({ length: 30 }, (_, index) => ({
@@ -18,18 +18,18 @@ export const DEAR_DOCUMENTS = [
   })),
 ];
 
-interface DearRequest {
+interface ExpensiveRequest {
   what: string;
   address: string;
   content: object | string;
-  /** How many arrive together. */
+  /** How many to send at once. */
   times?: number;
 }
 
 const BRACKETS = `${'['.repeat(480_000)}${']'.repeat(480_000)}`;
 const LISTEN = '/google.firestore.v1.Firestore/Listen/channel?VER=8';
-/** Large ones that are worth no work at all. */
-const large = (what: string, address: string, content: string): DearRequest => ({
+/** Large ones without any useful content. */
+const large = (what: string, address: string, content: string): ExpensiveRequest => ({
   what,
   address,
   content,
@@ -44,13 +44,13 @@ const contains = (value: object) => ({
 });
 const orders = { from: [{ collectionId: 'comande_attive' }] };
 const COMMIT = `/v1/${nameOf('').slice(0, -1)}:commit`;
-const commit = (what: string, writes: object[]): DearRequest => ({
+const commit = (what: string, writes: object[]): ExpensiveRequest => ({
   what,
   address: COMMIT,
   content: { writes },
 });
 
-export const DEAR_REQUESTS: DearRequest[] = [
+export const EXPENSIVE_REQUESTS: ExpensiveRequest[] = [
   large('a million brackets', COMMIT, BRACKETS),
   large('a million brackets for a function', '/functions/analyzeImage', BRACKETS),
   large('a million brackets in a stream', LISTEN, `ofs=0&req0___data__=${BRACKETS}`),

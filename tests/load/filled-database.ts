@@ -6,7 +6,7 @@ import { openDocuments } from '../../server/documents/store';
 
 const BATCH = 500;
 
-/** Writes documents straight into the database of a server that is not running: a million of them within two minutes. */
+/** Writes documents directly into the database of a stopped server: a million of them within two minutes. */
 export async function fillDatabase(folder: string, documents: number, write: (number: number) => object) {
   const database = openDatabase(join(folder, DATABASE_FILE));
   // One large transaction: the tables are written once, at its end.

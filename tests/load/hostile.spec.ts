@@ -5,18 +5,18 @@ import { ACCOUNTS } from '../accounts';
 import { expect, test } from '../fixture';
 import { openCaller, openWriter, signIn } from './client';
 import { type Damaged, damage, randomFrom } from './damage';
-import { DEAR_DOCUMENTS, DEAR_REQUESTS } from './dear-requests';
+import { EXPENSIVE_DOCUMENTS, EXPENSIVE_REQUESTS } from './dear-requests';
 import { nameOf } from './page-stream';
 import { REQUESTS } from './requests';
 
-// Guests and strangers reach the server too. Whatever they send, or leave unread, the staff go on working.
+// Guests and strangers reach the server too. Whatever they send or leave unread, staff can go on working.
 
 const ROOT = nameOf('').slice(0, -1);
 
-/** Nobody may wait longer, not even on a busy machine. */
-const LONGEST_WAIT = 5_000;
+/** Longest wait in ms, even on a busy machine. */
+const MAX_WAIT = 5_000;
 
-/** Somebody who goes on writing and looking up, and tells at the end how long the longest wait was. */
+/** Writes and reads without a break. The returned function stops this and returns the longest wait. */
 async function startWorking(address: string, token: string): Promise<() => Promise<number>> {
   const { commit, close } = await openWriter(address, token);
   const write = { update: { name: nameOf('sys_config/work'), fields: { done: { booleanValue: true } } } };
@@ -46,7 +46,7 @@ async function startWorking(address: string, token: string): Promise<() => Promi
   };
 }
 
-test('damaged requests are refused, and neither stop the server nor hold anybody up', async ({ server }) => {
+test('damaged requests are refused, and neither stop the server nor delay others', async ({ server }) => {
   const { address } = server;
   const token = await signIn(address, ACCOUNTS.manager);
   const stopWorking = await startWorking(address, token);
@@ -56,7 +56,7 @@ test('damaged requests are refused, and neither stop the server nor hold anybody
     new Promise<number | undefined>((answered) => {
       const { hostname, port } = new URL(address);
       const { method, address: path, headers, body } = damaged;
-      request({ hostname, port, path, method, headers, agent, timeout: LONGEST_WAIT })
+      request({ hostname, port, path, method, headers, agent, timeout: MAX_WAIT })
         .on('response', (answer) => answer.resume().on('close', () => answered(answer.statusCode)))
         .on('timeout', () => answered(undefined))
         .on('error', () => answered(400))
@@ -73,26 +73,24 @@ test('damaged requests are refused, and neither stop the server nor hold anybody
   agent.destroy();
   expect(unanswered).toEqual([]);
   expect(server.complaints).toBe('');
-  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+  expect(await stopWorking()).toBeLessThan(MAX_WAIT);
 });
 
-test('requests that are hard work to answer keep nobody waiting', async ({ server }) => {
+test('requests that are expensive to answer delay nobody else', async ({ server }) => {
   const token = await signIn(server.address, ACCOUNTS.manager);
   const manager = openCaller(server.address, token);
-  for (const write of DEAR_DOCUMENTS) await manager.commit([write]);
-  for (const { what, address, content, times = 5 } of DEAR_REQUESTS) {
+  for (const write of EXPENSIVE_DOCUMENTS) await manager.commit([write]);
+  for (const { what, address, content, times = 5 } of EXPENSIVE_REQUESTS) {
     const stopWorking = await startWorking(server.address, token);
     const body = typeof content === 'string' ? content : JSON.stringify(content);
     const post = () => fetch(`${server.address}${address}`, { method: 'POST', body }).then((a) => a.text());
     await Promise.all(Array.from({ length: times }, post));
-    expect(await stopWorking(), what).toBeLessThan(LONGEST_WAIT);
+    expect(await stopWorking(), what).toBeLessThan(MAX_WAIT);
   }
   expect(server.complaints).toBe('');
 });
 
-test('a client that keeps the server waiting for a message cannot fill it with later ones', async ({
-  server,
-}) => {
+test('a client that holds back one message cannot fill the memory with later ones', async ({ server }) => {
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
   const stopWorking = await startWorking(server.address, await signIn(server.address, ACCOUNTS.manager));
@@ -103,11 +101,11 @@ test('a client that keeps the server waiting for a message cannot fill it with l
     const body = `ofs=${later}&req0___data__=${'x'.repeat(900_000)}`;
     await fetch(`${channel}?SID=${session}`, { method: 'POST', body }).catch(() => {});
   }
-  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+  expect(await stopWorking()).toBeLessThan(MAX_WAIT);
   expect(server.complaints).toBe('');
 });
 
-test('clients that read nothing or never finish their request take nothing from the others', async ({
+test('clients that read nothing or never finish their request do not affect others', async ({
   server,
   backstage,
 }) => {
@@ -117,7 +115,7 @@ test('clients that read nothing or never finish their request take nothing from 
   for (let number = 0; number < DOCUMENTS; number++) {
     await backstage.write(`${catalogue}/${number}`, { text: 'x'.repeat(900_000) });
   }
-  // All that these clients ask for would be ten times more than this small machine has.
+  // These clients ask for ten times as much as this small machine can hold.
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
 
@@ -152,7 +150,7 @@ test('clients that read nothing or never finish their request take nothing from 
   );
   await pause(3_000);
   for (const socket of sockets) socket.destroy();
-  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+  expect(await stopWorking()).toBeLessThan(MAX_WAIT);
   expect(server.complaints).toBe('');
   if (isLinux) expect(server.memory()).toBeLessThan(before + 200);
 });

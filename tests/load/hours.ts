@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 
-/** What a page does again and again, and how often: kept where a test can let hours pass that nobody has to wait for. */
+/** Lets a test skip hours in a page: its repeated tasks then run as if the time had passed. */
 interface Hours {
   pass(time: number): void;
 }
 
-/** Runs in the page before all else. Only what is repeated is hurried: its talk with the server takes its own time. */
+/** Runs in the page before all else. Only repeated tasks are hurried: requests to the server take their real time. */
 export function keepHours() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();
   const begin = globalThis.setInterval;
@@ -33,7 +33,7 @@ export function keepHours() {
   });
 }
 
-/** Lets so many milliseconds pass in a page, up to a moment. */
+/** Lets these milliseconds pass in a page, up to a moment. */
 export async function pass(page: Page, time: number, moment: number) {
   await page.clock.setFixedTime(moment);
   await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);

@@ -1,16 +1,16 @@
-/** What a document, a file or an account holds, in a word; undefined when it does not exist. */
+/** Content of a document, a file or an account in a word; undefined if it does not exist. */
 export type State = string | undefined;
 
 export type Ledger = ReturnType<typeof openLedger>;
 
-/** What was saved, as those know it who saved it. */
+/** What was saved, as its senders know it. */
 export function openLedger() {
-  /** All that each thing was asked to hold, and how many of these requests the server has acknowledged. */
+  /** All states requested for each thing, and how many of these requests the server has acknowledged. */
   const things = new Map<string, { states: State[]; acknowledged: number }>();
   let acknowledged = 0;
 
   return {
-    /** How often the server has said that something is saved. */
+    /** How many saves the server has acknowledged. */
     get acknowledged() {
       return acknowledged;
     },
@@ -25,8 +25,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers this moment. The function that it returns names all things which hold neither what they held then nor
-     * anything later. What they do hold counts from then on.
+     * Remembers this moment. The returned function lists all things whose state is neither the one of that moment nor a
+     * later one. From then on, their present state counts.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

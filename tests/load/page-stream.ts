@@ -2,18 +2,18 @@ import { Agent, type IncomingMessage, request } from 'node:http';
 
 const DATABASE = 'projects/demo-local/databases/(default)';
 
-/** The full name of a document, as it travels on the wire. */
+/** The full name of a document, as requests use it. */
 export const nameOf = (path: string) => `${DATABASE}/documents/${path}`;
 
 type Message = Record<string, unknown>;
 
 /**
- * A stream as the pages' client package keeps it with the server, without the browser around it: hundreds fit into one
- * test. Its messages are those of the wire.
+ * A stream like that of the pages' client package, but without a browser around it: hundreds fit into one test. It
+ * sends and receives raw messages.
  */
 export interface PageStream {
   send(message: Message): void;
-  /** Breaks the connection off, as a page does that is closed. */
+  /** Disconnects, like a page that is closed. */
   close(): void;
 }
 
@@ -37,7 +37,7 @@ export async function openStream(
       request(`${address}${path}`, { agent, method }).on('response', answered).on('error', failed).end(body);
     });
 
-  /** Posts all that waits, and gives the answer. */
+  /** Posts what waits, and returns the answer. */
   async function post(headers = ''): Promise<unknown> {
     const texts = waiting.map((message) => JSON.stringify({ database: DATABASE, ...message }));
     const messages = texts.map((text, index) => `req${index}___data__=${encodeURIComponent(text)}`);
@@ -51,7 +51,7 @@ export async function openStream(
     return answer;
   }
 
-  /** Has one answer of the server open at any time, and reads the messages in it as they come. */
+  /** Always keeps one answer of the server open, and reads its messages as they arrive. */
   async function listen() {
     for (;;) {
       await readTexts(await ask('GET', '&CI=0'), (text) => {
@@ -75,7 +75,7 @@ export async function openStream(
       try {
         while (waiting.length) await post();
       } catch {
-        // The connection is broken: whoever waits for an answer finds out.
+        // The connection is lost: callers that wait for an answer notice.
       }
       posting = false;
     },
@@ -83,7 +83,7 @@ export async function openStream(
   };
 }
 
-/** Takes the texts out of an answer as they arrive, by the length that stands before each. */
+/** Splits an answer into texts as they arrive, by the length before each. */
 async function readTexts(answer: IncomingMessage, take: (text: string) => void) {
   let rest = '';
   for await (const piece of answer.setEncoding('utf8')) {

@@ -1,14 +1,14 @@
 import type { CDPSession, Page } from '@playwright/test';
 
-const SLOWED = 4;
+const CPU_SLOWDOWN = 4;
 const MEGABIT = 1_000_000 / 8;
 
 export const PHONE = { viewport: { width: 390, height: 844 } };
-export const SLOWNESS = `processor ${SLOWED} times slowed, 10 Mbit/s with 40 ms`;
+export const SLOWNESS = `processor ${CPU_SLOWDOWN} times slowed, 10 Mbit/s with 40 ms`;
 
 /**
- * How long a page takes for a fixed piece of work, in milliseconds: the middle of some tries. Machines differ, and so does
- * one machine from hour to hour. A figure that is told as a multiple of this can be compared.
+ * How long a page takes for a fixed piece of work, in ms: the median of several runs. Machines differ, and so does one
+ * machine from hour to hour. Times given as a multiple of this can be compared.
  */
 export async function timeFixedWork(page: Page) {
   fixedWork = await page.evaluate(() => {
@@ -28,14 +28,14 @@ export async function timeFixedWork(page: Page) {
 
 let fixedWork = Number.NaN;
 
-/** A time, and how many times the fixed work that is which was timed last. */
+/** A time, also as a multiple of the fixed work that was timed last. */
 export const timeText = (time: number) =>
   `${`${Math.round(time)} ms`.padStart(8)} ${`(${(time / fixedWork).toFixed(1)}x)`.padStart(8)}`;
 
-/** Makes a page as slow as it is on a middling phone with a middling connection. */
+/** Makes a page as slow as on an average phone with an average connection. */
 export async function slowDown(page: Page): Promise<CDPSession> {
   const device = await page.context().newCDPSession(page);
-  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
+  await device.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   await device.send('Network.enable');
   await device.send('Network.emulateNetworkConditions', {
     offline: false,

@@ -1,11 +1,11 @@
 import { nameOf } from './page-stream';
 
-/** A request as a page sends it, from which the damaged ones are made. */
+/** A request as a page sends it, from which damaged ones are made. */
 export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON, in whatever wrapping the address expects. */
+  /** Sent as JSON, in the format that the address expects. */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** By what the records of each screen are known, for whoever opens it. */
+/** Selector and text by which the records of each screen are found. */
 export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-dashboard': ['#mode-dashboard .day-line', 'Chiusura'],
   'tab-rilevazione': ['#mode-rilevazione .tile', 'Frigo'],
@@ -21,7 +21,7 @@ export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-opzioni': ['#config-locale-cards', ''],
 };
 
-/** Presses a tab, and takes the time until the records of its screen are displayed. */
+/** Presses a tab, and returns the time until the records of its screen are visible. */
 export const openScreen = (page: Page, tab: string) =>
   page.evaluate(
     ([tab, place, words]) =>

@@ -8,12 +8,12 @@ import { follow, openWriter, signIn } from './client';
 import { fillDatabase } from './filled-database';
 import { nameOf, openStream } from './page-stream';
 
-// What the server carries: pages that write, pages that follow, and a register of many years.
+// How the server copes with pages that write, pages that follow, and a large register.
 
 const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
-const middle = (times: number[]) =>
+const median = (times: number[]) =>
   times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
 
 function print(title: string, figures: [what: string, value: number, unit: string, aim?: string][]) {
@@ -39,7 +39,7 @@ const reading = (path: string) => ({
 
 const WRITING_PAGES = 50;
 
-/** Every page writes one record after the other, in two rounds, of which the second counts. */
+/** Each page writes one record after the other, in two rounds, of which the second counts. */
 async function writeTogether(address: string, token: string, write: (page: number) => object) {
   const WRITES = 200;
   const pages = await Promise.all(each(WRITING_PAGES, () => openWriter(address, token)));
@@ -56,7 +56,7 @@ async function writeTogether(address: string, token: string, write: (page: numbe
         }
       }),
     );
-    return { perSecond: (answers.length / (performance.now() - began)) * 1000, answer: middle(answers) };
+    return { perSecond: (answers.length / (performance.now() - began)) * 1000, answer: median(answers) };
   }
 
   await round();
@@ -77,7 +77,7 @@ test('pages that write', async ({ server, address }) => {
   ]);
 });
 
-/** Close to nothing would mean that the folder is not on a disk, and that the other figures say little. */
+/** A time near zero means that the folder is not on a disk, and that the other figures say little. */
 function timeOfDisk(folder: string): number {
   const file = openSync(join(folder, 'trial'), 'w');
   const times = each(100, () => {
@@ -87,7 +87,7 @@ function timeOfDisk(folder: string): number {
     return performance.now() - began;
   });
   closeSync(file);
-  return middle(times);
+  return median(times);
 }
 
 test('pages that follow', async ({ address }) => {
@@ -117,11 +117,11 @@ test('pages that follow', async ({ address }) => {
     times.push(performance.now() - sent);
   }
   print(`${PAGES} pages that follow the orders of a store`, [
-    ['from a write until the last page has it, median', middle(times), 'ms', '50'],
+    ['from a write until the last page has it, median', median(times), 'ms', '50'],
   ]);
 });
 
-test('a full house that orders by phone', async ({ address, backstage }) => {
+test('a full restaurant that orders by phone', async ({ address, backstage }) => {
   const GUESTS = 300;
   const MINUTE = 60_000;
   const place = 'anagrafica_locali/Bar';
@@ -149,8 +149,8 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
   };
 
   /**
-   * Sells a dish as the pages do: whoever finds the menu changed since it was read begins anew. A waiter goes on with the order
-   * of a table.
+   * Sells a dish as the pages do, and retries if the menu has changed since it was read. A waiter adds to the order of
+   * one table.
    */
   async function order(table: string, token?: string) {
     const id = token ? table : crypto.randomUUID();
@@ -207,14 +207,14 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
   isOver = true;
   const sent = await waiter;
   print(`${GUESTS} phones that order within a minute, beside a waiter who sends without a break`, [
-    ['a waiter’s order, median', middle(sent), 'ms', '200'],
+    ['a waiter’s order, median', median(sent), 'ms', '200'],
     ['... the slowest', Math.max(...sent), 'ms', '1,000'],
-    ['a guest’s order, median', middle(guests), 'ms'],
+    ['a guest’s order, median', median(guests), 'ms'],
     ['... the slowest', Math.max(...guests), 'ms'],
   ]);
 });
 
-test('a team that talks', async ({ address }) => {
+test('a team that chats', async ({ address }) => {
   const DEVICES = 100;
   const STORES = 5;
   const CHANNELS = ['generale', 'sala', 'cucina', 'manutenzione'];
@@ -241,7 +241,7 @@ test('a team that talks', async ({ address }) => {
   let wanted = '';
   let missing = new Set<number>();
   let allHeard = () => {};
-  /** A device of the office counts in every store, and has one conversation open. */
+  /** An office device counts in every store, and has one conversation open. */
   const openDevice = async (device: number) => {
     const hear = ({ documentChange }: { documentChange?: { document: { name: string } } }) => {
       if (documentChange?.document.name !== wanted) return;
@@ -274,7 +274,7 @@ test('a team that talks', async ({ address }) => {
     times.push(performance.now() - sent);
   }
   print(`${DEVICES} devices that follow ${STORES * CHANNELS.length} channels`, [
-    ['until a message is on the last device, median', middle(times), 'ms', '50'],
+    ['until a message is on the last device, median', median(times), 'ms', '50'],
     ['... the slowest', Math.max(...times), 'ms', '200'],
   ]);
 });
@@ -335,7 +335,7 @@ const is = (fieldPath: string, op: string, value: object) => ({
   fieldFilter: { field: { fieldPath }, op, value },
 });
 
-/** How long the first 100 results of the register take, in the middle of several times. */
+/** Median time for the first 100 results of the register. */
 async function timeOfQuery(address: string, token: string, filters: object[], direction: string) {
   const structuredQuery = {
     from: [{ collectionId: 'registri_haccp' }],
@@ -355,5 +355,5 @@ async function timeOfQuery(address: string, token: string, filters: object[], di
     times.push(performance.now() - asked);
     if (length !== 100) throw new Error(`${length} results came in place of 100.`);
   }
-  return middle(times);
+  return median(times);
 }

@@ -7,13 +7,13 @@ import {
   signIn,
   signUp,
   upload,
-  uploadInPieces,
+  uploadInChunks,
   type Writer,
 } from './client';
 import { type Ledger, openLedger } from './ledger';
 import { nameOf } from './page-stream';
 
-// People who save things of every kind without a break, and note what the server has acknowledged.
+// People who constantly save data of every kind, and note what the server has acknowledged.
 
 const PEOPLE = 10;
 export const ITEMS = 20;
@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Sets everybody to work. The function that it returns tells what has gone wrong so far, and sends them home: what
- * fails after that is no fault of the server.
+ * Starts everybody's work. The returned function stops it and returns the errors so far: later ones are no fault of the
+ * server.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Half of them save as a transaction does.
+    // Half of them save like a transaction.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,
@@ -60,7 +60,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   };
 }
 
-/** Each reading is taken and corrected, and every other one is deleted again. */
+/** Saves and corrects each reading, and deletes every other one. */
 async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {
     const id = `${person} ${number}`;
@@ -73,7 +73,7 @@ async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, 
   }
 }
 
-/** Each batch brings all items of one person to the next count. */
+/** Each batch sets all items of one person to the next count. */
 async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {
     const count = `${day} ${number}`;
@@ -85,21 +85,21 @@ async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, pe
   }
 }
 
-/** What a photo holds says which one it is, from the first byte to the last. */
+/** A photo contains its name, from the first byte to the last. */
 export const contentOf = (photo: string) => `${photo}\n`.repeat(10_000);
 
-/** Each photo is sent as a whole, replaced in pieces, and every third one deleted. */
+/** Uploads each photo whole, replaces it in chunks, and deletes every third one. */
 async function takePhotos(address: string, token: string, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {
     const path = `photos/${person} ${number}`;
     const [first, second] = [`${path} ${day} first`, `${path} ${day} second`];
     await ledger.save(path, first, () => upload(address, token, path, contentOf(first)));
-    await ledger.save(path, second, () => uploadInPieces(address, token, path, contentOf(second)));
+    await ledger.save(path, second, () => uploadInChunks(address, token, path, contentOf(second)));
     if (number % 3 === 0) await ledger.save(path, undefined, () => removeFile(address, token, path));
   }
 }
 
-/** Somebody signs up, and takes one new password after the other. */
+/** Signs up, and then changes the password again and again. */
 async function changePasswords(address: string, ledger: Ledger, day: string) {
   const email = `${day}@example.com`;
   let token = '';

@@ -4,7 +4,7 @@ import { expect, STORE, test } from '../fixture';
 import { press } from '../steps';
 import { nameOf } from './page-stream';
 
-// Anybody can order from a phone, as often as a script likes. The evening goes on.
+// Anybody can order by phone, even with a script. This must not stop the staff.
 
 const SALA = 'Sala';
 const order = {
@@ -41,7 +41,7 @@ const RECORDS = {
   },
 };
 
-/** Writes so many records without an account, some at a time, and counts those that were taken. */
+/** Sends this many writes without an account, some at a time, and returns how many succeeded. */
 async function flood(address: string, count: number, record: (number: number) => [string, object]) {
   let next = 0;
   let taken = 0;
@@ -75,11 +75,7 @@ async function expectAll(page: Page) {
   await expect(content).toContainText('Rossi');
 }
 
-test('a visitor who orders without end hides no order of the staff', async ({
-  backstage,
-  server,
-  workIn,
-}) => {
+test('endless orders by a visitor hide no order of the staff', async ({ backstage, server, workIn }) => {
   test.slow();
   const waiter = await workIn(['comande'], RECORDS);
   await waiter.locator('#tab-comande').click();
@@ -93,12 +89,12 @@ test('a visitor who orders without end hides no order of the staff', async ({
   const [path, mine] = ordered('b1', '1', LARGE);
   const call = (timestamp_modifica: number) => ({ ...mine, richiesta_cliente: 'conto', timestamp_modifica });
   expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(200);
-  // What the program that prints asks for.
+  // The query of the program that prints.
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);
   await waiter.locator('#tab-comande-sala').click();
   await expect(waiter.locator('.table-tile')).toHaveCount(3 + 498);
-  // A device that knows none of it yet.
+  // A device with an empty cache.
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#tab-comande').click();
   await expect(page.locator('#comande-content-area .table-tile', { hasText: 'Uno' })).toBeVisible({
@@ -108,7 +104,7 @@ test('a visitor who orders without end hides no order of the staff', async ({
   await expect(page.getByRole('alert')).toHaveCount(0);
 });
 
-test('orders that have not come are missed in red, and come back by themselves', async ({
+test('orders that have not arrived are reported in red, and appear by themselves later', async ({
   backstage,
   workIn,
 }) => {

@@ -5,25 +5,25 @@ import { type Network, test } from '../network';
 import type { Server } from '../server';
 import { randomFrom } from './damage';
 
-// Several people save records of all kinds through a network that cuts, stays silent and loses answers, while the server is
-// killed and pages are started anew. Each record bears a mark of its own, and what the page has said of it must be true.
-// `npm run endurance` does this ten times over, all but the first time for longer, and each time differently.
+// Several people save records of all kinds through a network that disconnects, falls silent and loses answers, while
+// the server is killed and pages are reloaded. Each record has its own mark, and what the page said about it must be
+// true. `npm run endurance` does this ten times, all but the first time for longer, and each time differently.
 
 const [A_WHILE, LONG] = [12_000, 60_000];
 const PEOPLE = 3;
 
-/** An operation of the page by its given name, and what it is given. */
+/** An operation of the page by its given name, and its arguments. */
 type Call = [operation: string, ...given: unknown[]];
 
-/** How a kind of record is entered. In all that is given, `#` stands for the mark. */
+/** How a kind of record is entered. `#` stands for the mark in all values. */
 interface Kind {
   mode: string;
   open?: Call[];
   fields?: Record<string, string>;
   save: Call;
-  /** All places that hold a copy. Their records are written together. */
+  /** All collections with a copy. The copies are written together. */
   copies: string[];
-  /** What closes without a word once it is saved. */
+  /** The dialog that closes once it is saved. */
   closes?: string;
 }
 
@@ -69,7 +69,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The register has no notes: there they are counted.
+    // The register has no notes, so these are counted.
     copies: [READINGS],
   },
   delivery: {
@@ -122,7 +122,7 @@ const MODULES = [
   ...['scarti', 'smaltimento', 'pulizie', 'tamponi'],
 ];
 
-/** What the page has said of a record last. */
+/** What the page last said about a record. */
 type Said = 'saved' | 'failed' | 'not known' | 'nothing';
 
 interface Entry {
@@ -132,7 +132,7 @@ interface Entry {
   words: string[];
 }
 
-/** Hears what the shared dialog says, and answers it as somebody in a hurry does. */
+/** Records what the shared dialog says, and answers it like a user in a hurry. */
 const listen = (page: Page) =>
   page.addInitScript(() => {
     const said: string[] = [];
@@ -159,7 +159,7 @@ interface Operations {
   [operation: string]: unknown;
 }
 
-/** Enters a record, or presses once more in the form that still stands there, and gives what the page said. */
+/** Enters a record, or presses save again in the form that is still open. Returns what the page said. */
 async function enter(page: Page, entry: Entry, isFilledIn = false): Promise<string[]> {
   const kind: Kind = JSON.parse(JSON.stringify(entry.kind).replaceAll('#', entry.mark));
   return page.evaluate(
@@ -177,7 +177,7 @@ async function enter(page: Page, entry: Entry, isFilledIn = false): Promise<stri
             (find() as HTMLSelectElement).add(new Option(mark, mark));
           const isOffered = (field: ReturnType<typeof find>) =>
             field && (!('options' in field) || [...field.options].some((one) => one.value === value));
-          // What a screen is made of, and what it offers, may take a moment, or wait for the network.
+          // A screen and its options may take a moment to load, or wait for the network.
           for (let tries = 0; !isOffered(find()) && tries < 100; tries++)
             await new Promise((done) => setTimeout(done, 50));
           const field = find();
@@ -206,7 +206,7 @@ function meaningOf(words: string[]): Said {
   return SAVED.test(last) ? 'saved' : 'nothing';
 }
 
-/** Works until the time is over, and notes what the page said. */
+/** Saves until the time is over, and notes what the page said. */
 async function work(page: Page, person: number, until: number, random: () => number, entries: Entry[]) {
   const kinds = Object.values(KINDS);
   for (let number = 1; Date.now() < until; number++) {
@@ -224,14 +224,14 @@ async function work(page: Page, person: number, until: number, random: () => num
     if (entry.said === 'not known' && random() < 0.7) {
       const words = await enter(page, entry, true);
       entry.words.push('(again)', ...words);
-      // Where the second try has failed, the first may still have arrived.
+      // If the second attempt failed, the first may still have arrived.
       if (meaningOf(words) === 'saved') entry.said = 'saved';
     }
   }
 }
 
 async function startAnew(page: Page) {
-  // A dialog that is closed in the same moment steps back in the browser's history, and keeps the page.
+  // A dialog that closes at the same time goes back in the browser's history, and cancels the reload.
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
@@ -268,7 +268,7 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** What is not as the page has said, or is there in one copy and not in the other. */
+/** Records that contradict what the page said, or are missing in one copy. */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();
@@ -283,7 +283,7 @@ async function faults(backstage: Backstage, entries: Entry[]) {
   });
 }
 
-test('on a bad evening, what the pages call saved is saved once, and what they call failed is not there', async ({
+test('on a bad network, records called saved exist once, and those called failed do not', async ({
   backstage,
   network,
   server,
@@ -298,7 +298,7 @@ test('on a bad evening, what the pages call saved is saved once, and what they c
     pages.map(async (page) => {
       await listen(page);
       await startAnew(page);
-      // What each screen is made of has been seen once, as on any device that is in use.
+      // Open each screen once, as on any device in use, so that its files are loaded.
       for (const { mode } of Object.values(KINDS)) {
         await page.locator(`#tab-${mode}`).dispatchEvent('click');
         await page.waitForTimeout(300);
