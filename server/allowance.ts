@@ -8,7 +8,7 @@ export function rateLimiter(maxBurst: number, everyMs: number) {
   let cleanUpAt = 10_000;
 
   return {
-    /** Returns whether `count` attempts were left, and uses them. */
+    /** Uses `count` attempts. Returns false if too few are left. */
     take(key: string, count = 1): boolean {
       const now = Math.floor(performance.now());
       if (fullAgainAt.size > cleanUpAt) {

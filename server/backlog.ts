@@ -2,7 +2,7 @@ import { getHeapStatistics } from 'node:v8';
 
 /** Limit for the data buffered for clients that are still sending or receiving, all together, in bytes. */
 export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
-/** Time to catch up before clients above it are dropped, in ms. */
+/** Time to catch up before clients are dropped, in ms. */
 const GRACE_PERIOD = 1_000;
 
 const backlogs = new Set<Backlog>();
@@ -49,7 +49,7 @@ export class Backlog {
     waitingForRoom = [];
   }
 
-  /** Frees its share of the limit. */
+  /** For clients that are done or gone. */
   close(): void {
     this.remove(this.#size);
     backlogs.delete(this);

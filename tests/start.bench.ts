@@ -61,7 +61,7 @@ test('first screen', async ({ backstage, browser, address }) => {
       waits[typing]!.push(await signIn(page));
       if (typing !== 'at once') {
         await page.evaluate(async () => void (await navigator.serviceWorker.ready));
-        // Saved once the first screen is complete.
+        // The picture is saved once the screen is there.
         await page.waitForFunction(() => localStorage.getItem('zelu_first_screen'));
         await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);

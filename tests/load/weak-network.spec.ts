@@ -69,7 +69,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The register has no notes, so these are counted.
+    // No marks in the register: the totals are compared.
     copies: [READINGS],
   },
   delivery: {

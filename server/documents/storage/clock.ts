@@ -6,7 +6,7 @@ import type { Micros } from '../model';
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
-/** Not earlier than any time that was ever given out. */
+/** The latest time that was ever given out, or a later one. */
 export const latestTimeIn = (database: Database): Micros =>
   database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
 

@@ -99,7 +99,7 @@ export function collectResults(query: Query) {
       unfinished.delete(gathering);
     },
 
-    /** All that the query asks for. `inOrder`: it was read in its order. */
+    /** All that the query asks for, sorted unless it was read `inOrder`. */
     finish(inOrder: boolean): StoredDocument[] {
       throwIfTooLarge();
       const all = [...read.values(), ...Array.from(written.values(), (document) => ({ document }))];
