@@ -49,7 +49,7 @@ export class Backlog {
     waitingForRoom = [];
   }
 
-  /** For clients that are done or gone. */
+  /** The client is done, or gone. */
   close(): void {
     this.remove(this.#size);
     backlogs.delete(this);
