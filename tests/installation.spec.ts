@@ -184,7 +184,7 @@ test('a role set on the server applies in the application', async () => {
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 
-test('another system can read and write everything with its key, as the README shows', async () => {
+test('another system can read and write everything with its key, as the guide shows', async () => {
   const SERVICE_KEY = 'a-key-that-nobody-guesses';
   await start({ ADMIN_PASSWORD: 'password', SERVICE_KEY });
   const { idToken } = await signIn('password');
@@ -197,7 +197,7 @@ test('another system can read and write everything with its key, as the README s
   await commit({ update: { name: `${DOCUMENTS}/${store}/config/stampanti`, fields: printers } });
   await commit({ update: { name: `${DOCUMENTS}/${store}/spooler_stampe/1`, fields: ticket } });
 
-  const example = /```js\n(.*?)```/s.exec(readFileSync('README.md', 'utf8'))![1]!;
+  const example = /```js\n(.*?)```/s.exec(readFileSync('docs/sensors-and-printers.md', 'utf8'))![1]!;
   const program = join(folder, 'example.mjs');
   writeFileSync(program, example.replace('http://localhost:8080', address));
   const runExample = (key: string) =>
