@@ -51,7 +51,7 @@ test('the tables on a tablet', async ({ visit }) => {
 });
 
 test('the kitchen display', async ({ visit }) => {
-  const page = await visit(STAFF.utente, { viewport: { width: 1024, height: 640 } });
+  const page = await visit(STAFF.utente, { viewport: { width: 1184, height: 740 } });
   await enterStore(page, TRATTORIA);
   for (const name of ['Comande & KDS', 'KDS (CUCINA)', 'OPEN THE KITCHEN DISPLAY', /Cucina/])
     await press(page, name);
@@ -79,7 +79,7 @@ async function take(page: Page, name: string) {
       height: picture.height,
     });
     canvas.getContext('2d')!.drawImage(picture, 0, 0);
-    return canvas.toDataURL('image/webp', 0.7);
+    return canvas.toDataURL('image/webp', 0.65);
   }, `data:image/png;base64,${png}`);
   writeFileSync(`docs/pictures/${name}.webp`, Buffer.from(webp.split(',')[1]!, 'base64'));
 }
