@@ -3,7 +3,7 @@ import { catalogue, categoriesOf } from '../goods/product-record';
 import { refill } from '../ground/page';
 import { spoken } from '../shell/dictionary';
 
-/** Whether a screen has needed these dropdowns yet: filling them takes a phone a quarter of a second. */
+/** Whether a screen has needed the product dropdowns yet. Filling them takes a phone a quarter of a second. */
 let isNeeded = false;
 
 /** Loads the catalogue into the dropdowns for products. */

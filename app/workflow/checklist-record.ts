@@ -25,15 +25,15 @@ export interface StoredChecklist {
   is_late: boolean;
   /** The phase was missed. */
   is_lost?: boolean;
-  /** The reason has been accepted. */
+  /** The missed phase has been justified with a reason. */
   giustificata?: boolean;
   giustificata_da?: string;
   giustificazione_note?: string;
-  /** Epoch milliseconds. */
+  /** When it was justified, in epoch milliseconds. */
   timestamp_giustificazione?: number;
 }
 
-/** The copy in the company register. */
+/** The company register's copy of a signed or missed phase. */
 export interface ChecklistRecord extends RegisterRecord {
   type: 'checklist';
   tipo_registro: 'checklist';
@@ -68,14 +68,14 @@ export const checklistsOf = (store: string): CollectionReference<StoredChecklist
     })),
   );
 
-/** The records of today and some days before. */
+/** A query for a store's phase records of today and the `days` before. */
 export function recentChecklists(store: string, days: number) {
   const today = companyDay(storeNow());
   const [from, to] = companyPeriod(dayAfter(today, -days), today);
   return select({ from: checklistsOf(store), where: during(from, to) });
 }
 
-/** The store, time and operator of a checklist record. */
+/** The fields of a register record that say where, when and by whom a phase was recorded. */
 export const originOf = (store: string, moment: Date, operator: string) => ({
   tipo_registro: 'checklist' as const,
   type: 'checklist' as const,

@@ -39,7 +39,7 @@ export const checksCard = html`
   </form>
 `;
 
-/** Shows the chosen phase's checks, and the types to add. */
+/** Shows the chosen phase's checks, and fills the dropdown with the types for a new one. */
 export function renderChecklistAdmin() {
   offerTypes();
   const phase = field<HTMLSelectElement>('loc-check-phase').value;
@@ -82,7 +82,7 @@ function badgeText(type: string) {
   return type === ALL_MACHINES ? `🌡️ ${text('js_check_lbl_temp')}` : `☑️ ${text('js_check_lbl_check')}`;
 }
 
-/** A question, or readings: of all equipment, of one type, or of one machine. */
+/** The types for a new check: a question, or readings of all equipment, of one type or of one machine. */
 function typeOptions(): [value: string, label: string][] {
   const machines = equipmentRecords.value ?? [];
   const active = machines.filter(isActive);
@@ -102,7 +102,7 @@ function typeOptions(): [value: string, label: string][] {
   ];
 }
 
-/** Fills the dropdown, with a line above the single machines. */
+/** Fills the dropdown of check types, with a separator above the single machines. */
 function offerTypes(chosen?: string) {
   refill('loc-check-type', typeOptions(), chosen);
   const line = new Option('──────────');
@@ -115,7 +115,7 @@ const isActive = ({ active }: { active: boolean }) => active;
 /** Adds the typed check to the phase. */
 export async function addLocaleCheckitem() {
   const phase = field('loc-check-phase').value;
-  // No phase: the schedule is still loading.
+  // Without a phase in the dropdown, the schedule is still loading.
   if (!checklistLoaded.value || !phase) return showNotYetRead();
   const typed = field('loc-check-new');
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
@@ -138,7 +138,7 @@ export async function deleteChecklistItem(phase: string, position: number) {
   await saveChecklistToDB((lists) => ({ ...lists, [phase]: without(lists[phase], asked, position) }));
 }
 
-/** Changes the open store's checklists on the server, by default to what this device has. */
+/** Changes the open store's checklists on the server. Without `change`, saves those on this device. */
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,

@@ -17,13 +17,13 @@ export interface Check {
   type: string;
 }
 
-/** A check that asks for all machines. */
+/** Type of a check that asks for readings of all machines. */
 export const ALL_MACHINES = 'temp_control';
 
-/** Type prefix of a check that asks for one machine; its name follows. */
+/** Type prefix of a check that asks for the reading of one machine; the machine's name follows. */
 export const ONE_MACHINE = 'macchinario_';
 
-/** Prefix for all machines of an equipment type; the type follows. */
+/** Type prefix of a check that asks for readings of one equipment type; the type follows. */
 export const MACHINES_OF_TYPE = 'tipo_';
 
 /** The checks of each phase, by phase key. */

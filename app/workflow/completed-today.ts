@@ -44,10 +44,7 @@ function canStillBeFinished({ phase, since, day }: Opened, now: Date) {
   return now < latestFinish(day, hours, since);
 }
 
-/**
- * The day for which an opened phase is signed. Opened in time, it counts for its own day; left open too long, it counts
- * for the current one.
- */
+/** The day for which an opened phase is signed: its own day or, if it was left open too long, the current one. */
 export const dayOfOpened = (open: Opened, now: Date) =>
   canStillBeFinished(open, now) ? open.day : dayToSign(open.phase, now);
 
@@ -56,7 +53,7 @@ export function addCompleted(...phases: unknown[]) {
   COMPLETED_TODAY.value = [...new Set(all)];
 }
 
-/** Removes phases whose record was deleted or refused: staff must do them again. */
+/** Marks phases as not completed after their record was deleted or refused: staff must do them again. */
 export function forgetCompleted(...phases: string[]) {
   if (phases.length)
     COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((one) => !phases.includes(one)) ?? null;

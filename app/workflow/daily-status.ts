@@ -17,8 +17,9 @@ import { recentRecords, recordsOf } from './recent-records';
 import { CONFIG_FASI, isRead, type Schedule, scheduleFrom, scheduleOf } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
-/** The days that the listener covers, and the past phases that need no further check. */
+/** The calendar day and the working day for which the listener was started. */
 const followedDays = perStore<string | null>(() => null);
+/** Past phases that have a record, or need none: they are not checked again. */
 const checkedPhases = perStore(() => new Set<string>());
 const hasFailed = perStore(() => false);
 
@@ -26,8 +27,8 @@ const hasFailed = perStore(() => false);
 const missingSince = perStore(() => new Map<string, number>());
 
 /**
- * Whether the server has said what is done today, or has not answered in time. Before that, the cache may lack what
- * colleagues have done, and the home screen would offer it again.
+ * Whether the server has sent today's completed phases, or has not answered in time. Until then, the cache may lack
+ * what colleagues have signed, and the home screen would offer those phases again.
  */
 export const hasAskedServer = perStore(() => false);
 
@@ -46,11 +47,11 @@ export async function checkDailyStatus() {
   }
 }
 
-/** Whether a new day has begun on an open screen, or a failed check must be repeated. */
+/** Whether the daily check must run again: a new day has begun on an open screen, or the last check failed. */
 export const isCheckDue = () =>
   followedDays.value !== null && (followedDays.value !== currentDays() || hasFailed.value);
 
-/** The calendar day changes at midnight, the working day in the morning: both matter. */
+/** The calendar day, which changes at midnight, and the working day, which changes in the morning. */
 const currentDays = () => `${companyDay(storeNow())} ${workingDay()}`;
 
 /** Keeps completed phases in sync with the store's other devices. */
@@ -60,7 +61,7 @@ function followCompleted(store: string) {
   followedDays.value = days;
   const today = workingDay();
   const here = stay;
-  // A room can stay uncleaned for weeks, until its next guest.
+  // A room's last cleaning may be weeks ago, and still count for the next guest.
   const records = recentChecklists(store, state.CURRENT_LOCALE_TYPE === 'rooms' ? 30 : 1);
   let isTaken = false;
   const take = (found: QuerySnapshot<StoredChecklist>) => {
@@ -97,14 +98,14 @@ const doneOn = (day: string) =>
     .filter(({ fase, is_lost }) => fase && !is_lost)
     .map(({ fase }) => phaseOfRecord(fase));
 
-/** The first check does nothing if it runs before the schedule and the server's time are known. */
+/** Repeats the daily check when the schedule or the server's time arrives: the first check may have lacked them. */
 export const repeatDailyCheck = () => followedDays.value && checkDailyStatus();
 
 async function recordMissed(store: string) {
   const known = checkedPhases.value;
   const here = stay;
   if (!isRead(CONFIG_FASI.value) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
-  // Company managers can open a store without working there.
+  // Company managers can open a store without working there: then missed phases are not recorded.
   if (!isInsideOperationalUnit()) return;
 
   const notKnown = (schedule: Schedule) =>
@@ -115,7 +116,7 @@ async function recordMissed(store: string) {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  // The cache of a tablet that was off for days has old hours.
+  // Ask the server: a tablet that was off for days has old hours in its cache.
   const [record, hours] = await Promise.all([
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),

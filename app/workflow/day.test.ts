@@ -14,7 +14,7 @@ const signed =
   (phase: string, day: string) =>
     phases.includes(`${phase} ${day}`);
 
-/** A store switched off and on in turn, at these hours of the day. */
+/** The schedule after switching the store off, on, off and so on at these hours, counted from midnight of 24 March. */
 const switchedAt = (...hours: number[]) =>
   hours.reduce<Schedule>(
     (schedule, hour, turn) => withStoreSwitched(schedule, 'fisso', turn % 2 === 1, at(0, hour * 60)),
@@ -50,7 +50,7 @@ it('phases show as loading until the records arrive, and a completed phase is ne
   expect(phasesOfDay(DEFAULT_SCHEDULE, signed('APERTURA 2026-03-24'), at(12))[0]?.state).toBe('completed');
 });
 
-it('a phase that is due comes before a completed one', () => {
+it('of two phases due now, the home screen offers the unsigned one', () => {
   const overlapping: Schedule = { ...withShift, TURNO: { start: 10, end: 12 } };
   const done = ['APERTURA 2026-03-24', 'TURNO 2026-03-24'];
   const phases = [[], done.slice(0, 1), done].map((ofDay) =>
@@ -113,7 +113,7 @@ it.each([
     [],
   ],
   ['only phases that the schedule names', { CHIUSURA: { end: 12 } }, '2026-03-24T09:00', ['CHIUSURA 23']],
-])('phases that are over: %s', (_, schedule, now, over) => {
+])('phases that can no longer be signed: %s', (_, schedule, now, over) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   const found = phasesOver(schedule, new Date(now));
   expect(found.map(({ phase, day }) => `${phase} ${day.slice(-2)}`)).toEqual(over);

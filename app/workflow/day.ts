@@ -22,8 +22,9 @@ const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, sc
 export type IsSigned = (phase: string, day: string) => boolean;
 
 /**
- * The day to which a fixed store's phase belongs at a moment. A phase of the day before comes first while it can still
- * be signed. In a store that never closes, the night shift signs for the new day once the day before is signed.
+ * The day for which a fixed store signs a phase now: the day before, while its phase is unsigned and not missed, else
+ * the current one. If its single phase is due all day, the night shift signs for the new day once the old one is
+ * signed.
  */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });
@@ -33,7 +34,7 @@ export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isS
   return canBeClosed ? before : day;
 }
 
-/** A phase in the list of the day. */
+/** A phase in the home screen's list of the day. */
 export interface PhaseOfDay {
   phase: FixedPhase;
   /** `null` when it is due all day. */
@@ -42,8 +43,8 @@ export interface PhaseOfDay {
 }
 
 /**
- * A fixed store's phases with their states. `isSigned` is `null` until the records load. Phases from before the store
- * was created are not missed.
+ * A fixed store's phases with their states. `isSigned` is `null` until the records load. A missed phase is left out if
+ * it began before the store was created.
  */
 export function phasesOfDay(
   schedule: Schedule,
@@ -65,7 +66,10 @@ export function phasesOfDay(
   });
 }
 
-/** The phase that a fixed store should do now: one that is due, else one already signed, else `null`. */
+/**
+ * The phase that a fixed store's home screen offers: an unsigned one that is due or late, else a signed one whose time
+ * is not over, else `null`.
+ */
 export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
   if (schedule.daily_mode) return 'APERTURA';
   const dayOf = (phase: FixedPhase) => dayOfPhase(phase, schedule, now, isSigned);
@@ -75,7 +79,7 @@ export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): Fix
   return open.find((phase) => !isSigned(phase, dayOf(phase))) ?? open[0] ?? null;
 }
 
-/** The moment when a fixed store's last phase of a day can no longer be signed. */
+/** The moment when a fixed store's day has ended and none of its phases can be signed any more. */
 export function closedAt(day: string, schedule: Schedule): number {
   const ends = workingHours(day, { type: 'fisso', schedule })[1];
   const phases = schedule.daily_mode ? [] : inUse(schedule);
@@ -90,7 +94,8 @@ export interface PhaseOver {
 }
 
 /**
- * The phases that are over, by default of yesterday and today. A phase that the schedule does not name never counts.
+ * The phases that can no longer be completed, by default of yesterday and today. Phases without an entry in the
+ * schedule are left out.
  */
 export function phasesOver(
   schedule: Schedule,

@@ -81,7 +81,10 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
   });
 }
 
-/** Offered once the opening is done or missed: before that, the user would mean the evening before. */
+/**
+ * Whether to offer the closing before its hours: only once the opening is done or missed. Earlier, the user would mean
+ * the closing of the evening before.
+ */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&
   phase !== 'CHIUSURA' &&

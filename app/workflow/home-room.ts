@@ -9,7 +9,7 @@ import { type RoomState, roomState } from './room-state';
 
 type Words = [italian: string, english: string];
 
-/** The phase that a room needs in one state, and its texts. */
+/** What a hotel room needs in one booking state: the phase, and its texts. */
 interface Work {
   status: Words;
   tone: Tone;
@@ -55,7 +55,7 @@ const WORK: Record<RoomState, Work> = {
 
 const CLEAN: Words = ['PULIZIA CAMERA', 'ROOM CLEANING'];
 
-/** Rooms without a guest today need nothing more once they are clean. */
+/** The texts for clean rooms without a guest today: there is nothing left to do. */
 const READY: Partial<Record<RoomState, Partial<Work>>> = {
   booked: { status: ['🟢 PRENOTATA / PRONTA', '🟢 BOOKED / READY'], tone: 'ok', task: CLEAN },
   free: { status: ['🟢 LIBERA / PRONTA', '🟢 VACANT / READY'], tone: 'ok', task: CLEAN },
@@ -65,7 +65,7 @@ const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
 /**
  * The home screen of a hotel room, by its booking. If a guest checks in before the cleaning, the room still needs its
- * preparation: a stay-over tidy would leave the used bed linen.
+ * full preparation: a stay-over tidy would not change the last guest's bed linen.
  */
 export function homeOfRoom(room: StoreRecord, isAsLeft: boolean, completed: string[], now: Date): Home {
   const today = companyDay(now);

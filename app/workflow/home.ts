@@ -31,12 +31,12 @@ export const nextStep = (words: string, press: () => unknown, look = '') => html
 `;
 
 interface Line {
-  /** The `id` of its chip. */
+  /** The `id` of the element with the phase's state. */
   id?: string;
   title: string;
   about: string;
   isDone?: boolean;
-  /** It cannot be done at the moment. */
+  /** The phase cannot be done at the moment: its line is dimmed. */
   isDim?: boolean;
   chip: string;
   tone: Tone;

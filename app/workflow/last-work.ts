@@ -12,7 +12,7 @@ interface PerhapsAutomatic extends RegisterRecord {
 /** Reporting a cleaning as not done does not show that staff were at work that day. */
 const isMissedCleaning = (record: RegisterRecord) => record.type === 'pulizia' && isMissed(record);
 
-/** Numbers of records to search, tried in turn: sensors add many while a store is closed. */
+/** How many of the latest records to search, tried in turn: while a store is closed, its sensors add many. */
 const SEARCH_LIMITS = [20, 500, 10_000];
 
 /** The last working day before a moment on which a person recorded anything in a store. Asks the server. */

@@ -8,7 +8,7 @@ it.each([
   ['at its deadline', 11, new Date(2026, 11, 18, 13), new Date(2026, 11, 18, 13)],
   ['at the end of its own day', 22, new Date(2026, 11, 19), new Date(2026, 11, 18, 23, 59, 59, 999)],
   ['at the end of its own day', 23, new Date(2026, 11, 19, 1), new Date(2026, 11, 18, 23, 59, 59, 999)],
-])('a lost phase is recorded %s', (_, end, deadline, recorded) => {
+])('the record of a missed phase is dated %s', (_, end, deadline, recorded) => {
   const hours = { start: 7, end };
   expect(deadlineOf(lost.day, hours)).toEqual(deadline);
   const { storeCopy, registerCopy } = lostPhaseRecords({ ...lost, hours }, 'system@example.com');

@@ -30,14 +30,14 @@ export interface LostPhase {
   hours: Hours;
   day: string;
   isDaily: boolean;
-  /** Phases that count instead: a hotel room is cleaned once a day, in the phase that its booking needs. */
+  /** Phases that count in place of this one: a hotel room is cleaned once a day, in the phase for its booking. */
   alike?: readonly string[];
 }
 
 /** Both copies of the record of a lost phase. Their IDs are the same on every device. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   const { store, phase, hours, day, isDaily } = lost;
-  // Dated within its own day, where later checks look for it.
+  // The record is dated within the phase's own day, where later checks look for it.
   const moment = new Date(Math.min(+deadlineOf(day, hours), +companyPeriod(day)[1]));
   const name = `${phase}_${day}`;
   const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };
@@ -62,7 +62,7 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   return { storeId, storeCopy, registerId: registerIdOf(store, storeId), registerCopy };
 }
 
-/** The ID of the store's copy, with the letters and digits of the store's name. */
+/** The ID of the register's copy: that of the store's copy with the letters and digits of the store's name. */
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
@@ -77,8 +77,8 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
 }
 
 /**
- * The same for hundreds of stores with few queries. Returns for each phase whether it was signed, lost, or lost with an
- * accepted reason, or `null` without a record.
+ * Looks up phases of hundreds of stores with few queries. Returns for each phase whether it was signed, lost, or lost
+ * with an accepted reason, or `null` without a record.
  */
 export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lost' | 'justified' | null)[]> {
   const days = [...new Set(lost.map(({ day }) => day))];
@@ -113,7 +113,7 @@ function readPhases(day: string, lost: LostPhase[]) {
   });
 }
 
-/** Both copies with their paths, the store's first. */
+/** Both copies of a missed phase's record with their paths: the store's copy, then the register's. */
 function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
   const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
   return [
@@ -125,8 +125,8 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 type Copy = [place: DocumentReference, copy: DocumentData, store: string];
 
 /**
- * Reads an existing copy. Stores whose names differ only in punctuation or other alphabets ("Bar Roma 1", "Bar Roma-1")
- * have the same register ID: the first store keeps it, and the other one adds its full name.
+ * Reads the stored record of a copy. Stores whose names differ only in punctuation or other alphabets ("Bar Roma 1",
+ * "Bar Roma-1") have the same register ID: the first store keeps it, and the other one adds its full name.
  */
 async function readCopy(transaction: Transaction, [place, , store]: Copy) {
   const found = await transaction.get(place);
@@ -138,12 +138,12 @@ const separatePlace = (shared: DocumentReference, store: string) =>
   doc(shared.parent, `${shared.id}_${store}`);
 
 /**
- * Records a missed phase, once, however many devices do so. An existing copy stays as it is: it may have been justified
- * while a slow network delayed this call.
+ * Records a missed phase only once, even if several devices try. An existing copy stays as it is: it may have been
+ * justified while a slow network delayed this call.
  */
 export const recordLostPhase = (lost: LostPhase) => addMissing(copiesOf(lost));
 
-/** The same for many stores. */
+/** Records the missed phases of many stores, in batches. A batch that fails is only logged. */
 export async function recordLostPhases(lost: LostPhase[]) {
   for (const portion of inBatches(lost.flatMap(copiesOf))) await addMissing(portion).catch(console.warn);
 }
@@ -177,17 +177,23 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
     reason,
   );
 
-/** The same from the register's copy. `trackAnswer` covers the search for the store's copies, too. */
+/**
+ * Justifies a missed phase that the user has chosen in the register. `trackAnswer` also covers the search for the
+ * store's copies.
+ */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
   trackAnswer(justifyBoth(...given));
 
-/** Older copies of the store have other IDs, so they are found by the phase and the UTC date of the register's copy. */
+/**
+ * In the store's own collection, older records have other IDs than in the register. So search there by phase and UTC
+ * date.
+ */
 async function justifyBoth(
   { id, store, phase, day }: { id: string; store: string; phase: string; day: string },
   reason: string,
   operator: string,
 ) {
-  // The caching client may take a while to notice that the network is back.
+  // Ask the server directly: the client with the cache may take a while to notice that the network is back.
   const unjustified = await readManyOnServer({
     from: checklistsOf(store),
     where: [
@@ -204,11 +210,11 @@ async function justifyBoth(
   for (const portion of inBatches([record, ...copies])) await justifyOnce(portion, reason);
 }
 
-/** Another user was faster: the page shows an old state of the phase. */
+/** Another user has justified the phase first, but this page still showed it as missed. */
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies the first copy, and the others if they are lost too. A reason that exists stays: a second one, from the
+ * Justifies the first copy, and each other one that has no reason yet. An existing reason stays: a second one, from the
  * store or the head office, could leave copies that contradict each other.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>

@@ -46,7 +46,7 @@ it.each<[string, string, Schedule, Date, boolean]>([
   ['the single daily phase, within its hours', 'APERTURA', daily, at(19, 59), false],
   ['the single daily phase, after its hours', 'APERTURA', daily, at(20), true],
   ['the single daily phase, due all day', 'APERTURA', { ...daily, daily_h24: true }, at(23, 59), false],
-])('signed late: %s', (_, phase, schedule, now, late) => {
+])('whether a signature counts as late: %s', (_, phase, schedule, now, late) => {
   expect(isSignedLate(phase, DAY, schedule, now)).toBe(late);
 });
 

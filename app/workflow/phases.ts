@@ -16,10 +16,10 @@ export interface Hours {
 
 export type PhaseState = 'waiting' | 'due' | 'late' | 'lost';
 
-/** For phases without an end, or with 0. */
+/** The end hour of a phase that is stored without one, or with 0. */
 export const DEFAULT_END = 23;
 
-/** The hours of an entry. An end at or before the start is on the next day. */
+/** The hours of a phase in the schedule. An end at or before the start is on the next day. */
 export function hoursOf({ start = 0, end }: PhaseEntry = {}): Hours {
   const last = end || DEFAULT_END;
   return { start, end: last > start ? last : last + 24 };
@@ -36,7 +36,7 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
   return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/** The moment from which a phase can no longer be completed, at the latest when it starts again. */
+/** The moment from which a phase can no longer be completed: after its grace period, or when it starts again. */
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
@@ -65,7 +65,7 @@ export function isSignedLate(phase: string, day: string, schedule: Schedule, now
     const { daily_h24, daily_start: start, daily_end: end } = schedule;
     return daily_h24 !== true && now >= companyHour(day, hoursOf({ start, end }).end);
   }
-  // Vehicles have no set hours.
+  // Phases that only vehicles or hotel rooms have are due at any hour.
   if (!isFixedPhase(phase) || !schedule[phase]) return false;
   return now >= companyHour(day, hoursIn(schedule, phase).end);
 }
@@ -92,7 +92,7 @@ export const isFixedPhase = (phase: string): phase is FixedPhase =>
 export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
 
-/** Until this hour, a night belongs to the previous working day. */
+/** The hour at which the night ends. Until then, work belongs to the previous working day. */
 export const END_OF_NIGHT = 4;
 
 /**

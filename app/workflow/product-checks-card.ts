@@ -55,7 +55,7 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/** The phases load with the schedule, the products on their own. */
+/** Whether both have loaded: the products, and the schedule, which fills the dropdown of phases. */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };
@@ -128,7 +128,7 @@ const cannotBeFilled = () =>
 
 const addsCategory = () => field('prod-add-mode').value === 'category';
 
-/** Offers single products, or whole categories. */
+/** Shows the dropdown of products or the one of categories, as the user has chosen. */
 export function toggleProdAddMode() {
   show('prod-new-select', !addsCategory());
   show('prod-new-category', addsCategory());
@@ -145,7 +145,7 @@ export async function addProductItem() {
   if (items.some((other) => isSame(other, item))) return showDuplicate(item);
   const adding = (checks: ProductChecks) => {
     const stored = checks[phase] ?? NOTHING;
-    // A colleague may have added it meanwhile.
+    // A colleague may have added the same entry meanwhile.
     if (stored.items.some((other) => isSame(other, item))) return checks;
     return { ...checks, [phase]: { ...stored, items: [...stored.items, item] } };
   };
@@ -187,7 +187,7 @@ const showDuplicate = ({ isCategory }: ProductCheck) =>
     isCategory ? spoken('Duplicato', 'Duplicate') : spoken('Prodotto Duplicato', 'Duplicate Product'),
   );
 
-/** Deletes an entry after the user confirms. A colleague may have moved or deleted it. */
+/** Deletes a product or category after the user confirms. A colleague may have moved or deleted it meanwhile. */
 export async function deleteProductItem(phase: string, position: number) {
   const store = openStore();
   const asked = CONFIG_PRODUCTS.value[phase]?.items[position];
@@ -208,11 +208,11 @@ export async function saveProductGlobalSettings() {
   const saved =
     isLoaded() &&
     (await saveProductDB((checks) => ({ ...checks, [phase]: { ...(checks[phase] ?? NOTHING), random } })));
-  // Puts the switch back.
+  // Sets the switch back to the stored state.
   if (!saved) renderProductConfig();
 }
 
-/** Changes the open store's product checks on the server, by default to what this device has. */
+/** Changes the open store's product checks on the server. Without `change`, saves those on this device. */
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,

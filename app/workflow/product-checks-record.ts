@@ -15,13 +15,13 @@ import { storeConfig } from '../stores/store-record';
 /** A product whose lot and expiry a phase asks for, or a whole category of the catalogue. */
 export interface ProductCheck {
   isCategory: boolean;
-  /** Of a single product. */
+  /** The code of a single product. Categories have none. */
   code?: string;
   name: string;
   /** Former names of a single product: minibars filled earlier have its lots under them. */
   nomi_precedenti?: string[];
   um1?: string;
-  /** Its location. */
+  /** Where the product is kept, such as a shelf. */
   loc?: string;
   /** In a room: the number of pieces in a full minibar. */
   qty?: number;

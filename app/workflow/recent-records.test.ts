@@ -68,7 +68,7 @@ test('a trip end that a wrong clock has dated tonight does not end the current t
   expect(isOutAtNight()).toBe(true);
 });
 
-test('readings in a vehicle count only after its last signature', () => {
+test('the last signature in a vehicle is found, whichever phase it was for', () => {
   setTime(at(24, 17));
   const records = [record('FINE_CORSA', at(23, 19)), record('INIZIO_CORSA', at(24, 8))];
   recentRecords.value = new Map(records.map((one, place) => [String(place), one]));

@@ -44,14 +44,14 @@ const lastSigned = (phase: string) =>
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // A new signature may not be in the records yet.
+  // If none is from today, the phase was signed just now: its record may take a moment to arrive.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }
 
 /**
- * Whether a room is still as its last guest left it: the new one arrives today or later, and nobody has cleaned since.
- * Anything missing from the minibar was then taken by the last guest.
+ * Whether a room is still as its last guest left it: the new guest's stay begins today at the earliest, and nobody has
+ * cleaned since. Anything missing from the minibar was then taken by the last guest.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
@@ -75,8 +75,8 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 }
 
 /**
- * When a vehicle's last signature was made. Older readings do not count for the next one: a delivery at noon needs the
- * temperature at noon, not that of the morning.
+ * When a vehicle's last signature was made. Older readings do not count for the next signature: a delivery at noon
+ * needs the temperature at noon, not that of the morning.
  */
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 

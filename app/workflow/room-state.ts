@@ -1,7 +1,7 @@
 import { companyDay, companyHour, isInFuture } from '../ground/clock';
 import { END_OF_NIGHT } from './phases';
 
-/** How a room is booked on a day. */
+/** The booking state of a hotel room on a day. */
 export type RoomState = 'free' | 'booked' | 'arriving' | 'staying' | 'leaving';
 
 export interface Booking {
@@ -10,21 +10,21 @@ export interface Booking {
   isCheckedIn?: boolean;
 }
 
-/** Dates are local days, YYYY-MM-DD, and compare as text. */
+/** Dates are days in the company's time zone, YYYY-MM-DD, and compare as text. */
 export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: string): RoomState {
   if (!checkIn || !checkOut) return 'free';
   if (isCheckedIn) return today >= checkOut ? 'leaving' : 'staying';
   return today >= checkIn ? 'arriving' : 'booked';
 }
 
-/** Whether the phase is one that makes a room ready. */
+/** Whether a phase is one of those that clean a room. */
 const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether the record of a phase means that a room is ready. After a guest has left, work from before his arrival does
- * not count, nor does a stay-over tidy: it leaves the bed linen, and may be signed after he has left. Work signed in
- * the night before he left was done before he slept.
+ * Whether the record of a phase means that a room is ready. Once a guest has left, a cleaning counts only if it was
+ * signed after his arrival, and not before 04:00 of the day he left. A stay-over tidy leaves the used bed linen, so it
+ * counts only during the next guest's stay.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },

@@ -46,7 +46,7 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   </div>
 `;
 
-/** Only this switch tells a day off from a day of missed checks. Rooms and vehicles cannot miss any. */
+/** The hint for fixed stores: on a day off, only this switch keeps the phases from counting as missed. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
   'Switch it off until you open and on days you are closed, or the checks count as missed.',
@@ -168,7 +168,7 @@ export async function salvaFase(phase: PhaseKey, control: HTMLInputElement) {
   await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked, storeNow()));
 }
 
-/** Saves a switch at once. If that fails, it goes back to the stored state. */
+/** Saves a switch at once. If saving fails, the switch goes back. */
 async function changeBySwitch(control: HTMLInputElement, change: (schedule: Schedule) => Schedule) {
   const store = openStore();
   const before = !control.checked;

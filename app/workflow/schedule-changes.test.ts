@@ -71,7 +71,7 @@ it.each([
   expect(typedHours(phase, start, end)).toEqual(hours);
 });
 
-it('only whole hours from 0 to 24 are accepted, or none', () => {
+it('the user can type whole hours from 0 to 24, or leave the field empty', () => {
   const none = ['25', '99', '-1', '8:30', '11,45', '8.5', 'sera', '12 h'];
   expect([...none, '24', '0', '', ' 08 ', '8:00'].filter((typed) => !isHour(typed))).toEqual(none);
 });

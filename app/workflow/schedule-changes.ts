@@ -12,13 +12,13 @@ import {
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** Whether a store is on. Its first phase decides. */
+/** Whether a store is switched on. The first phase of its type decides. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   const first = schedule[phasesOf(type)[0]!];
   return first !== undefined && first.active !== false;
 }
 
-/** Phases without hours are judged at noon. */
+/** For phases without hours: whether they were switched on is checked at noon. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
 /** A store's records of one day. */
@@ -29,8 +29,8 @@ interface Work {
 
 /**
  * Whether a store was off and idle on a day, such as its weekly closing day. Signed phases show that it was at work,
- * even if it was switched on late. Cleaning shows this only in a store that is still off: others may clean while
- * closed.
+ * even if it was switched on late. Cleaning shows this only in a store that is still off: one that is on again may have
+ * cleaned on its closing day.
  */
 export function wasShut(
   schedule: Schedule,
@@ -44,7 +44,7 @@ export function wasShut(
   return !wasAtWork && !wasInUse(schedule[first!], day, hours ?? MIDDAY);
 }
 
-/** Switches a phase on or off, and stores when: nobody misses it while it is off, but earlier misses stay. */
+/** Switches a phase on or off, and stores the time: nobody can miss it while it is off, but earlier misses stay. */
 const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => ({
   ...entry,
   active,
@@ -118,7 +118,10 @@ function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: 
   return (is === 'lost' && !wasMissed) || (is === 'late' && was === 'waiting');
 }
 
-/** Changes a phase's hours. If a day is excused, the phase is stored as off from that day until now. */
+/**
+ * Changes a phase's hours. If only the new hours would make it missed yesterday or today, it is stored as off from that
+ * day until now.
+ */
 function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;
   const today = companyDay(now);

@@ -16,7 +16,7 @@ export type PhaseKey =
   | 'DESTINAZIONE'
   | 'FINE_CORSA';
 
-/** When a phase is due, in whole hours of the local clock, and whether the store uses it. */
+/** When a phase is due, in whole hours of the company's time zone, and whether the store uses it. */
 export interface PhaseEntry {
   start?: number;
   end?: number;
@@ -24,7 +24,7 @@ export interface PhaseEntry {
   active?: boolean;
   /** Since when the store uses it again, in epoch milliseconds. */
   attivo_dal?: number;
-  /** The period in which the store used it before. */
+  /** The last period before that in which the store used it, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 
@@ -32,7 +32,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** Only `false` gives that one phase hours of its own. */
+  /** Only `false` gives that one phase hours of its own. Otherwise it is due all day. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

@@ -14,7 +14,7 @@ export interface Workplace {
   schedule: Schedule;
 }
 
-/** The open store, as far as it is known. */
+/** The open store's type and schedule, as far as they have loaded. */
 const here = (): Workplace => ({ type: state.CURRENT_LOCALE_TYPE, schedule: CONFIG_FASI.value });
 
 /** Vehicles and hotel rooms use the calendar day. */
@@ -31,8 +31,8 @@ export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
 
 /**
- * The midnight and the morning at which the head office's current day began. It ends after midnight, so that problems
- * of the evening stay visible.
+ * The midnight and the morning at which the head office's current day began. The day lasts until the next morning, so
+ * that problems of the evening stay visible after midnight.
  */
 export function companyAtWork() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
@@ -47,8 +47,8 @@ export const workingHours = (day: string, workplace = here()): [from: Date, to: 
 ];
 
 /**
- * A working day begins at 04:00, or with an earlier opening. If the evening before can still be closed after 04:00, it
- * begins when that ends, but never after the opening.
+ * A working day begins at 04:00, or with an earlier opening. If the last evening's closing can still be signed after
+ * 04:00, the new day begins once that is over, but never later than the opening.
  */
 function startOf(day: string, { type, schedule }: Workplace): Date {
   if (keepsCalendarDay(type)) return companyHour(day, 0);

@@ -21,7 +21,7 @@ describe('the archive', () => {
     expect(archivedPhase(phase, isRoom)).toBe(called);
   });
 
-  test('an opening is named by the current schedule', () => {
+  test('an opening is shown as the single daily phase if the store now has only one', () => {
     readDailyModeFrom(() => true);
     expect(archivedPhase('APERTURA', false)).toBe('FASE UNICA');
   });
@@ -43,7 +43,7 @@ describe('completion of a day', () => {
   const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: [question('Gas '), fridges] };
 
   test.each<[string, DayRecord[], opening: number, closing: number]>([
-    ['nothing', [], 0, 0],
+    ['no records', [], 0, 0],
     [
       'a check that failed',
       [
@@ -88,11 +88,11 @@ describe('completion of a day', () => {
     ],
     ['an old record', [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }], 100, 0],
     ['invalid records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
-  ])('percentage done with %s', (_, records, opening, closing) => {
+  ])('completion of opening and closing with %s', (_, records, opening, closing) => {
     expect(completion(records, checklists)).toEqual({ APERTURA: opening, TURNO: null, CHIUSURA: closing });
   });
 
-  test('only 100% is green', () => {
+  test('only a fully completed phase is shown in green', () => {
     expect([0, 40, 41, 99, 100].map(toneOf)).toEqual(['bad', 'bad', 'warn', 'warn', 'ok']);
   });
 });

@@ -4,7 +4,7 @@ import { translateDBValue } from '../../shell/print-texts';
 import type { StoredChecklist } from '../checklist-record';
 import { phaseName } from '../phase-texts';
 
-/** The name of a phase in the archive. Rooms have their own names. */
+/** The displayed name of a recorded phase. In hotel rooms, phases have names of their own. */
 export function archivedPhase(phase: string, isRoom: boolean): string {
   if (!isRoom) return translateDBValue(phase);
   const stored = phase.toUpperCase();
@@ -13,7 +13,7 @@ export function archivedPhase(phase: string, isRoom: boolean): string {
   return cleaning ? phaseName(cleaning, {}) : stored;
 }
 
-/** The questions answered with no, and the reasons. Older records have the answers only. */
+/** The questions that staff answered with "no", and their reasons. Older records hold no reasons. */
 export const failedChecks = ({ checklist }: Pick<StoredChecklist, 'checklist'>) =>
   Object.entries(checklist as Record<string, boolean | { status?: boolean; note?: unknown } | null>).flatMap(
     ([check, answer]) => {

@@ -14,7 +14,7 @@ import { listed } from '../../shell/listed';
 import { checklistsOf, type StoredChecklist } from '../checklist-record';
 import { archivedPhase, failedChecks, outcomeOf } from './checklist-facts';
 
-/** Listens to the open store's signed and lost phases in the register's period. */
+/** Shows the open store's signed and missed phases in the period that the user has chosen in the register. */
 export function loadRegistroChecklist() {
   const store = openStore();
   if (!store) return;
@@ -86,7 +86,7 @@ const signedPhase = (record: StoredChecklist) => {
   `;
 };
 
-/** The phases of a store's working days, and what went wrong in them. */
+/** The register's tab with a store's signed and missed phases, and the checks that failed. */
 export const checklistView: RegisterView = {
   id: 'checklist',
   tab: { id: 'btn-reg-check', icon: '✅', name: 'reg_tab_checklist' },

@@ -4,7 +4,7 @@ import { nameOf, passes, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
 import { questionsOf } from '../signing/phase-tasks';
 
-/** The fields of a register record that are needed for a store's day. */
+/** The fields of a register record that the summary of a store's day needs. */
 export type DayRecord = Partial<RegisterRecord> & {
   fase?: string;
   esecutore?: string;
@@ -14,15 +14,15 @@ export type DayRecord = Partial<RegisterRecord> & {
 export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
 type Phase = (typeof PHASES)[number];
 
-/** The rows of a record, or `undefined` if its type has none. */
+/** The rows of a register record, or `undefined` if it holds no list of them. */
 export const rowsOf = ({ dati }: DayRecord) =>
   asMap(dati) || Array.isArray(dati) ? asRecords<StoredRow>(dati) : undefined;
 
 const plain = (text: string) => text.trim().toLowerCase();
 
 /**
- * The percentage of each phase that is done; `null` if it has no checks. A check counts for the phase that lists it,
- * even if it was signed in another one.
+ * The percentage of each phase's questions that was answered with yes; `null` if it has no questions. An answer counts
+ * for the phase that lists the question, even if it was signed in another one.
  */
 export function completion(
   records: readonly DayRecord[],

@@ -18,7 +18,7 @@ import { type Workplace, workingDay, workingHours } from '../working-day';
 import { completion, type DayRecord, PHASES, rowsOf, toneOf } from './completion';
 import './archive.css';
 
-/** The completion of a store's day, and all its records. */
+/** The dialog with a store's completion today, and all its records of the day. */
 export const dayLog: Sheet = {
   id: 'day-log',
   needsServer: true,
@@ -33,7 +33,7 @@ export const dayLog: Sheet = {
   `,
 };
 
-/** The register's records of that day. */
+/** Today's register records of the store in the dialog. */
 export let currentDashboardLogs: DayRecord[] = [];
 
 const nextOpening = latestOnly();
@@ -46,7 +46,7 @@ async function readWorkplace(store: string): Promise<Workplace> {
   return { type: record.data()?.type, schedule: scheduleFrom(schedule.data()) };
 }
 
-/** Phases signed after midnight already have a timestamp in their own day. */
+/** The day to which a record belongs. Phases signed after midnight are already dated within their own day. */
 const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
   type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
 
@@ -103,7 +103,7 @@ function drawPhases(shares: ReturnType<typeof completion> | null) {
   render(PHASES.map(row), element('day-log-phases')!);
 }
 
-/** Shows or hides all records, the latest first. */
+/** Shows or hides the day's records, the latest first. */
 export function viewDailyLogDetails() {
   const isShown = !element('day-log-records')!.classList.contains('hidden');
   show('day-log-records', !isShown);

@@ -6,15 +6,15 @@ import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import { isReadySinceLeft, isStillAsLeft, recentRecords } from '../recent-records';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
-/** A room is a store whose record also holds its minibar. The check-out deletes the bill. */
+/** A hotel room is a store whose record also holds its minibar. When the guest checks out, the bill is deleted. */
 export interface RoomRecord extends StoreRecord {
   /** The lots in the fridge by product name. */
   minibar_inventory?: Record<string, Lot[]>;
-  /** What the guest has taken so far. */
+  /** What the current guest has taken so far. */
   minibar_consumo_attuale?: Bill;
   /** Consumption found after a guest's check-out. */
   minibar_ospiti_partiti?: Departed[];
-  /** Who left last. */
+  /** The name of the guest who left last. */
   ultimo_ospite?: string;
 }
 
@@ -22,7 +22,7 @@ export const roomRecord = (room: string) => storeRecord(room) as DocumentReferen
 
 export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
 
-/** A room's minibar, and who pays for what was missing at `seenAt`. */
+/** A room's minibar, and who pays for the pieces that were missing when the user looked (`seenAt`). */
 export const fridgeOf = (
   room: RoomRecord | undefined,
   seenAt = +storeNow(),
@@ -37,8 +37,8 @@ export const fridgeOf = (
 });
 
 /**
- * Whether the departed guest took what was missing at a moment: the next one had not arrived, or nobody had cleaned
- * since. A guest without a check-in counts as arrived from the day after his booking begins.
+ * Whether the departed guest took what was missing at a moment: the next guest had not arrived, or nobody had cleaned
+ * the room since the departure. A guest without a check-in counts as arrived from the day after his booking begins.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&

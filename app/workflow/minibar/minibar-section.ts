@@ -88,7 +88,7 @@ const productBlock = (name: string, product: MinibarProduct) => html`
   </article>
 `;
 
-/** Focuses the lot of the new piece. */
+/** Adds a piece, and focuses its lot field. */
 function refill(name: string, { currentTarget }: Event) {
   const product = (currentTarget as Element).closest('article')!;
   addMinibarLot(name);

@@ -23,9 +23,9 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
-/** Opens the fridge as `known`, marks lots as taken, adds others, and signs when the record holds `stored`. */
+/** Signs a minibar that the user saw as `known`, with lots taken and added, while the record holds `stored`. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // Unless another user has signed, the bill is still the same, too.
+  // If nobody has signed since the user looked, the bill has not changed either.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
@@ -62,21 +62,21 @@ test.each<[string, string[], string[], number, string]>([
   ['another piece taken and one refilled', ['B'], ['D'], 2, 'C D'],
   ['the same piece taken', ['A'], [], 1, 'B C'],
   ['nothing taken', [], [], 1, 'B C'],
-])('two devices at once, on the second one: %s', (_, taken, added, charged, left) => {
+])('two phones check one minibar at once, the second finds %s', (_, taken, added, charged, left) => {
   const first = signMinibar(opened, ['A'], ['C']);
   const second = signMinibar(opened, taken, added, first.inventory, first.bill);
   expect(second.bill.Acqua?.qty).toBe(charged);
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
 
-/** Missing and added pieces on each device, then the charged and the remaining ones. */
+/** Each row: [missing, added] pieces on the first phone and on the second, then the pieces charged and left. */
 test.each([
   ['both have found the same one missing', [1, 0], [1, 0], 1, 2],
   ['the first has also added one', [1, 1], [1, 0], 1, 3],
   ['another one was taken meanwhile', [1, 0], [2, 0], 2, 1],
   ['one more was taken, and both have refilled', [1, 1], [2, 1], 2, 3],
   ['the second has found none missing', [1, 0], [0, 0], 1, 2],
-])('two devices at once, three pieces of one lot: %s', (_, first, second, charged, left) => {
+])('two phones check three pieces of one lot at once: %s', (_, first, second, charged, left) => {
   const known = fridge({ Acqua: [lot('A'), lot('A'), lot('A')] });
   const sign = ([missing = 0, added = 0]: number[], now: Fridge) => {
     const minibar = minibarOf([water], known.inventory);
@@ -93,8 +93,8 @@ test.each([
 test.each([
   ['refilled', 'B C', 1, 'C'],
   ['refilled with other lots', 'C D', 1, 'D'],
-  ['found one missing and did not refill', 'B', 0, 'B'],
-])('old cache, one piece missing, after a colleague %s', (_, since, taken, left) => {
+  ['found one missing and not refilled it', 'B', 0, 'B'],
+])('the phone shows an old minibar: a colleague has %s', (_, since, taken, left) => {
   const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
@@ -117,7 +117,7 @@ test.each([
   ['who arrived later', arrived('Bianchi', '2026-03-24', SEEN + 2), 2],
   ['whose bill is new', arrived('Rossi', '2026-03-23', SEEN + 2), 0],
   ['who arrived on the same day', arrived('Bianchi', '2026-03-23', SEEN + 2), 2],
-])('the departed guest pays for what he took, not one %s', (_, next, qty) => {
+])('the departed guest pays for what he took, not a guest %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const bill = { Acqua: { code: 'H2O', qty } };
   const now = roomOfNow({ ...next, partito_il: SEEN + 1, minibar_consumo_attuale: bill });
@@ -148,7 +148,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('without a check-in, a guest pays from the day after his arrival, if the room was cleaned', () => {
+test('a guest who was never checked in pays from his second day, if the room was cleaned', () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;
@@ -164,7 +164,7 @@ test('without a check-in, a guest pays from the day after his arrival, if the ro
 
 test('consumption found after a check-out does not replace earlier bills of that guest', () => {
   const rossi = (qty: number) => ({ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty } } });
-  // His booking was cancelled, which moved his bill to `departed`.
+  // The guest's booking was cancelled, which moved his bill to `departed`.
   const before = { ...fridge(opened, rossi(2).consumo), departed: [rossi(1)] };
   const now = { ...before, bill: {}, departed: [rossi(1), rossi(2)], departedPayer: 'Rossi' };
   const minibar = minibarOf([water], opened);
@@ -200,13 +200,13 @@ it('a piece whose lot was corrected is still recognised', () => {
   });
 });
 
-it('only pieces in the fridge need a lot, and a minibar with its full stock is full', () => {
+it('a piece that the guest has taken needs no lot, and makes room for a refill', () => {
   const minibar = minibarOf([{ ...water, qty: 2 }], { Acqua: [lot(''), lot('B')], Vino: [lot('V')] });
   expect(Object.keys(minibar)).toEqual(['Acqua']);
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([true, true]);
   minibar.Acqua!.lots[0]!.consumed = true;
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([false, false]);
-  // The year is incomplete.
+  // The user has typed only a part of the year.
   minibar.Acqua!.lots[1]!.scadenza = '0202-11-11';
   expect(markIncomplete(minibar)).toBe(true);
 });

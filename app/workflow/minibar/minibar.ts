@@ -3,19 +3,19 @@ import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
 
-/** Identifies the pieces of a product for a recall. */
+/** The lot and expiry that identify pieces of a product in a recall. */
 export interface Lot {
   lotto: string;
   /** Expiry day, YYYY-MM-DD. */
   scadenza: string;
 }
 
-/** A year such as 527 means that the user has not finished typing. */
+/** Whether the expiry is complete: a year such as 527 means that the user has not finished typing. */
 export const hasExpiry = ({ scadenza }: Pick<Lot, 'scadenza'>) => scadenza >= OLDEST_DAY;
 
 export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(piece);
 
-/** One piece while the user checks the fridge. */
+/** A piece of a product in the minibar that the user is checking. */
 export interface MinibarLot extends Lot {
   /** The guest has taken it. */
   consumed: boolean;
@@ -38,14 +38,15 @@ export type Named = Pick<Product, 'name' | 'nomi_precedenti'>;
 /** The open room's minibar by product name. */
 export type Minibar = Record<string, MinibarProduct>;
 
-/** The lots in a fridge and the guest's charges, by product name as in the room's record. */
+/** The lots in a fridge, by product name. */
 export type Inventory = Record<string, Lot[]>;
+/** What a guest has taken, by product name. */
 export type Bill = Record<string, Charge>;
 
 export interface Charge {
   code: string;
   qty: number;
-  /** A stored quantity that is not a number. It is owed in addition to `qty`. */
+  /** The text of a stored quantity that is not a number. The guest owes it in addition to `qty`. */
   unread?: string;
 }
 
@@ -68,7 +69,7 @@ export interface Departed {
   consumo: Bill;
 }
 
-/** Whether no guest has left since: a check-out clears the bill. */
+/** Whether the current guest is the same in both states: a check-out stores its time and clears the bill. */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
   before.leftAt === now.leftAt &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
@@ -129,8 +130,9 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * Applies the user's entries to the pieces that were really in the fridge: an offline phone may show those from before
- * a colleague's check. Pieces that the colleague has charged and not refilled are deducted from those marked as taken.
+ * Applies the user's entries to the pieces that were really in the fridge: an offline phone may still list those from
+ * before a colleague's check. Pieces that the colleague has charged and not refilled are deducted from those marked as
+ * taken.
  */
 export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
@@ -170,14 +172,15 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // Remaining pieces are matched first: of identical ones, they are those still stored.
+    // Match the taken pieces last: if one of several identical pieces is no longer stored, it is a taken one.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
     const chargedSince = Math.max(0, chargedToAll(now, name) - chargedToAll(before, name));
-    // A charged piece that is still stored was refilled from the same lot.
+    // If a colleague has charged a piece that is still stored, it was refilled from the same lot: do not charge it
+    // again.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
       .filter((piece) => !taken.includes(piece))
@@ -205,7 +208,8 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
 /**
- * Products to keep even if the user did not check them: those on the list, and those added since the phase was opened.
+ * The stored lots of products that stay even if the user did not check them: those on the room's list, and those added
+ * since the phase was opened.
  */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
@@ -237,12 +241,12 @@ export function chargedBills(
   };
   if (payer === undefined) return { bill: charged, departed };
   if (!taken.length) return { bill, departed };
-  // A guest whose booking was cancelled may have two: one of the stay, and one for what was found later.
+  // A guest whose booking was cancelled may have two bills: one of the stay, and one for what was found later.
   const others = departed.filter((one) => one !== found);
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }
 
-/** The products of a room in the records of the signed phase. */
+/** A room's minibar products as rows of the signed phase's register record. */
 export const minibarRows = (settled: readonly Settled[]): RegisterRow[] =>
   settled.map(({ name, left, maxQty, taken, restocked }) => ({
     task: name,

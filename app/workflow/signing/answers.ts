@@ -7,7 +7,7 @@ import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, changeOpenPhase, openPhase } from './opened-phase';
 import { openWith } from './start-workflow';
 
-/** Answers a question. A yes deletes the reason. */
+/** Stores the user's answer to a question. "Yes" deletes the reason typed for an earlier "no". */
 export const handleChecklistClick = (question: string, status: boolean) =>
   answer(question, { status, note: status ? '' : (openPhase.value?.answers.get(question)?.note ?? '') });
 

@@ -5,18 +5,18 @@ import { productKey } from './phase-tasks';
 
 /** The entries of a phase that is not signed yet. Each device has its own. */
 export interface Draft {
-  /** By the text of the question. */
+  /** The answers by the text of their question. */
   checksObj: Record<string, Answer>;
-  /** By the number of the row. */
+  /** The typed lots. `index` is the number of the row. */
   products: { index: string; lotto: string; scad: string }[];
   machines: string[];
   notes: string;
   minibarState?: Minibar;
 }
 
-/** What a draft belongs to. */
+/** The circumstances in which a draft was made. They decide whether it can still be used. */
 export interface DraftContext {
-  /** The products of its rows. */
+  /** The product of each row. */
   products: string[];
   /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
@@ -34,7 +34,7 @@ export interface DraftContext {
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
 const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, phase)}`;
 
-/** Saves the entries, so that a reload or the way to a machine loses nothing. */
+/** Saves the entries on this device, so that nothing is lost if the page reloads or the user goes to read a machine. */
 export function saveDraft(open: OpenPhase) {
   const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
   const draft: Draft = {
@@ -58,8 +58,8 @@ export function saveDraft(open: OpenPhase) {
 }
 
 /**
- * The draft of a phase. One from another stop of the vehicle is ignored. From another day, only the minibar is used:
- * what a guest has taken must still be charged.
+ * Reads the draft of a phase. If it is from another stop of the vehicle, it is ignored. If it is from another day, only
+ * the minibar is used: what a guest has taken must still be charged.
  */
 export function readDraft({ store, phase, place, day }: Opening): {
   draft?: Partial<Draft>;
@@ -73,7 +73,7 @@ export function readDraft({ store, phase, place, day }: Opening): {
   return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 
-/** The opening to which a draft belongs. */
+/** When and where the user opened the phase whose draft is stored. */
 export function openingOfDraft(store: string, phase: string) {
   const { since, day, place = '', isTried } = readStored<DraftContext>(bearingsKey(store, phase)) ?? {};
   return since && day

@@ -14,13 +14,13 @@ export interface MachineStatus {
   valore: number | string;
   cloro: number | string;
   ph: number | string;
-  /** Whether it was outside its limits. */
+  /** Whether the reading was outside its limits. */
   isAlarm: boolean;
-  /** A sensor has read it. */
+  /** The reading comes from a sensor. */
   is_iot?: boolean;
 }
 
-/** From when on readings count for a phase: from its first hour, or from the current one if it is opened earlier. */
+/** The moment from which readings count for a phase: its first hour, or the current hour if it is opened earlier. */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
   if (!entry) return companyHour(day, 0);
@@ -32,8 +32,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * From when on sensor readings count: like readings by hand (`from`), but also those of the last hour since the phase
- * began. There may be only minutes between two stops of a vehicle.
+ * The moment from which a sensor's readings count: `from`, as for readings by hand, or up to an hour ago if the phase
+ * had begun by then. Two stops of a vehicle may be only minutes apart.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
@@ -68,7 +68,8 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // An oil change has an action but no alarm; a sensor's alarm has no action.
+      // The corrective action does not show an alarm: an oil change has one without an alarm, a sensor's alarm has
+      // none.
       isAlarm: tellsOfAlarm(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
@@ -80,7 +81,7 @@ export function machineStatuses(
     since: from,
     status,
   }));
-  // A reading dated in the future would count on that day without a measurement.
+  // A wrong clock may date a reading in the future. On that day, it would count although nobody has measured.
   const counting = [...recorded, ...saved].filter(
     ({ at, since }) => at >= since.getTime() && !isInFuture(at),
   );

@@ -133,7 +133,7 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
     {},
     { leftAt: 5 },
     { inventory: { Acqua: [{ ...lot, lotto: 'B' }] } },
-    // Refilled from the same lot.
+    // A colleague has charged one piece, and refilled it from the same lot.
     { bill: consumo },
     { departed: [{ ospite: 'Rossi', consumo }] },
   ];
@@ -145,9 +145,9 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // The difference may come from an old cache.
+  // On the same day, only a check-out drops the draft: other differences may come from an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
-  // Guests may change while the user reads a machine.
+  // The user was only reading a machine meanwhile: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
 });
 
@@ -155,7 +155,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
   const fridge = { inventory: {}, bill: {}, seenAt: 3 };
   const seenAt = (before: object) => {
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
-    // As stored on the device.
+    // The draft as the browser stores it, without undefined fields.
     const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
     return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
   };
@@ -246,6 +246,6 @@ test('at the next stop, a sensor reading counts if it is minutes old, but not af
   };
   expect(statusesAt(at(12, 20))).toEqual(['Vano']);
   expect(statusesAt(at(13, 20))).toEqual([]);
-  // Without a signature, they count from the start of the phase.
+  // Without a signature, sensor readings count from the start of the phase.
   expect(sensorsCountFrom(at(7), at(7), at(7, 30))).toEqual(at(7));
 });

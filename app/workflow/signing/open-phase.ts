@@ -43,12 +43,12 @@ export interface Opening extends Opened {
 
 /** An open phase: its tasks, and the user's entries so far. */
 export interface OpenPhase extends Opening {
-  /** Those with the same text share their answer. */
+  /** Questions with the same text share their answer. */
   questions: string[];
   answers: Map<string, Answer>;
   products: ProductRow[];
   isSample: boolean;
-  /** In a room, in place of the products. */
+  /** Only in a hotel room, which has a minibar in place of the products. */
   minibar: Minibar | null;
   /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
@@ -59,7 +59,7 @@ export interface OpenPhase extends Opening {
   isTried: boolean;
   /** Its signature is being saved: nothing can be changed. */
   isBeingSigned: boolean;
-  /** The record's ID, the same for every attempt to sign. */
+  /** The ID for the signed record. It is the same for every attempt to sign. */
   record: string;
 }
 
@@ -85,10 +85,11 @@ export function assemble(
   const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
-  // The same opening continues: guests may change while the user goes to read a machine.
+  // The user comes back to the same opening, such as from reading a machine: the draft stays valid even if the guest
+  // has changed meanwhile.
   const goesOn = bearings?.since === +opening.since;
-  // Ignore minibar entries for another guest. Entries left unsigned on another day may repeat what a colleague has
-  // recorded since.
+  // Ignore minibar entries for another guest. Entries from another day count only if the minibar is unchanged: a
+  // colleague may have recorded the same since.
   const before = bearings?.fridgeBefore;
   const holds = (seen: Fridge, now: Fridge) =>
     isSameGuest(seen, now) && (bearings?.day === opening.day || isUnchanged(seen, now));

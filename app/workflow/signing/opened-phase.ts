@@ -18,5 +18,5 @@ export function setPhaseLocked({ record }: OpenPhase, isBeingSigned: boolean) {
   if (openPhase.value?.record === record) openPhase.value = { ...openPhase.value, isBeingSigned };
 }
 
-/** Saves the draft. */
+/** Saves the draft of the open phase, and redraws it. */
 export const autoSaveWorkflow = () => changeOpenPhase({});

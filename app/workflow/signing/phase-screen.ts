@@ -66,7 +66,7 @@ const content = (open: OpenPhase) => html`
   </label>
 `;
 
-/** A vehicle's stop needs no tasks. */
+/** Whether to say that the phase has no checks. At a vehicle's stop this is normal. */
 const asksNothing = ({ place, minibar, questions, products, blocks }: OpenPhase) =>
   !place && !minibar && !questions.length && !products.length && !blocks.length;
 
@@ -119,7 +119,7 @@ const answerButton = (key: 'js_si' | 'js_no', isGiven: boolean, give: (event: Ev
 
 const products = (open: OpenPhase) => html`
   <ul class="list">${
-    // There may be hundreds, and each keystroke redraws the phase.
+    // Redraw only the rows that changed: there may be hundreds, and each keystroke redraws the phase.
     open.products.map((product, row) =>
       guard([product, row, open.isTried], () => productRow(product, row, open.isTried)),
     )

@@ -33,7 +33,7 @@ const productsOf = (phase: string): PhaseProducts =>
 
 const DAY = 86_400_000;
 
-/** A minibar's products, with those that left its categories in the last day: an open phase may list them. */
+/** A minibar's products, with those that left its categories in the last day: a phase opened before may list them. */
 export const minibarProducts = (phase: string) => [
   ...askedProducts(productsOf(phase), catalogue.records),
   ...movedSince(+storeNow() - DAY, productsOf(phase), catalogue.records),

@@ -6,7 +6,7 @@ import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
 export interface AskedProduct extends Pick<Product, 'code' | 'name' | 'nomi_precedenti'> {
-  /** Its location; may be empty. */
+  /** Where the product is kept; may be empty. */
   loc: string;
   /** In a room: how many pieces the full minibar holds. */
   qty: number;
@@ -69,7 +69,7 @@ export const productText = ({ name, code, loc }: AskedProduct) =>
 /** Machines that must be read in a phase, under the text that asks for them. */
 export interface MachineBlock {
   title: string;
-  /** Their names; none when the store has no equipment at all. */
+  /** The machines' names; empty if the store has no equipment at all. */
   machines: string[];
 }
 

@@ -69,7 +69,9 @@ export async function saveWorkflow() {
   await showPassingAlert(words, text('js_successo'), '📝');
 }
 
-/** Whether the phase was signed elsewhere. In a room, each device signs its own minibar check. */
+/**
+ * Whether the phase was signed in another tab or on another device. In a room, each device signs its own minibar check.
+ */
 const isSignedElsewhere = (open: OpenPhase) =>
   recentRecords.value.has(open.record) || (!open.minibar && isDone(open));
 
@@ -103,7 +105,7 @@ function leave(open: OpenPhase) {
 }
 
 function close({ record }: OpenPhase) {
-  // The user may have opened another phase.
+  // The user may have opened another phase, which stays open.
   if (openPhase.value?.record !== record) return;
   openPhase.value = null;
   waitingPhase.value = null;

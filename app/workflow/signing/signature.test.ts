@@ -13,7 +13,7 @@ const YES = { status: true, note: '' };
 const no = (note: string) => ({ status: false, note });
 const milk = { code: 'M1', name: 'Latte', loc: '', qty: 0, lotto: ' L1 ', scadenza: '2027-01-31' };
 
-/** A phase with two questions, one product and one machine, listed twice, that has been read. */
+/** A phase with two questions, one product, and a machine that is listed twice and has been read. */
 const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}): OpenPhase => ({
   store: 'Trattoria',
   phase: 'APERTURA',
@@ -111,7 +111,7 @@ test.each<[string, string, Date, boolean, Date]>([
   ['the next morning', '2026-03-24', at(25, 8), true, new Date(+at(25, 0) - 1)],
   ['at 03:59, after the clock change', '2026-03-28', at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
   ['after 04:00, after the clock change', '2026-03-28', at(29, 4, 5), true, new Date(+at(29, 0) - 1)],
-])('a closing signed %s belongs to its evening', (_, day, now, isOld, recorded) => {
+])('a closing signed %s is dated within its own evening', (_, day, now, isOld, recorded) => {
   const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', day });
   CONFIG_FASI.value = DEFAULT_SCHEDULE;
   expect(dayOfOpened(closing, now) !== day).toBe(isOld);
@@ -126,6 +126,6 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
   // Another tab may have signed the same phase a little later.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
-  // Both copies have the real time.
+  // Both copies also store the real time of signing.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });

@@ -12,7 +12,7 @@ import { productText } from './phase-tasks';
 /** What still keeps a phase from being signed. */
 export type Missing = { what: 'answer' | 'reason'; question: string } | { what: 'readings' | 'lots' };
 
-/** What is missing. Of several open questions, the last one is named. */
+/** What is still missing, or `null`. Of several unanswered questions, the last one is named. */
 export function missingIn(open: OpenPhase): Missing | null {
   const { questions, answers, machines, products, minibar } = open;
   const question = questions.findLast((asked) => !isAnswered(open, asked));
@@ -21,7 +21,7 @@ export function missingIn(open: OpenPhase): Missing | null {
   return (minibar ? markIncomplete(minibar) : !products.every(hasLot)) ? { what: 'lots' } : null;
 }
 
-/** A no needs its reason. */
+/** Whether a question has its answer. A "no" also needs a reason. */
 export function isAnswered({ answers }: OpenPhase, question: string) {
   const answer = answers.get(question);
   return answer !== undefined && (answer.status || answer.note.trim() !== '');
@@ -125,11 +125,11 @@ const machinesRow = (machines: number): RegisterRow => ({
   tipo: 'macchinari',
 });
 
-/** Field names may have up to 1,500 bytes, and must not both begin and end with two underscores. */
+/** Turns a question into a field name. The database allows 1,500 bytes, but not two underscores at both ends. */
 function fieldName(question: string) {
   const name = question.slice(0, MAX_NAME_LENGTH);
   return /^__.*__$/s.test(name) ? `${name} ` : name;
 }
 
-/** In characters, which take up to three bytes each. */
+/** In characters, of which each takes up to three bytes. */
 const MAX_NAME_LENGTH = 499;

@@ -50,7 +50,7 @@ export function signRoom(
   products: readonly Named[],
 ) {
   const seenAt = open.fridgeBefore?.seenAt ?? +open.since;
-  // When the server answers, the user may be in another room.
+  // Read these now: when the server answers, the user may be in another room.
   const [records, isSeenSince] = [recentRecords.value, isSignedSince(seenAt)];
   return changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
@@ -66,7 +66,8 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // The fridge as the user found it.
+    // What the user really found in the fridge. If nobody has signed since, it is what the record holds now, even if an
+    // old cache showed something else.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())

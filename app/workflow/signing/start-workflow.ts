@@ -58,7 +58,7 @@ async function askForPlace(phase: string) {
 
 const nextOpening = latestOnly();
 
-/** Opens a phase, or reopens it after a reading without asking the user the same again. */
+/** Opens a phase, or reopens it for the same place and day after a reading. */
 export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;
