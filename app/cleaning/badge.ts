@@ -4,7 +4,7 @@ import { type CleaningRecord, followLatest } from './cleaning-record';
 import { type CleaningTask, followPlan } from './plan-record';
 import { judgeTasks } from './standings';
 
-/** The badge stays empty until both have been read. */
+/** The badge stays empty until the plan and the records have loaded. */
 const plan = perStore<CleaningTask[] | null>(() => null);
 const records = perStore<CleaningRecord[] | null>(() => null);
 
@@ -34,7 +34,7 @@ function count() {
 
 const MINUTE = 60_000;
 
-/** Updates the badge with the plan, the records and the time: a tablet may stay on for weeks. */
+/** Updates the badge when the plan or the records change, and every minute: a tablet may stay on for weeks. */
 export function keepBadgeCurrent() {
   plan.whenSet(count);
   records.whenSet(count);

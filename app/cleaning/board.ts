@@ -66,7 +66,7 @@ interface Column {
   heading: TextKey;
   sign: string;
   hint?: TextKey;
-  /** Text without tasks; a column without this text is hidden then. */
+  /** The text of the column while it has no tasks. A column without this text is then hidden. */
   none?: TextKey;
 }
 
@@ -138,7 +138,7 @@ function dayText({ days, date }: { days: number; date: string }) {
   return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
-/** The operator of today's work. Earlier work of the same week or month shows "Staff". */
+/** Who did a task: the operator if it was today or, for earlier work of the same week or month, "Staff". */
 const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {

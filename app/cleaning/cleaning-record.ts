@@ -13,16 +13,16 @@ import { operatorName, type RegisterRecord, registerRecords } from '../register/
 import { calendarDay, startOfDay } from '../shell/dates';
 import { weekdayOf } from './due';
 
-/** The result of a cleaning task. Only the group register has it. */
+/** The record of a cleaning task. Only the group register has it. */
 export interface CleaningRecord extends RegisterRecord {
   type: 'pulizia';
   taskId: string;
-  /** As they were when the work was recorded. */
+  /** The task's name and area when the work was recorded. The plan may have changed since. */
   taskNome: string;
   zona: string;
   /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Only if the task was settled a day later. */
+  /** Only if a user recorded it later, when asked about a task missed the day before. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -30,7 +30,7 @@ export interface CleaningRecord extends RegisterRecord {
 
 export type ListedCleaning = CleaningRecord & { id: string };
 
-/** Outcome of a task that was done and signed on its day. A task settled a day later has another one. */
+/** The outcome of a task that was recorded on its day. One recorded a day later has another outcome. */
 export const DONE_IN_TIME = 'COMPLETATO';
 
 /** Whether a task was not done. The outcome is in the language of the user who recorded it. */
@@ -57,9 +57,9 @@ const IS_CLEANING: Conditions = [['type', '==', 'pulizia']];
 const ofStore = (store: string): Conditions => [['locale', '==', store], ...IS_CLEANING];
 
 /**
- * Start times of the weeks whose records decide whether a task is due, latest first: 31 days, the longest interval of a
- * monthly task, and a working day that ends after midnight. With fixed weeks, a device reuses its cached queries, and
- * loads only what is new.
+ * Start times of the weeks whose records decide whether a task is due, latest first. They cover 31 days, the longest
+ * interval of a monthly task, and a working day that ends after midnight. As the weeks do not move every day, a device
+ * reuses its cached queries, and loads only what is new.
  */
 function relevantWeeks() {
   const today = calendarDay();
@@ -69,7 +69,7 @@ function relevantWeeks() {
   );
 }
 
-/** The same while a store is open, so that all listeners share the records that have been read. */
+/** The weeks stay the same while a store is open, so that all listeners share the records that have been read. */
 const weeks = perStore(relevantWeeks);
 
 type Show = (newestFirst: ListedCleaning[]) => void;
@@ -84,7 +84,7 @@ const doneDuring = (store: string, from: number, to: number) =>
 /** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/** Callbacks by slot, used as long as the slot is held. */
+/** The callbacks of `followLatest`, by the key of the caller's listener. They are called until it is released. */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**
@@ -106,8 +106,8 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     };
     const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
-    // Restart each week's listener once: the package saves the state of a query only when its last listener stops.
-    // Without that, the next start searches the whole cached register, photos included.
+    // Restart each week's listener once: Firestore's package saves the state of a query only when its last listener
+    // stops. Without that, the next start searches the whole cached register, photos included.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }
@@ -122,7 +122,7 @@ function notifyFollowers() {
   for (const { show } of activeFollowers()) show(newestFirst);
 }
 
-/** The next `followLatest` listens again. */
+/** Releases a failed listener, so that the next call of `followLatest` starts it again. */
 function reportFailure(place: string) {
   release(place);
   for (const { failed } of activeFollowers()) failed?.();
@@ -143,7 +143,7 @@ export const followPeriod = (
     failed,
   );
 
-/** Reads a day from the server: users must not be asked about work that is already recorded. */
+/** Reads a day's records from the server: users must not be asked about work that is already recorded. */
 export async function readDay(store: string, from: Date, to: Date) {
   const where = [...ofStore(store), ...during(from.getTime(), to.getTime())];
   const { docs } = await readOnServer(select({ from: cleanings(), where }));

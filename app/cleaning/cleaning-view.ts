@@ -61,7 +61,7 @@ export const mostraFotoPulizia = (foto: string) =>
     '📸',
   );
 
-/** What was cleaned in a store, and who did it. */
+/** The register's tab with what was cleaned in a store, and by whom. */
 export const cleaningView: RegisterView = {
   id: 'pulizie',
   tab: { id: 'btn-reg-pulizie', icon: '🧹', name: 'reg_tab_pulizie' },

@@ -59,7 +59,7 @@ test('adding or removing a task keeps all others, even unreadable ones', () => {
   const plan = withTask(odd, added);
   expect(plan).toEqual([...odd, { ...added, id: 'MCS_LOYW3V28' }]);
   expect(withTask(plan, added)).toBe(plan);
-  // A colleague has added another one in the same moment.
+  // A colleague has added another task at the same moment.
   expect(withTask(plan, { ...added, nome: 'Forno' }).at(-1)).toMatchObject({ id: 'MCS_LOYW3V29' });
 
   expect(withoutTask(plan, task({ id: 'MCS_LOYW3V28', nome: 'Cappa' }))).toEqual(odd);
@@ -77,7 +77,7 @@ test.each([
 });
 
 test.each([undefined, null, 'ieri', {}, 0, Date.now() + 2 * 86_400_000])(
-  '%s is no creation time',
+  'the invalid creation time %s is ignored',
   (stored) => {
     expect(creationFrom(stored)).toBe(0);
   },

@@ -35,7 +35,7 @@ const trattoria: Workplace = { type: 'fisso', schedule: DEFAULT_SCHEDULE };
 // Here summer time begins on 29 March and ends on 25 October 2026; 2 March is a Monday.
 vi.stubEnv('TZ', 'Europe/Rome');
 
-describe('on the board', () => {
+describe('the status of a task on the board', () => {
   test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
     [
       'daily: due again each day',
@@ -110,7 +110,7 @@ describe('on the board', () => {
   });
 });
 
-describe('for the head office', () => {
+describe('the status of a task for the head office', () => {
   afterEach(() => void vi.useRealTimers());
 
   const GROUP_SIGNS = { late: '!', today: 'o', done: 'x' };

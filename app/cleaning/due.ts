@@ -1,18 +1,18 @@
 import { dayAfter } from '../ground/clock';
 import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 
-/** What decides when a task is to be done. */
+/** The fields that say when a task is due. */
 type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
 
 /** The working days that decide a task's status, `YYYY-MM-DD`. */
 interface Known {
   today: string;
-  /** Day of its last record, if any. */
+  /** Day of the task's last record, if any. */
   last?: string;
 }
 
 export interface Days extends Known {
-  /** Day on which it was planned. */
+  /** Day on which the task was added to the plan. */
   added: string;
 }
 
@@ -24,7 +24,7 @@ const LATE: TaskStatus = { status: 'late' };
 const TODO: TaskStatus = { status: 'todo' };
 const DONE: TaskStatus = { status: 'done' };
 
-/** How many days ahead a task is shown. */
+/** How many days before it is due a task appears on the board. */
 const DAYS_AHEAD = 3;
 
 /** Days until a fortnightly task is due again. */
@@ -46,7 +46,7 @@ const RULES = {
   mensile: (task: Duty, days: Days) => inCycle(monthOf(task, days.today), days),
 };
 
-/** The last day on which a weekly or monthly task was due, today included, and the next one. */
+/** A weekly or monthly task's last due day, which may be today (`start`), and its next one (`end`). */
 interface Cycle {
   start: string;
   end: string;
@@ -94,14 +94,14 @@ const GROUP_RULES = {
   },
 };
 
-/** In a week that begins on Monday. */
+/** The number of Sunday in a week that begins on Monday. */
 const SUNDAY = 7;
 
-/** Without a day (`NaN`), a task is never due. */
+/** A task's status on a day. If the plan names no day (`NaN`), it is never due. */
 const whenDue = <Day extends string | number>(due: Day, today: Day): GroupStatus | null =>
   due === today ? 'today' : due < today ? 'late' : null;
 
-/** As in the plan: Sunday is 0. */
+/** The weekday of a day, numbered as in the plan: Sunday is 0. */
 export const weekdayOf = (day: string) => new Date(day).getUTCDay();
 
 /** The day on which a task is due; `NaN` if the plan names none. */
@@ -114,7 +114,7 @@ function weekOf(task: Duty, today: string): Cycle {
 }
 
 function monthOf(task: Duty, today: string): Cycle {
-  // In shorter months, the last day counts.
+  // In a month without that day, the task is due on the last one.
   const wanted = task.dettaglioGiorno === 'L' ? 31 : plannedDay(task) || DEFAULT_DAY;
   const [year, month] = today.split('-').map(Number) as [number, number];
   const inMonth = (months: number) => {

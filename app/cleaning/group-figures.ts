@@ -52,10 +52,10 @@ export const groupFigures = html`
 
 type FoundTask = CleaningTask & { store: string };
 
-/** The tasks behind the figures. */
+/** The tasks that the figures count. The user can open them as lists. */
 const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
 
-/** A refresh and a change of the store may overlap: only the latest counts. */
+/** The user may choose another store while the figures are loading: only the latest request counts. */
 const nextReading = latestOnly();
 
 /** Computes the figures of all stores, or of the chosen one. */
@@ -95,7 +95,7 @@ const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfie
 
 /**
  * Reads only the records that decide what is due: they contain photos, and a month of daily tasks would exceed the size
- * limit of an answer. Today's records are shared with the menu.
+ * limit of an answer. Today's records are read together with those for the head office's menu.
  */
 async function readRelevantRecords(tasks: CleaningTask[]) {
   const { midnight } = companyAtWork();

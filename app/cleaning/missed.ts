@@ -4,9 +4,9 @@ import type { CleaningTask } from './plan-record';
 const normalised = (name: string | undefined) => (name ?? '').trim().toLowerCase();
 
 interface Day {
-  /** Its first and its last millisecond. */
+  /** The first and the last millisecond of the day. */
   hours: [from: Date, to: Date];
-  /** When the store opened. A new store may have copied an older plan. */
+  /** When the store was created. Its plan may be older, as a copy of another store's. */
   opened: number;
   /** When all records of the store were last deleted. */
   reset?: number;
@@ -14,7 +14,7 @@ interface Day {
   records: Pick<CleaningRecord, 'taskId' | 'taskNome'>[];
 }
 
-/** The daily tasks of a day's plan that no record names. */
+/** The daily tasks that were planned on a day but have no record. */
 export function missedOn({ hours: [from, to], opened, reset = 0, tasks, records }: Day) {
   // A reset has deleted this day's records, so the user is not asked about them.
   if (reset >= from.getTime()) return [];

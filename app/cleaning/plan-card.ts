@@ -89,7 +89,7 @@ export function loadMcsAdminConfig() {
   render(html`<p class="empty">${text('js_mcs_caricamento_cal')}</p>`, element('mcs-tasks-list')!);
   followPlan('unsubMcsAdminConf', store, (tasks) => {
     LOCAL_MCS_CONFIG.value = { tasks };
-    // A task may have arrived although its answer was lost.
+    // A task may have been saved although the server's answer was lost.
     unsaved.value = unsaved.value.filter((task) => !isPlanned(tasks, task));
   });
 }
@@ -186,7 +186,7 @@ function row(task: CleaningTask, position: number) {
 /** Fields that are kept for the next task of the zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** In ms: a double tap finds the name already empty. */
+/** In ms. The second tap of a double tap finds the name already empty, which is no mistake of the user. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 

@@ -11,7 +11,9 @@ import { storeConfig } from '../stores/store-record';
 export const FREQUENCIES = ['giornaliera', 'settimanale', 'quindicinale', 'mensile'] as const;
 export type Frequency = (typeof FREQUENCIES)[number];
 
-/** The entry for a task's frequency, or `undefined` if it is unknown. A new frequency needs an entry in each table. */
+/**
+ * Looks up a task's frequency in a table; `undefined` if it is unknown. A new frequency needs an entry in each table.
+ */
 export const byFrequency = <Entry>(
   table: Record<Frequency, Entry>,
   { frequenza }: { frequenza: Frequency },
@@ -30,7 +32,7 @@ export interface CleaningTask {
   /** Weekly: "1" Monday to "6" Saturday, "0" Sunday. Monthly: "1" to "31", or "L" for the last day. */
   dettaglioGiorno: string | null;
   fotoObbligatoria: boolean;
-  /** In epoch ms; 0 if unknown. */
+  /** When the task was created, in epoch ms; 0 if unknown. */
   creatoIl: number;
 }
 
@@ -48,7 +50,7 @@ const planFrom = (stored: DocumentData): CleaningPlan => ({
 
 const taskFrom = (stored: DocumentData): CleaningTask => ({
   ...stored,
-  // Without an ID, a task is known by its name.
+  // A task stored without an ID is identified by its name.
   id: (asText(stored.id) || asLine(stored.nome)) ?? '',
   nome: asName(stored.nome),
   zona: asName(stored.zona),
@@ -58,7 +60,7 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
   creatoIl: creationFrom(stored.creatoIl),
 });
 
-/** A future day comes from a wrong clock: the task would count as new, and never as late, until then. */
+/** When a task was created, or 0. A future day comes from a wrong clock: until then, the task would never be late. */
 export function creationFrom(stored: unknown) {
   const moment = momentFrom(stored);
   return moment > endOfDay().getTime() ? 0 : moment;
@@ -81,7 +83,7 @@ export const readPlan = async (store: string) => (await readSoon(planOf(store)))
 export const readAllPlans = async (stores: string[]) =>
   (await readEach(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
 
-/** A task as stored. Changes of the plan must not touch the other tasks. */
+/** A task exactly as stored, so that a change of the plan does not touch the other tasks. */
 export type StoredTask = DocumentData | null;
 
 /** Changes the server's current tasks, so that simultaneous changes of two users are kept. */
@@ -102,7 +104,10 @@ export const isPlanned = (tasks: StoredTask[], { nome, creatoIl }: NewTask) =>
 export const withTask = (tasks: StoredTask[], task: NewTask) =>
   isPlanned(tasks, task) ? tasks : [...tasks, { id: freeId(tasks, task.creatoIl), ...task }];
 
-/** If two tasks shared their creation time as ID, one record would count for both. */
+/**
+ * Returns an ID that no other task has. Tasks created at the same moment would share it, and one record would count for
+ * both.
+ */
 function freeId(tasks: StoredTask[], moment: number): string {
   const id = reportId('MCS_', moment);
   return tasks.some((task) => task?.id === id) ? freeId(tasks, moment + 1) : id;

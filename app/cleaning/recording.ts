@@ -33,7 +33,7 @@ export async function handleMcsCameraCapture({ target }: Event) {
   const here = stay;
   const input = target as HTMLInputElement;
   const photo = input.files?.[0];
-  // Else the same picture could not be chosen again.
+  // Otherwise the user could not choose the same picture again.
   input.value = '';
   const task = taskOf(MCS_CAMERA_TASK_ID.value);
   if (!photo || !task) return;
@@ -46,7 +46,7 @@ export async function handleMcsCameraCapture({ target }: Event) {
   }
 }
 
-/** Stored in the record, which is limited to 1 MB. */
+/** Scales the photo down: it is stored in the record, which is limited to 1 MB. */
 const proofFrom = async (photo: Blob) =>
   (await drawPicture(photo, within(800), 'image/jpeg')).toDataURL('image/jpeg', 0.6);
 

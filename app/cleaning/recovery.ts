@@ -27,16 +27,16 @@ export async function initPulizieUI() {
 /** A daily task that was not recorded on its day. */
 type MissedTask = CleaningTask & { store: string; day: string };
 
-/** Missed tasks to settle. The question is about the first. */
+/** The missed tasks about which the user is asked, one after the other. */
 export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
 
 /** The working day before the one that is still running. */
 const yesterday = () => dayAfter(workingDay(), -1);
 
-/** The day that was checked last. */
+/** The day that was last checked for missed tasks. */
 const checkedDay = perStore(() => '');
 
-/** Only the latest check counts, and none that began before an answer. */
+/** Only the latest check counts. An answer by the user also cancels a check that is still running. */
 const nextCheck = latestOnly();
 
 /** Looks for daily tasks that nobody recorded yesterday, and asks about them. */
@@ -139,7 +139,7 @@ async function readAnswer({ id, store, day }: MissedTask) {
   return recorded.find(isIt);
 }
 
-/** Records the answer for the day that it is about. */
+/** Records the user's answer about a missed task, dated on the day on which it was due. */
 export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const here = stay;
   const [task, ...rest] = MISSED_DAILY_TASKS.value;
@@ -193,7 +193,7 @@ function restartForNewDay() {
 
 const MINUTE = 60_000;
 
-/** Updates a board that stays open, since due tasks change with time, and asks about each new yesterday. */
+/** Keeps an open board up to date as tasks become due. When a new day has begun, asks about the one before. */
 export const keepBoardCurrent = () =>
   keepFresh(
     'pulizie-dashboard-container',

@@ -14,7 +14,7 @@ export interface SwabRecord extends RegisterRecord {
   /** The calendar day of the sampling. */
   data_prelievo: string;
   tipo_analisi: string;
-  /** The point from which it was taken, or the product that was tested. */
+  /** The place from which the sample was taken, or the product that was tested. */
   punto_prelievo: string;
   /** Empty for a compliant result. */
   azione_correttiva: string;

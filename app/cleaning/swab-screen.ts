@@ -74,7 +74,7 @@ export function toggleTamponeAzioni() {
   if (!isOut) field('tamp-azione').value = '';
 }
 
-/** A result alone can wait for the network. A report needs it at once. */
+/** A result can be saved offline, but a laboratory report can only be uploaded with a network. */
 function updateNeedsServer() {
   const file = field('tamp-file');
   file.form!.dataset.needsServer = String(Boolean(file.files?.length));
@@ -109,12 +109,12 @@ export async function saveTampone() {
   showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 
-/** Keeps the kind, since the next result often has the same. */
+/** Empties the form except for the kind of analysis, since the next result often has the same. */
 function emptyForm() {
   emptyFields(field('tamp-data').form!, ['tamp-tipo']);
   updateNeedsServer();
   toggleTamponeAzioni();
 }
 
-/** Input for one store must not be saved in the next. */
+/** Empties the form when the user leaves the store: input for one store must not be saved in the next. */
 export const clearSwabOnLeave = () => whenStoreIsLeft(emptyForm);

@@ -121,7 +121,7 @@ export const equipmentForm = html`
 /** The machine that the form changes, or `null` for a new one. */
 const edited = perStore<ListedEquipment | null>(() => null);
 
-/** A van's dropdown has no fryer, but a fryer from a starter kit keeps its type. */
+/** The chosen type. A vehicle's dropdown has no fryer, but a fryer that the vehicle already has keeps its type. */
 const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
@@ -159,7 +159,7 @@ export function toggleMachineTypeUI() {
   show('row-loc-mac-locked', form.locked === true);
 }
 
-/** Opens a machine in the form. Found by its ID, as two may have the same name. */
+/** Opens a machine in the form. It is found by its ID, as two machines may have the same name. */
 export function editMacchinario(id: string) {
   const equipment = equipmentRecords.value?.find((one) => one.id === id);
   if (!equipment) return;
@@ -188,7 +188,7 @@ export function followEdited() {
   });
 }
 
-/** Fields that are often the same for the next one. */
+/** Fields that keep their values, as they are often the same for the next machine. */
 const KEPT_FIELDS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
 
 /** Fills the form, or resets it for new equipment. */
@@ -257,13 +257,13 @@ export async function addLocaleMachine() {
     return field('loc-mac-max').focus();
   const saved = await saveForm('btn-save-macchinario', {
     write: () => (changed ? saveChanges(store, changed, equipment) : addEquipment(store, equipment)),
-    // The user may have opened another machine or store.
+    // The user may have opened another machine or store, whose form must stay as it is.
     empty() {
       if (openStore() === store && edited.value === changed) edited.value = null;
     },
     failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
-  // Saving had changed its text.
+  // While saving, the button showed another text.
   updateButton();
   if (!saved) return;
   const outcome = changed
@@ -278,7 +278,10 @@ export const nameInUse = (name: string) =>
     html`Another machine in use is called "${name}" already, and the staff would measure only one of them. Choose another name.`,
   );
 
-/** Renames the machine in the checklists too, unless another machine in use still has the old name. */
+/**
+ * Saves a changed machine. Its new name also goes into the checklists, unless another machine in use still has the old
+ * one.
+ */
 function saveChanges(store: string, changed: ListedEquipment, equipment: Typed) {
   const changes = changesOf(equipment, changed);
   return equipment.name !== changed.name && !isNameInUse(changed.name, changed.id)
@@ -329,7 +332,7 @@ const hasReversedLimits = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed
 const MAX_FRIDGE_RANGE = 25;
 const WARM = 10;
 
-/** Highest plausible limits. Oil must legally be discarded at 25%, and such water would be dangerous. */
+/** Highest plausible limits for oil (%), pool water (°C), and chlorine or pH. Oil must legally be discarded at 25%. */
 const MAX_OIL_LIMIT = 40;
 const MAX_POOL_TEMPERATURE = 45;
 const MAX_POOL_VALUE = 10;

@@ -4,14 +4,14 @@ import { byName, type Equipment, fromRecord, machineCalled } from './equipment-r
 const fridge = (max: number, rest: Partial<Equipment> = {}) => fromRecord({ name: 'Frigo', max, ...rest });
 
 test.each([
-  ['switched off', [fridge(4), fridge(8, { active: false })], 4],
-  ['in the trash', [fridge(4, { active: false }), fridge(8, { deleted: true })], 4],
+  ['one switched off', [fridge(4), fridge(8, { active: false })], 4],
+  ['one in the trash', [fridge(4, { active: false }), fridge(8, { deleted: true })], 4],
   ['both in use', [fridge(4), fridge(8)], 8],
-])('a replaced fridge leaves its name to the new one: %s', (_, equipment, max) => {
+])('which of two fridges with the same name counts: %s', (_, equipment, max) => {
   expect(byName(equipment).Frigo?.max).toBe(max);
 });
 
-test('older records name their type in another field', () => {
+test('the equipment type of older records is read from another field', () => {
   expect(fromRecord({ tipo: 'olio' }).type).toBe('olio');
   expect(fromRecord({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });

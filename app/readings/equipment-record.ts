@@ -24,7 +24,7 @@ import { renameInChecklists } from '../workflow/checks-record';
 const TYPES = ['freddo', 'caldo', 'olio', 'spa', 'ambiente'] as const;
 const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
 
-/** Fridge or freezer, thermal cycle, fryer, pool, ambient sensor. */
+/** Fridge or freezer, thermal cycle (cooking or blast chilling), fryer, pool, ambient sensor. */
 export type EquipmentType = (typeof TYPES)[number];
 export type PhotoRule = (typeof PHOTO_RULES)[number];
 
@@ -44,12 +44,15 @@ type Limits = Pick<Equipment, (typeof LIMITS)[number]>;
 /** One appliance of a store. */
 export interface Equipment {
   name: string;
-  /** Former names, which its older readings still have. */
+  /** Former names of the machine. Its older readings are stored under them. */
   nomi_precedenti?: string[];
   /** Former limits, each valid until `fino_a` (epoch ms). Older readings were judged by them. */
   limiti_precedenti?: (Limits & { fino_a: number })[];
   type: EquipmentType;
-  /** Limits in °C; for a fryer, the maximum of polar compounds in %. Like all limits here, unknown if unreadable. */
+  /**
+   * Limits in °C; for a fryer, the maximum of polar compounds in %. `null` means no limit. All limits of a machine can
+   * also be unreadable: see `isUnknown`.
+   */
   min: number | null;
   max: number | null;
   /** Users must confirm before they overwrite a value read from a photo. */
@@ -108,12 +111,13 @@ const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Wo
 const equipmentOf = (store: string): CollectionReference<Equipment> =>
   storeCollection(store, 'macchinari').withConverter(readAs(fromRecord));
 
-/** The open store's equipment by name, switched off or not. */
+/** Equipment by name, whether switched on or off. `CONFIG_MACCHINARI` is that of the open store. */
 export type EquipmentMap = Record<string, Equipment>;
 export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
 
-/** The same as a list, which can hold two of the same name; `null` until it has loaded. */
+/** A machine with the ID of its record. */
 export type ListedEquipment = Equipment & { id: string };
+/** The open store's equipment as a list, which can hold two machines of the same name; `null` until it has loaded. */
 export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 
 /** Whether another machine in use has this name. Staff would see only one of the two, and not measure the other. */
@@ -144,11 +148,11 @@ export function loadMacchinariConfig() {
 export const readEquipment = async (store: string): Promise<EquipmentMap> =>
   byName(withoutDeleted((await readSoon(equipmentOf(store))).docs));
 
-/** The same with deleted equipment, to which older records refer. */
+/** A store's equipment by name, including deleted machines, to which older records refer. */
 export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
   byName((await readMany({ from: equipmentOf(store) })).map(({ data }) => data));
 
-/** The same for many stores, for users who see the whole company. */
+/** The equipment of many stores by name, including deleted machines, for users who see the whole company. */
 export async function readAllEquipmentEver(stores: string[]): Promise<Map<string, EquipmentMap>> {
   const found = await readAllOfEach(stores.map(equipmentOf));
   return new Map(stores.map((store, place) => [store, byName(found[place]!.map(({ data }) => data))]));

@@ -14,7 +14,7 @@ export const equipmentIcon = (type: EquipmentType) => ICONS[type] ?? ICONS.fredd
 /** A limit as text. An unreadable one becomes "?", so that the user corrects it. */
 export const limitText = (limit: number | null | undefined) => (isUnknown(limit) ? '?' : String(limit ?? ''));
 
-/** "0° / 4°", or the one limit that is set. */
+/** Limits as text, such as "0° / 4°", or the only one that is set. */
 export function rangeText(min: number | null, max: number | null, unit = '°') {
   if (min === null && max === null) return '';
   if (min === null) return `max ${limitText(max)}${unit}`;
@@ -23,11 +23,11 @@ export function rangeText(min: number | null, max: number | null, unit = '°') {
     : `${limitText(min)}${unit} / ${limitText(max)}${unit}`;
 }
 
-/** The limits for a reading. */
+/** A machine's temperature or oil limits as text. */
 export const limitsText = ({ type, min, max }: Equipment) =>
   type === 'olio' && max !== null ? `Max: ${limitText(max)}% TPM` : rangeText(min, max);
 
-/** The same for the configuration, with all limits of a pool. */
+/** A machine's limits as text for the configuration. For a pool, they include chlorine and pH. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = equipment;

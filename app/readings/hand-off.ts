@@ -8,7 +8,7 @@ export interface JustMeasured {
   valore: number;
   cloro: number | '--';
   ph: number | '--';
-  /** Whether it was outside the limits. */
+  /** Whether the reading was outside the limits. */
   isAlarm: boolean;
   /** When it was saved, in epoch ms: a reading from the morning does not count in the evening. */
   at: number;
@@ -17,12 +17,12 @@ export interface JustMeasured {
 /** The readings saved since the last phase was signed, by the name of the equipment. */
 export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() => ({}));
 
-/** Reports a new reading to today's phases. */
+/** Stores a new reading for the phases, which show it at once. */
 export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'at'>) {
   const marks = Object.entries(JUST_MEASURED_MACHINES.value);
   const mark = { ...reading, done: true, at: storeNow().getTime() } as const;
   JUST_MEASURED_MACHINES.value = Object.fromEntries([...marks, [machine, mark]]);
 }
 
-/** Reopens the phase that the reading is for. */
+/** Reopens the phase from which the user went to take a reading; `null` if there is none. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);

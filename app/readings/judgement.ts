@@ -19,7 +19,7 @@ export interface Measured {
 
 /** How far a fridge may exceed its limits, after its door was open for instance. */
 const TOLERANCE = 3;
-/** How close to its limit a fryer's oil should be changed soon. */
+/** How many percentage points below its limit a fryer's oil begins to be due for a change. */
 const OIL_WARNING = 3;
 
 /** Judges a reading by the rule of its equipment; `null` while a number is missing. */
@@ -40,7 +40,7 @@ export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Meas
   }
 }
 
-/** The limits for a reading. A thermal cycle has a goal instead. */
+/** The limits with which a reading is compared. A thermal cycle has none, but a goal. */
 function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
   if (type === 'caldo') return [];
   if (type === 'olio') return [max];
@@ -76,7 +76,7 @@ const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null
   ['', 60, null],
 ];
 
-/** The goal of a cycle as limits. Cycles that are not listed keep food hot. */
+/** The temperature limits of a thermal cycle. A cycle that is not in the list keeps food hot. */
 export const cycleGoal = (cycle: string) => {
   const [, min, max] = CYCLE_GOALS.find(([name]) => cycle.includes(name))!;
   return { min, max };

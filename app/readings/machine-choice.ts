@@ -18,7 +18,7 @@ function chooseMachine(name: string) {
   announceChoice();
 }
 
-/** Runs each time the screen opens, which begins a new reading. */
+/** Fills the dropdown and begins a new reading, each time the screen opens. */
 export function refillMachineSelect() {
   offerMachines();
   announceChoice();

@@ -27,13 +27,13 @@ export interface NewReading {
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /** The photo, which may still be scaled, the value read from it, and whether the user has overwritten it. */
+  /** The photo once it is scaled, the value read from it, and whether the user has typed the value instead. */
   photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;
 }
 
-/** Saves a reading and all that follows from it, in one batch. */
+/** Saves both copies of a reading in one batch, with the oil notice or fault ticket that follows from it. */
 export function addReading(
   record: DocumentReference<StoredReading>,
   reading: NewReading,

@@ -73,7 +73,7 @@ export const raiseOilNotice = (
     risolto: false,
   });
 
-/** Settles a fryer's notices up to now. May take a while, as only the server may have them. */
+/** Marks a fryer's notices up to now as done. May take a while, as only the server may have them. */
 export async function settleOilNotices(store: string, fryer: string) {
   const now = storeNow().getTime();
   for (const { id, macchinario, data_rilevazione } of await readOilNotices(store))
@@ -81,7 +81,7 @@ export async function settleOilNotices(store: string, fryer: string) {
       updateDoc(doc(noticesOf(store), id), { risolto: true }).catch(console.warn);
 }
 
-/** Records an oil change of a fryer, and settles its notices. */
+/** Records an oil change of a fryer, and marks the given notices as done. */
 export async function addOilChange(store: string, fryer: string, notices: string[]) {
   const user = auth.currentUser!;
   const moment = storeNow();

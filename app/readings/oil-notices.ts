@@ -8,7 +8,7 @@ import { save } from '../shell/saving';
 import { takeNoTapYet } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/** The `stay` in which the question is open, or its notices are loading. */
+/** The visit to a store (`stay`) for which the question is open or being prepared, so that it appears only once. */
 let askedInStay: number | undefined;
 
 /** Asks whether the oil of the fryer with the latest notice was changed, and records the change on a yes. */
@@ -58,7 +58,7 @@ const alreadyChanged = ({ macchinario }: OilNotice) =>
     html`The oil change of "${macchinario}" has already been recorded.`,
   );
 
-/** Records an oil change, which settles all notices of the fryer. */
+/** Records an oil change of a fryer, and marks the given notices as done. */
 export async function registerOilChange(fryer: string, ...notices: string[]) {
   const store = openStore();
   if (!store) return;

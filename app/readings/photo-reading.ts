@@ -23,7 +23,7 @@ export const takePhoto = () => element('cameraInput')!.click();
 export function photoTaken(event: Event) {
   const input = event.target as HTMLInputElement;
   const photo = input.files?.[0];
-  // Else the same file could not be chosen again.
+  // Otherwise the user could not choose the same file again.
   input.value = '';
   if (photo) handleImageUpload(photo);
 }
@@ -128,8 +128,8 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // An open keypad must show the new value too. If the value is locked now, the keypad closes, or typed digits would
-  // pass for the photo's value. The next tap is ignored, as it could hit the save button.
+  // An open keypad must show the new value, too. If the user may not change it, close the keypad: typed digits would
+  // pass for the photo's value. Ignore the next tap, as it could hit the save button.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();

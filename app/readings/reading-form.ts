@@ -62,7 +62,7 @@ export const noteTouch = () => {
   currentReading.value.touched = Date.now();
 };
 
-/** Shows the machine's limits and judges the value again, as a colleague may change them. */
+/** Shows the machine's limits and judges the value again: a colleague may have changed the limits. */
 export function showLimits() {
   const equipment = chosenEquipment();
   if (equipment) describeValue(equipment);
@@ -194,7 +194,7 @@ export function showPhoto() {
   showNextStep();
 }
 
-/** Highlights the photo first if it is required. */
+/** Highlights the button for the next step: the camera if a required photo is missing, otherwise saving. */
 function showNextStep() {
   const isPhoto = chosenEquipment()?.photoRule === 'MANDATORY' && currentReading.value.photo === null;
   element('btn-camera')!.classList.toggle('btn-quiet', !isPhoto);

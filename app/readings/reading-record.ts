@@ -39,7 +39,7 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   lux?: number | string;
 }
 
-/** Sensors send numbers or texts. */
+/** Reads a value that sensors send as a number or as a text. */
 const asSent = (stored: unknown) => (typeof stored === 'number' ? stored : asLine(stored));
 
 export const readingsOf = (store: string): CollectionReference<StoredReading> =>
@@ -67,7 +67,7 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
     ),
   );
 
-/** A machine's readings in a period, oldest first, under each of its names. */
+/** A machine's readings in a period, oldest first. `names` are its current name and the former ones. */
 export async function readingsOfMachine(store: string, names: string[], from: Date, to: Date) {
   const rows = await Promise.all(
     names.map((name) =>

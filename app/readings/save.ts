@@ -30,7 +30,7 @@ import {
 import { readingsOf, type StoredReading } from './reading-record';
 import { currentReading } from './taken';
 
-/** Below this share of polar compounds the oil of a fryer is fresh. */
+/** Below this share of polar compounds, in %, the oil of a fryer is fresh. */
 const FRESH_OIL = 10;
 
 /** Saves the reading in the form, and returns to the phase or to the register. */
@@ -86,7 +86,7 @@ export async function handleSave() {
     );
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
-  // Copied now: the user may choose the next machine before the photo is ready.
+  // Copy these now: the user may choose the next machine before the photo is ready.
   const { scaling: photo, originalOcrValue, isManualOverride } = currentReading.value;
   const ofPhoto = { photo, originalOcrValue, isManualOverride };
   await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });
@@ -106,7 +106,7 @@ async function saveReading(reading: NewReading) {
   let photo: string | null = null;
   const isTypedOn = fromNowOn();
   const { beginnings } = currentReading.value;
-  // Without the lock, entries for the next tray would be saved with this one's photo and minutes.
+  // Lock the form while saving: values typed for the next tray would be saved with this tray's photo and minutes.
   const saved = await locked(element('reading-form')!, () =>
     save({
       button: 'btn-save-haccp',
@@ -115,7 +115,7 @@ async function saveReading(reading: NewReading) {
         photo = scaled && (await storeReadingPhoto(scaled, record));
       },
       write: () => addReading(record, reading, photo),
-      // The refusal can arrive on another screen, so it names the reading.
+      // The refusal can arrive while the user is on another screen, so it names the reading.
       failed: (error) =>
         showCustomAlert(
           html`${spoken('Errore', 'Error')}: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,

@@ -9,7 +9,7 @@ export const currentReading = perStore(() => ({
   beginnings: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
-  /** The same as a promise, as scaling takes seconds on a slow phone. */
+  /** The scaled photo as a promise, as scaling takes seconds on a slow phone. */
   scaling: Promise.resolve(null) as Promise<string | null>,
   /** The pending text recognition. Answers for earlier photos are ignored. */
   awaited: null as symbol | null,

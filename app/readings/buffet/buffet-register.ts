@@ -13,7 +13,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import type { BuffetRecord } from './exposure-record';
 
-/** Listens to the withdrawals from the open store's buffet in the register's period. */
+/** Shows what was withdrawn from the open store's buffet in the period that the user has chosen in the register. */
 export function loadRegistroBuffet() {
   const store = openStore();
   if (!store) return;
@@ -66,7 +66,7 @@ function outcomeOf(action: string) {
   return { sign: '✅', tone: 'ok' };
 }
 
-/** Buffet products, and what was done with them. */
+/** The register's tab with withdrawn buffet products, and what was done with them. */
 export const buffetView: RegisterView = {
   id: 'buffet',
   tab: { id: 'btn-reg-buffet', icon: '🥐', name: 'reg_tab_buffet' },

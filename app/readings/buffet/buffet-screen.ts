@@ -21,7 +21,7 @@ import {
 } from './exposure-record';
 import { openCloseBuffetModal } from './withdrawal';
 
-/** The products on the buffet, and the start of a new exposure. */
+/** The screen with the products on the buffet, and the form to put out another one. */
 export const buffetScreen = html`
   <p class="muted">${label('buffet_descrizione')}</p>
   ${listThenForm({
@@ -96,7 +96,7 @@ export async function startBuffetExposure() {
 
 const emptyForm = () => emptyFields(field('buffet-prodotto').form!);
 
-/** `null` until the list has loaded: if it looked empty, staff would forget food that is out. */
+/** The products on the buffet; `null` until they have loaded: if the list looked empty, staff would forget food. */
 const exposures = perStore<ListedExposure[] | null>(() => null);
 
 /** Listens to the buffet, as colleagues may add or remove products. */

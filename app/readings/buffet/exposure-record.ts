@@ -19,14 +19,14 @@ export interface Exposure {
   locale: string;
   operatore_apertura: string;
   prodotto: string;
-  /** °C when it was put out; `null` if the record lacks it. */
+  /** The temperature in °C when the product was put out; `null` if the record lacks it. */
   temp_uscita: number | null;
-  /** Epoch ms, like the end; 0 if unknown. */
+  /** When the product was put out, in epoch ms; 0 if unknown. */
   timestamp_inizio: number;
   stato: 'IN_CORSO' | 'CHIUSO';
 }
 
-/** Added when it is withdrawn. */
+/** The fields that are added when a product is withdrawn from the buffet. */
 interface Withdrawal {
   timestamp_fine: number;
   operatore_chiusura: string;
@@ -78,8 +78,8 @@ export const readExposure = async (store: string, id: string) =>
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /**
- * Closes an exposure and adds it to the company register, both or neither. Both records have the same ID: if an offline
- * tablet withdraws the same product later, the server keeps the first record.
+ * Records that a product was withdrawn, in its exposure and in the company register, both or neither. Both records have
+ * the same ID: if an offline tablet withdraws the same product later, the server keeps the first record.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();
@@ -117,13 +117,15 @@ export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
-/** The start date, if it is not the end date: otherwise 25 hours would look like one. */
+/**
+ * The start date, or nothing if the product was withdrawn on the same day. Without it, 25 hours would look like one.
+ */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';
 }
 
-/** 0 if the start is unknown. */
+/** When the product was put out, or 0 if unknown, as with a future time from a wrong clock. */
 const knownStart = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
 /** The company time in this device's format. */
@@ -141,7 +143,7 @@ const HOUR = 3_600_000;
 /** How long a perishable product may stand at room temperature. */
 const HOURS_ALLOWED = 2;
 
-/** A product with an unknown start counts as out for too long. */
+/** How long a product has been out. If the start is unknown, it counts as out for too long. */
 export function timeOnBuffet(exposure: Exposure, now: number) {
   const beginning = knownStart(exposure);
   const hours = (now - beginning) / HOUR;

@@ -32,7 +32,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   return [main];
 }
 
-/** The stored outcome without its sign, which the colour replaces. */
+/** The stored outcome without its symbol: the colour shows the same. */
 export const outcomeOf = ({ stato, azione_correttiva }: Pick<StoredReading, 'stato' | 'azione_correttiva'>) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
 

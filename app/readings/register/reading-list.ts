@@ -17,10 +17,10 @@ const SLOT = 'unsubRegistro';
 const readings = perStore<Listed<StoredReading>[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
 
-/** Clears the list when the user leaves the store: the readings of all stores use the same place. */
+/** Clears the list when the user leaves the store: the next store's readings appear in the same element. */
 export const emptyListWithStore = () => readings.whenSet((loaded) => loaded ?? show(nothing));
 
-/** The store and days of the listener, and a function that loads their readings sooner. */
+/** The store and days whose readings are shown. `loadSooner` speeds up their loading while a user is waiting. */
 let followed = '';
 let loadSooner = () => {};
 

@@ -4,7 +4,7 @@ import { groupTrendPanel } from '../trend/group-trend';
 import { refreshStoreTrend, storeTrendPanel } from '../trend/store-trend';
 import { applyLocalFilters, loadRegistro, updateMacchinariFilterOptions } from './reading-list';
 
-/** The readings of a store's equipment, with their chart. */
+/** The register's tab with the readings of a store's equipment, and their chart. */
 export const readingsView: RegisterView = {
   id: 'temp',
   tab: { id: 'btn-reg-temp', icon: '🌡️', name: 'reg_tab_macchinari' },

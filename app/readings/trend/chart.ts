@@ -6,9 +6,9 @@ export interface Line {
   name: string;
   values: (number | null)[];
   colour: string;
-  /** Filled below, for the main line. */
+  /** The area below the line is coloured: for the main line. */
   filled?: boolean;
-  /** A limit: dashed, without points. */
+  /** The line is a limit: dashed, without points. */
   dashed?: boolean;
 }
 

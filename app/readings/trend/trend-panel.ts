@@ -73,7 +73,7 @@ export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look)
     showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
 }
 
-/** Replaces the panel's chart, or one that is loading, by a machine's readings. Returns whether there are any. */
+/** Replaces the panel's chart, or one that is loading, by a machine's readings. Returns `false` if there are none. */
 export async function refreshTrend(panel: TrendPanel, machine: Machine, look: Look): Promise<boolean> {
   clearTrend(panel);
   const mine = latest[panel];
