@@ -21,7 +21,7 @@ export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 d
 export const lot = () => spoken('Lot', 'Batch');
 export const serial = () => spoken('Mat', 'S/N');
 
-/** E.g. Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
+/** A cylinder's data as text, such as "Lot: A1 - Scad: 31/12/2026 - Mat: 77". */
 export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
     `${lot()}: ${lotto || 'N/D'}`,
@@ -31,5 +31,5 @@ export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
     .filter(Boolean)
     .join(' - ');
 
-/** Noon, so that the date is the same in other time zones. */
+/** Noon of a day, in epoch ms, so that the date is the same in other time zones. */
 export const noonOf = (day: string) => +companyHour(day, 12);

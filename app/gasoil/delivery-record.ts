@@ -91,8 +91,8 @@ export function loadCylinders(store: string, load: NewLoad) {
 }
 
 /**
- * Removes empties from the stock that go back to their supplier. Later ones stay. Returns the stored record, whose
- * number is printed on the receipt.
+ * Removes empty cylinders from the stock, as they go back to their supplier. Empties added meanwhile stay. Returns the
+ * stored record, whose number is printed on the receipt.
  */
 export const returnEmpties = (store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) =>
   changeOnServer(

@@ -83,7 +83,7 @@ const SLOTS = [
 
 const nextLoad = latestOnly();
 
-/** Listens to the open tab's data, also of the store that serves this one. */
+/** Listens to the open tab's data, including the stock of the store that supplies this one. */
 export async function loadGasDati() {
   const name = workingStore();
   if (!name) return;
@@ -150,7 +150,7 @@ function followLine({ name }: GasStore) {
   });
 }
 
-/** Shows the stock where the open tab needs it. */
+/** Redraws the stock in the open tab. */
 export function showStock() {
   if (currentGasTab === 'magazzino') renderGasMagazzino();
   if (currentGasTab === 'sostituzioni') renderGasSostituzioniUI();

@@ -5,11 +5,11 @@ import type { Stock } from './stock';
 /** The store whose gases are shown, and where its cylinders come from. */
 export interface GasStore {
   name: string;
-  /** It only has its own tanks: its cylinders are in the store that serves it. */
+  /** Another store supplies this one: the cylinders are in that store's stock, and this one only has its own tanks. */
   isServed: boolean;
   /** The store in whose stock its cylinders are. */
   source: string;
-  /** Display name of that store. */
+  /** Display name of `source`. */
   sourceName: string;
 }
 
@@ -19,10 +19,10 @@ export const CURRENT_DOC_FEATURES = perStore<ModuleMap>(() => ({}));
 /** The store on the screen; `null` until its record has been read, so that nothing can be changed before. */
 export const gasStore = perStore<GasStore | null>(() => null);
 
-/** The stock of each gas, as that store sees it. */
+/** The gases of the store on the screen, including the cylinders of a store that supplies it. */
 export const LOCAL_GAS_STOCK = perStore<Stock>(() => ({}));
 
-/** A served store without a chosen `gas_hub_servente` uses its own stock. */
+/** Finds out where a store's cylinders are. A served store without a chosen `gas_hub_servente` uses its own stock. */
 export function gasStoreFrom(name: string, { gas_hub_mode, gas_hub_servente }: ModuleMap): GasStore {
   const isServed = gas_hub_mode === 'SLAVE';
   const hub = isServed ? gas_hub_servente : name;

@@ -243,15 +243,15 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
   );
 
 /**
- * Cancelling an older replacement must not disconnect the current cylinder. Both may be from the same delivery, so only
- * the timestamp tells them apart.
+ * Whether the cylinder of a replacement is still connected: cancelling an older one must not disconnect the current
+ * cylinder. Both may be from the same delivery, so only the timestamp tells them apart.
  */
 const isStillConnected = (
   { impianto, timestamp }: LineOperation,
   points: Record<string, ConnectedCylinder>,
 ) => Object.hasOwn(points, impianto) && points[impianto]!.timestamp === timestamp;
 
-/** The stock of a gas without this operation. */
+/** The stock of a gas as if an operation had not happened. */
 function withoutOperation(entry: StockEntry, operation: LineOperation): StockEntry {
   const {
     is_bulk,

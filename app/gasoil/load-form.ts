@@ -64,10 +64,10 @@ export const deliveryDay: Sheet = {
   `,
 };
 
-/** A larger number is a lot number in the wrong field. */
+/** Most cylinders that one delivery can have. A larger number is a lot number typed in the wrong field. */
 const MAX_QUANTITY = 500;
 
-/** The load while the user enters the day: a colleague may remove its gas from the list meanwhile. */
+/** The load that was typed, while the user enters the delivery day: a colleague may remove its gas from the list. */
 const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 
 /** Checks the form, and asks for the delivery day. */

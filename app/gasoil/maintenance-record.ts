@@ -13,7 +13,7 @@ import { storeCollection } from '../stores/store-record';
 
 /** The receipt of a technician who has worked on the gas plant. */
 interface Maintenance {
-  /** Always in Italian. */
+  /** What the technician did, always in Italian. */
   tipo_intervento: string;
   ditta: string;
   file_url: string | null;
@@ -77,7 +77,7 @@ export function fileMaintenance(
   return batch.commit();
 }
 
-/** Deletes one of a store's gas records, and then its file. The group register keeps its own. */
+/** Deletes one of a store's gas records, and then its file. The group register keeps its own record. */
 export async function deleteFiled(store: string, collection: string, id: string, path?: string | null) {
   await changeOnServer(
     async (transaction) => void transaction.delete(doc(storeCollection(store, collection), id)),

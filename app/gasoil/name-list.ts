@@ -11,7 +11,7 @@ import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
-  /** Slot that holds the listener. */
+  /** The key of the listener. */
   slot: string;
   id: string;
   sign: string;
@@ -44,7 +44,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
   function load() {
     const store = openStore();
     if (!store) return;
-    // The previous store's names must not be shown, nor removed here.
+    // Remove the previous store's names from the screen: the user must not see them, nor remove them here.
     if (!names.value.length) showLoading(id, 'js_caricamento');
     followNames(slot, store, list, (found) => {
       names.value = found;

@@ -18,7 +18,7 @@ import { inOrder } from './stock';
 /** The drums of the store whose configuration is open. */
 export const LOCAL_OLIO_FUSTI = perStore<Drums>(() => ({}));
 
-/** The firms that may collect its oil. */
+/** The firms that may collect the store's used oil. */
 export const firmList = manageNames({
   list: 'olio_config/ditte',
   slot: 'unsubOlioDitteAdmin',

@@ -174,7 +174,7 @@ export const collectOil = (
 
 interface Movement {
   drum: string;
-  /** The new level. */
+  /** Returns the drum's new level in litres. */
   level(drum: Drum): number;
   movement: Omit<OilMovement, 'timestamp' | 'operatore'>;
   inRegister: Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
@@ -195,7 +195,7 @@ const recordMovement = (
     [store, asked],
   );
 
-/** `FieldPath`, because a drum's name may contain dots. */
+/** Changes a drum's level. It needs a `FieldPath`, because a drum's name may contain dots. */
 async function changeLevel(
   transaction: Transaction,
   store: string,
@@ -207,7 +207,10 @@ async function changeLevel(
   transaction.update(found.ref, new FieldPath(name, 'litri_attuali'), change(drum));
 }
 
-/** Without a readable level, the free space is unknown. The next collection by a firm resets it. */
+/**
+ * Throws if a drum's level is unreadable, since its free space is unknown then. The next collection by a firm resets
+ * the level.
+ */
 function requireLevel(drum: Drum): Drum {
   if (isUnknown(drum.litri_attuali)) throw new Unreadable();
   return drum;

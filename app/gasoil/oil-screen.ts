@@ -85,7 +85,7 @@ export async function initSmaltimentoUI() {
   if (!Object.keys(OPERATOR_OLIO_FUSTI.value).length)
     showLoading('olio-tanks', 'smaltimento_caricamento_cisterne');
   if (!LOCAL_OLIO_LOGS_DATA.value.length) showLoading('olio-movements', 'smaltimento_caricamento_movimenti');
-  // The chosen drum may be fuller by now.
+  // Update the suggested litres unless the user has changed them: the drum may be fuller by now.
   if (field('olio-ritiro-litri').value === offeredLitres) updateRitiroMaxLitri();
   followDrums('unsubOlioTanksOp', store, (drums) => {
     OPERATOR_OLIO_FUSTI.value = drums;
@@ -181,7 +181,7 @@ export async function saveOlioTravaso() {
 /** The suggested litres, until the user changes them. */
 let offeredLitres = '';
 
-/** Suggests the drum's whole level, since firms usually empty it. */
+/** Suggests all the oil in the drum, since the collecting firm usually empties it. */
 export function updateRitiroMaxLitri() {
   const drum = OPERATOR_OLIO_FUSTI.value[field('olio-ritiro-fusto').value];
   offeredLitres = drum && !isUnknown(drum.litri_attuali) ? String(drum.litri_attuali) : '';
@@ -195,7 +195,7 @@ export async function saveOlioRitiro() {
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,
     firm: field('olio-ritiro-ditta').value,
-    // Not rounded: it must match the firm's form.
+    // Not rounded: the litres must match those on the firm's form.
     litres: typedLitres('olio-ritiro-litri'),
     form: field('olio-fir').value.trim(),
   };

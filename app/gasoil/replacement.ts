@@ -68,7 +68,7 @@ const connectedText = (connected: ConnectedCylinder | undefined) =>
 function choosePoint(name: string) {
   const select = field('gas-sost-impianto');
   select.value = name;
-  // Like a choice from the list: it is kept if the last replacement is still being saved.
+  // Counts as input by the user: the form is then not emptied when the previous replacement has been saved.
   select.dispatchEvent(new Event('input', { bubbles: true }));
   showTiles();
   element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
@@ -79,7 +79,7 @@ const cylindersInStock = (): [gas: string, full: Cylinder[]][] =>
     .filter(([name, { pieni }]) => !checkIsBulk(name) && pieni?.length)
     .map(([name, { pieni }]) => [name, pieni!]);
 
-/** The cylinder's data, not its position: other users change the list. */
+/** Identifies a cylinder in the dropdown by its data, not by its position: other users change the list. */
 const choiceOf = (gas: string, cylinder: Cylinder) => JSON.stringify([gas, cylinder]);
 
 /** Offers the full cylinders, gas by gas. */
@@ -135,7 +135,7 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // Also ticks "empty" again: only a first installation leaves none, and each empty has a deposit.
+      // Also switches "empty" on again: only a first installation leaves no empty, and each has a deposit.
       emptyFields(form);
       showTiles();
     },

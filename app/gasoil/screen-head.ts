@@ -14,7 +14,7 @@ export const showLoading = (place: string, words: TextKey) =>
 
 const FORMS = ['#mode-gas', '#mode-smaltimento', '#loc-config-gas-card', '#loc-config-olio-card'];
 
-/** Input for one store must not be saved in the next. */
+/** Empties the forms when the user leaves a store: input for one store must not be saved in the next. */
 export function emptyForms() {
   for (const form of document.querySelectorAll<HTMLFormElement>(FORMS.map((place) => `${place} form`).join()))
     emptyFields(form);

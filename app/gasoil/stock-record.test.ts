@@ -59,7 +59,7 @@ afterAll(async () => {
 
 type Found = Record<string, unknown> & { id: string };
 
-/** Lets a store take its cylinders from `hub`, or from itself without one. */
+/** Makes a store use the cylinders of `hub` or, without one, its own. */
 async function serve(store: string, hub?: string): Promise<GasStore> {
   const features: ModuleMap = hub ? { gas_hub_mode: 'SLAVE', gas_hub_servente: hub } : {};
   await setDoc(storeRecord(store) as never, { features });
@@ -104,7 +104,7 @@ test('if two users take the last cylinder, one is refused without writing anythi
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
-test('a replaced cylinder becomes an empty with all its data, and passes none to the next', async () => {
+test('a replaced cylinder becomes an empty with all its data; the next one keeps none of them', async () => {
   const pub = await serve('Pub');
   await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
   await loadCylinders('Pub', load('B', 1));
@@ -123,7 +123,7 @@ test('cylinders with the same serial number become separate empties, each with i
   for (const cylinder of (await stockIn('Birreria'))[GAS]!.pieni!)
     await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
   const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
-  // The cylinder before the first of them is unknown.
+  // Nobody knows which cylinder the first one has replaced.
   expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([
     { lotto: 'N/D (Storico)', matricola: null },
     of,
@@ -257,7 +257,7 @@ test('after 500 steps of four users, the full cylinders are those loaded minus t
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });
     } else if (kind < 0.9) {
       const live = (await records('Bar', 'gas_sostituzioni')).filter(({ stato }) => !stato);
-      // Two users may choose the same.
+      // Two users may choose the same replacement.
       if (live[0]) await cancelOperation(bar, live[0].id, 'Errore');
     } else {
       const empties = emptiesOf((await stockIn('Deposito'))?.[GAS] ?? {});

@@ -31,9 +31,9 @@ import {
 } from './stock';
 
 /*
- * The stock of gases, and the only way to change it. Several users take cylinders from one warehouse at once, so each
- * operation is a transaction: it reads the current stock from the server, and writes the new one together with its
- * records, or nothing.
+ * This module reads the stock of gases, and it alone changes it. Several users take cylinders from one warehouse at
+ * once, so each operation is a transaction: it reads the current stock from the server, and writes the new one together
+ * with its records, or nothing.
  */
 
 const MAX_UNKNOWN_EMPTIES = 1000;
@@ -103,7 +103,7 @@ const gasConfigs = (store: string) => storeCollection<DocumentData>(store, 'gas_
 /** Reads a store's stock of gases, and its connected cylinders. */
 export const readGas = async (store: string) => gasFrom(await readManyOnServer({ from: gasConfigs(store) }));
 
-/** The same for hundreds of stores. Only for users who see the whole company. */
+/** Reads the gases of hundreds of stores. Only for users who see the whole company. */
 export const readAllGas = async (stores: string[]) =>
   (await readAllOfEach(stores.map(gasConfigs))).map(gasFrom);
 
@@ -141,7 +141,7 @@ export async function changeStock(transaction: Transaction, store: string, chang
 export const currentStore = async (transaction: Transaction, name: string): Promise<GasStore> =>
   gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
 
-/** An outdated screen still shows the cylinders of the previous warehouse. */
+/** The error for an outdated screen, which still shows the cylinders of the previous warehouse. */
 export const warehouseChangedError = () =>
   new Error(
     spoken(

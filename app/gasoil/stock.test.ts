@@ -21,7 +21,7 @@ import {
 const A = { lotto: 'A', scadenza: null, matricola: null, data_consegna: 1 };
 const B = { ...A, lotto: 'B' };
 
-test('a tank is known by its name', () => {
+test('a gas in a fixed tank is recognised by its name', () => {
   const names = ['Bulk CO2', 'Serbatoio Azoto', 'CISTERNA 1', 'Impianto fisso', 'CO2 10kg', ''];
   expect(names.map(checkIsBulk)).toEqual([true, true, true, true, false, false]);
 });
@@ -65,7 +65,7 @@ test('cancelling a replacement removes the empty that it had left, whatever its 
     Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
   expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
   expect(left(7)).toEqual([[first, second], []]);
-  // Its own empty has already been returned.
+  // The empty that this replacement had left has already been returned.
   expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
   expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });

@@ -1,7 +1,7 @@
 import { without } from '../ground/list-changes';
 import { asStartTime, isUnknown } from '../ground/stored';
 
-/** A cylinder's distinguishing data. Two of one delivery without serial numbers are equal. */
+/** The data that identify a cylinder. Cylinders of one delivery without serial numbers are equal. */
 export interface Cylinder {
   lotto?: string;
   /** A calendar day, YYYY-MM-DD. */
@@ -48,7 +48,7 @@ export const visibleStock = (own: Stock, serving: Stock): Stock => ({
   ...tanksOf(own),
 });
 
-/** Sorted by character code: capitals first. */
+/** The entries of a map sorted by name, in the order of character codes: capitals first. */
 export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
   Object.entries(map).sort(([one], [other]) => (one < other ? -1 : 1));
 
@@ -57,7 +57,7 @@ export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
 /** Stands for an empty without details. */
 export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
 
-/** All empties as a list. */
+/** All empties of a gas as a list. If only their number is known, each one is `unknown`. */
 export const emptiesOf = (
   { vuoti_list = [], vuoti = 0 }: StockEntry,
   unknown: EmptyCylinder = UNKNOWN_EMPTY,
@@ -77,7 +77,7 @@ export const withFull = (entry: StockEntry = { vuoti: 0 }, cylinders: Cylinder[]
   pieni: [...(entry.pieni ?? []), ...cylinders],
 });
 
-/** The entry without one full cylinder, or `null` if there is no equal one. */
+/** The entry without one full cylinder that equals `cylinder`, or `null` if there is none. */
 export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): StockEntry | null {
   const full = entry?.pieni ?? [];
   const rest = without(full, cylinder, -1);
@@ -138,13 +138,13 @@ const wholeOr = (number: number | undefined, other: number) => Math.trunc(number
 export const capacityOf = ({ max_kg }: StockEntry) =>
   isUnknown(max_kg) ? Number.NaN : Math.max(0, wholeOr(max_kg, 0)) || 100;
 
-/** `NaN` if it cannot be read. The next gauge reading corrects it. */
+/** A tank's level in kg; `NaN` if it cannot be read. The next gauge reading corrects it. */
 export const levelOf = ({ current_kg }: StockEntry) =>
   isUnknown(current_kg) ? Number.NaN : wholeOr(current_kg, 0);
 
-/** `NaN` if the capacity or the level is. */
+/** The free space in a tank, in kg; `NaN` if the capacity or the level cannot be read. */
 export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - levelOf(tank));
 
-/** The level in whole percent. */
+/** A level in whole percent of the capacity. */
 export const percentFull = (level: number, capacity: number) =>
   capacity > 0 ? Math.min(100, Math.round((level / capacity) * 100)) : 0;

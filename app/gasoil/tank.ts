@@ -12,7 +12,7 @@ import { capacityOf, levelOf, roomIn } from './stock';
 /** The typed kilograms as a whole number, or `NaN`. */
 const kilograms = (typed: string) => Math.trunc(typedBulk(typed) ?? Number.NaN);
 
-/** An ambiguous "1.250" gets its own explanation. */
+/** Says that the typed number is invalid. An ambiguous one, such as "1.250", gets its own explanation. */
 const showInvalid = (typed: string) =>
   typedNumber(typed) !== null && typedBulk(typed) === null
     ? tellMistyped(typed)

@@ -120,7 +120,7 @@ function cylinderCard(name: string, entry: StockEntry) {
   `;
 }
 
-/** Longer lists are folded at first. */
+/** Lists with more cylinders are folded at first. */
 const MAX_UNFOLDED = 4;
 
 const panel = <T>(

@@ -40,7 +40,7 @@ export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
 
 /** Reads the laundries that the company has saved, without the built-in one. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
-  // If this read fails, this device usually has a copy: without the laundries, linen would count in the wrong place.
+  // If the server cannot be read, use this device's copy: without the laundries, linen would count in the wrong place.
   const settings = await readWithoutCache(place()).catch(async () => (await readSoon(place())).data());
   const stored = settings?.lavanderia_globale;
   return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);

@@ -161,7 +161,7 @@ export const removeGlobalLaundryItem = (position: number) =>
 export const removeGlobalLaundryDest = (position: number) =>
   remove('destinations', position, text('js_conferma_eliminazione_titolo'));
 
-/** The list may change while the question is open. */
+/** Removes an entry after the user confirms. A colleague may change the list meanwhile. */
 async function remove(list: List, position: number, question: string) {
   const name = GLOBAL_LAUNDRY_CATALOG[list][position];
   if (name === undefined) return;

@@ -32,7 +32,7 @@ export const laundryRegister = html`
 
 type Period = '1' | '7' | '30' | 'ALL';
 
-/** Also runs each new day: the periods move. */
+/** Shows the movements for the chosen filters. Also runs when a new day begins, since the periods move. */
 export function showChosenMovements() {
   const period = field('laundry-filter-period').value as Period;
   loadRegistroLaundry(field('laundry-filter-outcome').value, period);
@@ -43,8 +43,8 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 const nextLoad = latestOnly();
 
 /**
- * Shows the movements of a period and an outcome. Only today's can still change and get a listener. The earlier ones,
- * often thousands, are read once.
+ * Shows the movements of a period and an outcome. A listener covers today's. The earlier ones, often thousands, no
+ * longer change and are read once.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();
@@ -97,7 +97,7 @@ const FIRST_DAY: Record<Period, () => Date> = {
   ALL: () => new Date(0),
 };
 
-/** Rows that are drawn at first, and added whenever the user reaches the end. */
+/** How many rows are drawn at first, and added whenever the user reaches the end. */
 const PAGE_SIZE = 100;
 let found: ListedMovement[] = [];
 let drawnCount = PAGE_SIZE;

@@ -4,7 +4,7 @@ import { label } from '../../shell/dictionary';
 import { laundryRegister, loadRegistroLaundry } from './laundry-register';
 import { initLaundryUI, MOVEMENT_FORM } from './movement-form';
 
-/** Where a store sends and receives its linen. */
+/** The screen on which staff record the linen that a store sends and receives. */
 export const laundryScreen: Screen = {
   mode: 'laundry',
   heading: ['laundry_titolo', 'Gestione Lavanderia'],

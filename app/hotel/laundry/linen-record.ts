@@ -40,7 +40,7 @@ interface StoredMovement {
   email: string;
   operatore: string;
   tipo_movimento: MovementKind;
-  /** The other place: sender or receiver. */
+  /** The place to which the linen went, or from which it came. */
   fornitore: string;
   totale_capi: number;
   dettaglio_capi: LinenItem[];
@@ -82,7 +82,7 @@ const linenRecords = () =>
 interface EnteredMovement {
   store: string;
   kind: MovementKind;
-  /** Where it goes, or comes from. */
+  /** Where the linen goes, or comes from. */
   place: string;
   items: LinenItem[];
   notes: string;
@@ -155,7 +155,7 @@ export async function readMovements(from: Date, to: Date): Promise<ListedMovemen
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
-/** The same from this device's cache. */
+/** Reads the movements of a period from this device's cache. */
 export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const found = await readKnown(select(between(from, to)));
   return found.docs.map(withId);
@@ -175,7 +175,7 @@ const since = (moment: number): Selection<LinenRecord> => ({
 export const readMovementsSince = async (moment: number) =>
   oldestFirst(await readManyOnServer(since(moment)));
 
-/** For repeated calls: later ones read only the changes. */
+/** Reads the movements since a moment. When it is called again, it reads only the changes. */
 export const readMovementsRepeatedly = async (moment: number) =>
   oldestFirst(await readWatched('linen', since(moment)));
 

@@ -87,12 +87,12 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
   expect(stockAfter(records)).toEqual(expected);
 });
 
-it('treats no place as the hub if the company has none', () => {
+it('no place counts as the hub if the company has no laundry of its own', () => {
   const { isHub } = placesOf('', ['Hotel']);
   expect(['', ' ', 'Hotel'].some(isHub)).toBe(false);
 });
 
-it('counts each item separately, and never below zero', () => {
+it('linen is counted by item, and never below zero', () => {
   const items = (...quantities: number[]) => ({
     dettaglio_capi: quantities.map((quantita, place) => ({ nome: ['Telo', 'Federa'][place]!, quantita })),
   });
@@ -110,7 +110,7 @@ it('counts each item separately, and never below zero', () => {
   ]);
 });
 
-it('computes the dirty linen that the hub still has to send on', () => {
+it("the hub's dirty linen is what it has received minus what it has sent", () => {
   const records = [
     sent('Hotel', 'HUB', 7),
     sent('Hub', 'Sole', 10),

@@ -3,12 +3,12 @@ import type { LinenItem, LinenRecord } from './linen-record';
 /** A linen movement, normalised from its record. */
 export interface Movement {
   kind: string;
-  /** Trimmed names; empty if the record has none. */
+  /** The trimmed names of both places; empty if the record has none. */
   from: string;
   to: string;
   pieces: number;
   items: LinenItem[];
-  /** For discarded linen: it was dirty. */
+  /** The linen was discarded from the dirty stock. */
   isDirty: boolean;
   timestamp: number;
 }
@@ -74,7 +74,7 @@ function add(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: 
   for (const { nome, quantita } of items) counts.set(nome, (counts.get(nome) ?? 0) + quantita);
 }
 
-/** Removes linen from a stock, and returns what it lacked. */
+/** Removes linen from a stock. Returns what the stock did not have. */
 function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Load): Load {
   const counts = stock[ITEMS_OF[pile]];
   const lacking = {

@@ -187,7 +187,7 @@ export async function autoFillHubStock() {
       isReadingStock = false;
     });
     const dirty = dirtyAtHub(movements.map(movementOf), store);
-    // The form has been redrawn meanwhile.
+    // If the form was redrawn meanwhile, the new one reads the stock again.
     if (!button.isConnected) return;
     if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);
     for (const counter of counters())
@@ -230,7 +230,7 @@ export async function saveLaundryMovement() {
       button: 'btn-save-laundry',
       says: text('js_salvataggio'),
       write: () => addMovement(movement),
-      // Keep a form that was redrawn meanwhile.
+      // If the form was redrawn meanwhile, the new one stays as it is.
       empty: () => here === stay && card.isConnected && initLaundryUI(),
       failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
     }),

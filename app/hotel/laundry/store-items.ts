@@ -9,7 +9,7 @@ function followIn(slot: string) {
   const store = openStore();
   if (!store) return;
   followStoreLinen(slot, store, (linen) => {
-    // This also runs after any change of the store, which must not disturb a user who is counting linen.
+    // Any change of the store's record starts this listener again, which must not disturb a user who is counting linen.
     const isNews =
       !linenLoaded.value || linen.items.join('\n') !== LOCAL_LAUNDRY_CONFIG.value.items.join('\n');
     linenLoaded.value = true;
@@ -17,8 +17,8 @@ function followIn(slot: string) {
   });
 }
 
-/** Listens for the screen that sends and receives linen. */
+/** Listens to the store's linen items for the screen that sends and receives linen. */
 export const loadLaundryConfig = () => followIn('unsubLaundryConfig');
 
-/** Listens for the settings of the store. */
+/** Listens to the store's linen items for the store's settings. */
 export const loadLocalLaundryAdminConfig = () => followIn('unsubLocalLaundryAdmin');

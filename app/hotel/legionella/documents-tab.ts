@@ -82,7 +82,7 @@ export async function saveLegionellaDoc() {
         },
         record,
       ),
-    // The next one is often of the same kind.
+    // Keep the chosen kind: the next document is often of the same.
     empty: (form) => emptyFields(form, ['leg-doc-type']),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error),
   });

@@ -8,7 +8,7 @@ import { defaultModules, storeRecord } from '../../stores/store-record';
 
 /** Which store keeps the legionella register. */
 interface StoreInCharge {
-  /** Empty when there is none. */
+  /** The name of the store; empty if there is none. */
   target_locale: string;
   ultimo_agg: Timestamp;
   /** Full e-mail of the user who chose it. */
@@ -22,7 +22,10 @@ export const readStoreInCharge = async () => asLine((await readSoon(place())).da
 /** The store has been deleted meanwhile. */
 export class StoreGone extends Error {}
 
-/** Puts a store in charge, and adds its legionella screen. The previous store keeps its own. */
+/**
+ * Puts a store in charge of the legionella register, and adds the register's screen to it. The previous store keeps its
+ * own screen.
+ */
 export const putInCharge = (store: string) =>
   changeOnServer(async (transaction) => {
     const record = store ? (await transaction.get(storeRecord(store))).data() : undefined;
@@ -37,7 +40,7 @@ export const putInCharge = (store: string) =>
       { merge: true },
     );
     if (!record) return;
-    // A new map without the other modules would switch them off.
+    // Change this module alone: a new map without the other modules would switch them off.
     if (record.features) transaction.update(storeRecord(store), { 'features.legionella_control': true });
     else
       transaction.update(storeRecord(store), {

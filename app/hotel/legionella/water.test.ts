@@ -16,7 +16,7 @@ it.each([
   expect(deviationsOf(water).map(({ says, value }) => `${says} ${value}`)).toEqual(expected);
 });
 
-it('shows a missing value as a dash, and zero as zero', () => {
+it('the register shows a missing water temperature as a dash, and zero as zero', () => {
   expect(registerTextOf({ boiler: 59.5, ritorno: null, fredda: 0 })).toBe(
     'Temp. Boiler: 59.5° | Ritorno: -° | Fredda: 0°',
   );

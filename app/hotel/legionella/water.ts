@@ -24,7 +24,7 @@ export const deviationsOf = (water: WaterTemperatures) =>
     return value !== null && isOut(value) ? [{ says, value }] : [];
   });
 
-/** Text of a check in the group register. */
+/** Text of a water check in the group register. */
 export const registerTextOf = ({ boiler, ritorno, fredda }: WaterTemperatures) =>
   `Temp. Boiler: ${boiler ?? '-'}° | Ritorno: ${ritorno ?? '-'}° | Fredda: ${fredda ?? '-'}°`;
 

@@ -23,7 +23,7 @@ interface LostItem {
   /** The room, or another place in the house. */
   camera: string;
   descrizione: string;
-  /** Where it is kept. */
+  /** Where the item is stored. */
   posizione_magazzino: string;
   stato: LostState;
   /** The photo: its address, or `WAITING_FOR_NETWORK`. */

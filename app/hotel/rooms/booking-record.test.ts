@@ -71,7 +71,7 @@ class Room {
   readonly random;
   readonly story: string[] = [];
   readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
-  /** When a new guest is entered over one who was not checked out. */
+  /** The moments when a new guest is entered although the last one was not checked out. */
   readonly typedOver: number[] = [];
   inside = '';
   /** Who has slept in the current bed linen. */
@@ -151,7 +151,7 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'his name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Skipped as too rare: a guest entered the evening before, over another, would count as the last one.
+    // Too rare to simulate: a guest entered the evening before, over another, would count as the last one.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -178,7 +178,8 @@ class Room {
     this.plan(leaves, `${guest} leaves`, () => {
       this.inside = '';
     });
-    // If the next guest comes before the planned departure, the desk checks out: a new name alone is a correction.
+    // If the next guest comes before the planned departure, the desk must check out the last one: otherwise, the new
+    // name would count as a correction.
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
@@ -238,7 +239,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // She finishes before the next guest is entered over this one: else a bill may lack a piece, which is rare.
+    // The maid finishes before the next guest is entered over this one. Otherwise a bill may lack a piece, which is
+    // rare.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));
@@ -251,7 +253,7 @@ class Room {
       lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
     await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
     this.isMaidAtWork = false;
-    // A colleague's phone does not update hers.
+    // In half of the cases, a colleague signs on another phone, so the maid's phone keeps its old data.
     if (this.chance(0.5)) this.remembered = this.record;
     this.found.push(...this.missing.splice(0, taken));
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
@@ -287,7 +289,7 @@ class Room {
 }
 
 test('each guest gets fresh beds, and pays only for their own minibar items', async () => {
-  // Close seeds begin with similar numbers.
+  // The seeds are far apart, because close ones begin with similar numbers.
   for (let seed = 1; seed <= 100; seed++) {
     const room = new Room(`Camera ${seed}`, seed * 7919);
     await room.play().catch((error: Error) => {

@@ -19,7 +19,7 @@ import { makesReady } from '../../workflow/room-state';
 /** A room's booking. Without one, the texts are empty. */
 export interface RoomBooking {
   guest: string;
-  /** Local days, YYYY-MM-DD. */
+  /** Days in the company's time zone, YYYY-MM-DD. */
   checkIn: string;
   checkOut: string;
   isCheckedIn: boolean;
@@ -51,7 +51,7 @@ export class BillHasChanged extends Error {}
 
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
 
-/** By room: the last booking sent, until it is answered. */
+/** By room: the last booking sent to the server, until it is confirmed. */
 const unconfirmed = new Map<string, RoomBooking>();
 
 /** By room: the last booking saved on this device, and the `updatedAt` of all versions that it replaced. */
@@ -187,7 +187,7 @@ export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
     billed,
   );
 
-/** A stay cancelled sooner after check-in was a mistake, such as a wrong room. In ms. */
+/** In ms. A stay that is cancelled sooner after the check-in was a mistake, such as a wrong room. */
 const MIN_STAY = 15 * 60_000;
 
 /** Cancels a booking. The minibar bill remains. */

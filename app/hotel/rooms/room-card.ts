@@ -36,7 +36,7 @@ interface Actions {
   cancel: () => void;
 }
 
-/** Date fields do not show invalid dates. */
+/** Shows a stored date that is invalid, since its date field stays empty. */
 const invalidDay = (day: string) => (day && !isDay(day) ? html`<small>⚠️ ${day}</small>` : nothing);
 
 /** The reception's card of a room: its state, its booking, and the next step. */

@@ -31,7 +31,7 @@ const put = (content: unknown) => render(content, element(ROOM_VIEW)!);
 let shown: { room: string; booking: RoomBooking } | undefined;
 const nextDraw = latestOnly();
 
-/** The previous room must not stay on the screen while the next is read. */
+/** Clears the card: the previous room must not stay on the screen while the next one is read. */
 export function clearRoom() {
   shown = undefined;
   nextDraw();
@@ -122,7 +122,7 @@ export async function forceCheckOut(room: string) {
 
 export async function clearRoomBooking(room: string) {
   const question = text('js_conf_annulla_prenotazione');
-  // "Annulla" would be the name of both buttons.
+  // Otherwise both buttons would be called "Annulla".
   const deletes = spoken('Sì, cancella', 'Yes, cancel it');
   const keeps = spoken('Tieni', 'Keep it');
   if (await showCustomConfirm(question, text('js_annulla_pren_titolo'), '🗑️', deletes, keeps))
