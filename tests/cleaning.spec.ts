@@ -46,7 +46,7 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
     await boss.locator('#mcs-new-freq').selectOption(frequency);
     if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
     await boss.locator('#mcs-new-name').fill(name);
-    // Tasks are entered in a row.
+    // Enter saves the task, and so does a double click, but only once.
     if (day) await boss.keyboard.press('Enter');
     else await boss.locator('#btn-add-mcs-task').dblclick();
     await expect(card.getByText(name)).toBeVisible();
@@ -155,7 +155,7 @@ test("a phone asks about yesterday's tasks first, and saves a photo even without
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // After a night, the question is about another day.
+  // The question was left open overnight: a tap starts it again, now about the new yesterday.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);
@@ -286,11 +286,11 @@ test('a tablet reads each cleaning record once, and not a month of photos every 
   await write('older photo', 9, { ...cleaned, timestamp: +at(-18) });
   const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
   await expect(badge(page)).toHaveText('1');
-  // Records of two months can exceed the size limit of an answer.
+  // Older records are not read: those of two months can exceed the size limit of an answer.
   await page.locator('#tab-pulizie').click();
   await expect.poll(() => page.evaluate('CURRENT_PULIZIE_LOGS?.length')).toBe(200);
 
-  // The other stores go on working.
+  // The tablet is off while other stores add records.
   await page.goto(`${address}/manifest.json`);
   await write('other', 1100, { type: 'temperature', locale: 'Bar', timestamp: +at(24) });
   const reads = await log.after(async () => {
@@ -334,7 +334,7 @@ test('a non-compliant swab is saved with its corrective action and its report', 
     { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
   ]);
 
-  // The next day, the same page takes another result, but no input for a third during the upload.
+  // The next day, the user enters another result on the same page. What is typed during its upload is not kept.
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');

@@ -109,7 +109,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await fill(page, { name: 'Frigo bar', max: '5' });
   await saveForm(page, '✅ Attrezzatura modificata con successo!');
-  // The check of the opening gets the new name.
+  // The check in the opening phase gets the machine's new name.
   const asked = page.locator('#loc-check-list li');
   await page.locator('#card-config-checklist > summary').click();
   await expect(asked).toContainText('SINGOLO (Frigo bar)');
@@ -124,7 +124,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await answer(page);
   await expect(fridge).toHaveCount(0);
 
-  // A colleague deletes the machine in the form.
+  // A colleague deletes the machine that is open in the form.
   await list.locator('li', { hasText: 'Cella' }).nth(0).getByRole('button', { name: 'Modifica' }).click();
   await expect(page.locator('#loc-mac-name')).toHaveValue('Cella');
   await backstage.write('anagrafica_locali/Alfa/macchinari/one', { deleted: true });

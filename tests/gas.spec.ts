@@ -81,7 +81,7 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   await boss.locator('#gas-history li').first().getByRole('button', { name: 'Annulla' }).click();
   await reply(boss, 'Spina sbagliata');
   await expect(boss.locator('#gas-history li').first()).toContainText('Spina sbagliata');
-  // The previous one is connected.
+  // The cylinder that was connected before is connected again.
   await expect(boss.getByRole('button', { name: 'Spina 1' })).toContainText('L. 77');
 
   await boss.locator('#gas-tab-magazzino').click();
@@ -124,7 +124,7 @@ test('cylinders delivered in December can be entered in January with their deliv
   await expect(card(boss, GAS)).toContainText('Ricevuta: 30/12/2026');
 });
 
-test('a served store uses its warehouse, where only one of two users gets the last cylinder', async ({
+test('a store takes cylinders from its warehouse, and only one of two users gets the last', async ({
   backstage,
   workIn,
 }) => {
@@ -191,7 +191,7 @@ test('a served store uses its warehouse, where only one of two users gets the la
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
 
-  // Cancelled, it is back in the warehouse. Newer cylinders stay connected.
+  // After the cancellation, the cylinder is back in the warehouse. Newer cylinders stay connected.
   const now = { 'Spina 1': connected, 'Spina 2': connected };
   await backstage.write(`${STORE}/gas_config/in_uso`, now);
   if (!words[1]) await answer(boss);
@@ -202,14 +202,14 @@ test('a served store uses its warehouse, where only one of two users gets the la
   await reply(boss, 'Errore');
   await expect(boss.locator('#gas-history')).toContainText('REGISTRAZIONE ANNULLATA');
   expect((await backstage.read(stock))![GAS]).toMatchObject({
-    // The day from which rent is charged.
+    // The delivery day, from which rent is charged.
     pieni: [{ lotto: 'A', data_consegna: DELIVERED }],
     vuoti_list: [],
   });
   expect(await backstage.read(`${STORE}/gas_config/in_uso`)).toMatchObject(now);
 });
 
-test('used oil goes from the fryer into the drum, and with its form to the firm', async ({
+test('used oil goes from the fryer into a drum, and with a waste form to the collecting firm', async ({
   backstage,
   workIn,
 }) => {
@@ -301,7 +301,10 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await expect(boss.locator('#olio-movements li').last()).toContainText('XR 1/25');
 });
 
-test("one store's data is neither shown nor deleted in the next", async ({ backstage, workIn }) => {
+test('the gas and oil data of one store is neither shown nor deleted in the next', async ({
+  backstage,
+  workIn,
+}) => {
   const modules = ['gas', 'smaltimento'];
   const boss = await workIn(
     modules,

@@ -131,7 +131,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   await answer(desk);
   await checkOut.click();
   await expect(told(desk)).toContainText(/Acqua.*x 3/s);
-  // On a slow network, the next guest is typed at once.
+  // On a slow network, the desk types the next guest before the room has been read again.
   const answerQuestions = await hold(desk, /Listen\/channel/);
   await answer(desk, 'Conferma');
   await expect(told(desk)).toContainText('Check-Out effettuato');
@@ -156,7 +156,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });
-  // An old item without a timestamp.
+  // An old item may have no timestamp.
   await backstage.write(`${ROOM}/oggetti_smarriti/old`, { descrizione: 'Ombrello', stato: 'IN_GIACENZA' });
   for (const page of [desk, boss]) {
     await page.getByRole('button', { name: 'OGGETTI SMARRITI' }).click();
@@ -250,7 +250,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await answer(desk, 'Sì, cancella');
   await answer(desk);
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
-  // The guest slept there, and the room was only tidied since.
+  // The room is not ready: the guest slept there, and it was only tidied since.
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
   await desk.getByLabel('Nome Ospite').fill('Verdi');
   await desk.getByLabel('Data Check-In').fill('2026-03-24');
@@ -280,7 +280,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await checkOut.click();
   await expect(told(desk)).toContainText(/Rossi.*x 3/s);
 
-  // Again without a check-out, the next guest is entered.
+  // The next guest is entered, again without checking out the last one.
   await answer(desk, 'Annulla');
   await backstage.write('anagrafica_locali/Camera 102', { minibar_consumo_attuale: { Acqua: { qty: 4 } } });
   await desk.getByLabel('Nome Ospite').fill('Neri');
@@ -447,7 +447,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await maid.keyboard.type('1');
   await move(maid, 'USCITA_SPORCO', 'Centro', 5);
   await maid.context().setOffline(false);
-  // Other records arrive with the network.
+  // Older movements appear once the network is back.
   await expect(maid.locator('#laundry-registry-list li')).toHaveText([/x5/, /23\/3\/2026/]);
 
   const washer = await workIn(['hotel_laundry'], {}, { store: 'Centro', role: 'admin', at: at(24, 11) });
@@ -527,7 +527,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await expect(told(maid)).toContainText('non è ancora salvato');
 });
 
-test('the legionella register takes a cold boiler, a flushed room and a laboratory report', async ({
+test('a cold boiler, a flushed room and a laboratory report enter the legionella register', async ({
   backstage,
   openOffice,
   workIn,
@@ -559,7 +559,7 @@ test('the legionella register takes a cold boiler, a flushed room and a laborato
     (await backstage.list('anagrafica_locali/Locale caldaie/legionella_log')).sort(
       (one, other) => Number(one.timestamp) - Number(other.timestamp),
     );
-  // 625 would pass as hot enough.
+  // A boiler at "625", typed without its decimal point, would count as hot enough.
   for (const mistyped of ['abc', '625']) {
     await boiler.fill(mistyped);
     await save('SALVA E VERIFICA');

@@ -35,7 +35,7 @@ async function measure(page: Page, machine: string, value: string) {
 
 const PRODUCTS = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
 
-test('a store opens, with a reload and an offline signature, and closes early', async ({
+test('an opening survives a reload and can be signed offline, and the store can close early', async ({
   backstage,
   workIn,
 }) => {
@@ -86,7 +86,7 @@ test('a store opens, with a reload and an offline signature, and closes early', 
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // The history must first drop the reading form: a reload before that would be cancelled.
+  // The browser's history must first drop the reading form: a reload before that would be cancelled.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
@@ -107,7 +107,7 @@ test('a store opens, with a reload and an offline signature, and closes early', 
   await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
   await page.context().setOffline(false);
 
-  // Yesterday's missed phases are recorded too.
+  // Leaves out the missed phases of yesterday, which are recorded, too.
   const signed = async (place: string) =>
     (await backstage.list(place)).filter(({ fase, is_lost }) => fase && !is_lost);
   await expect.poll(async () => (await signed('registri_haccp')).length).toBe(1);
@@ -368,7 +368,7 @@ test('changes to the catalogue lose no minibar stock and no charge of an open ph
   // The head office renames the product, and a colleague checks the same minibar.
   await backstage.write('global_products/1', { name: 'Acqua naturale', nomi_precedenti: ['Acqua'] });
   await backstage.write('global_products/2', { code: 'BIR', name: 'Birra', category: 'Bibite' });
-  // Their category is being renamed too: one product has moved already.
+  // The head office is also renaming the category: one product has moved already.
   const moved = { category: 'Bevande', categorie_precedenti: ['Bibite'], timestamp_modifica: at(9) };
   await backstage.write('global_products/3', { code: 'VIN', name: 'Vino', ...moved });
   const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
@@ -498,7 +498,7 @@ test("a vehicle signs each stop by name, and a reading does not open another sto
   ]);
 });
 
-/** Uses the earlier minibar form, on a page with its fields. Typed lots stay. */
+/** Adds pieces in the earlier minibar form, whose fields this function puts on the page. Typed lots stay. */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;
   const place = document.createElement('div');

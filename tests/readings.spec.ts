@@ -225,7 +225,7 @@ test('from the sign-in to a saved reading, the keyboard is enough', async ({ wor
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  // The snapshot of the first screen is gone by then.
+  // Wait until the page has replaced the snapshot of its first screen.
   await expect(page.locator('#location-select-card h1')).toBeFocused();
   await page.locator('#location-buttons-list summary').press('Enter');
   await page.locator('.store-body').press('Enter');
@@ -294,7 +294,7 @@ test('a value that a photo must provide can be typed only after a confirmation',
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
 
-  // The next round, hours after the last reading.
+  // The cook's next round, hours after the last reading.
   await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
   await choose(page, 'Cella carni');
   await page.locator('#btn-unlock-temp').click();
@@ -396,7 +396,7 @@ test('a value typed on a phone replaces the one from the photo, even if that arr
   await expect(page.locator('#numpad-display')).toHaveText('3.1');
   await type('8.4');
   await expect(value).toHaveValue('8.4');
-  // It also replaces a value typed before.
+  // A typed value also replaces one that was typed before.
   await page.locator('#key-close').tap();
   await value.tap();
   await type('3.9');
@@ -671,7 +671,7 @@ test('the store asks about oil near its limit until it has been changed', async 
 
   await page.reload();
   await enterStore(page, 'Trattoria');
-  // The question must ignore a tap meant for the screen.
+  // The question must ignore a tap that was meant for the screen below.
   const isMet = meetsNextQuestion(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
@@ -746,7 +746,7 @@ test('entries for another machine, or from hours ago, are not saved with a readi
   await page.locator('#res-spa-cloro').fill('1.2');
   await page.locator('#res-spa-ph').fill('7.2');
   await page.locator('#res-note').fill('Bocchetta rotta');
-  // Adding chlorine was for another value.
+  // Adding chlorine was the action for another value: it is cleared.
   await value.fill('28');
   await page.locator('#res-spa-cloro').fill('0.2');
   await page.locator('#res-correction').selectOption('Aggiunta Cloro / Trattamento chimico');

@@ -37,7 +37,7 @@ test('the home screen shows due phases and those that colleagues sign, and resta
   const ofColleague = { fase: 'Fase Unica', timestamp: on(24, 8, 4) };
   await backstage.write(`${STORE}/checklist/1`, ofColleague);
   await expect(opening).toHaveText('COMPLETATO');
-  // A phase whose record a reset deletes is due again.
+  // If a reset deletes the record of a phase, the phase is due again.
   await backstage.remove(`${STORE}/checklist/1`);
   await expect(opening).toHaveText('DA FARE');
   await backstage.write(`${STORE}/checklist/1`, ofColleague);
