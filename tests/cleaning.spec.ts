@@ -125,7 +125,7 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
 /** Taps within this time count as a double tap, in ms. */
 const DOUBLE_TAP = 400;
 
-test("a phone asks about yesterday's tasks first, and saves a photo even without a network", async ({
+test("a phone asks about yesterday's missed cleaning, and saves a photo without a network", async ({
   backstage,
   openOffice,
   workIn,
@@ -229,7 +229,7 @@ test("a phone asks about yesterday's tasks first, and saves a photo even without
   await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
-test("the question about yesterday does not block today's work, and is answered only once", async ({
+test("the question about yesterday's cleaning does not block today's, and is answered only once", async ({
   backstage,
   workIn,
 }) => {

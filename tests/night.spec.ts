@@ -33,7 +33,7 @@ async function measure(page: Page, machine: string) {
   await expect(row).toContainText('3°C');
 }
 
-test('a closing after midnight and a missed one are printed with their own days', async ({
+test('the report has a closing signed after midnight, and a missed one, under their own days', async ({
   backstage,
   visit,
   workIn,

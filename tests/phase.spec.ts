@@ -182,7 +182,7 @@ test('an expiry date with a two-digit year is in this century', async ({ backsta
   ]);
 });
 
-test('after each reading of a phase, the next machine has the focus', async ({ workIn }) => {
+test('after each reading for a phase, the focus is on the next machine', async ({ workIn }) => {
   const names = ['Bar', 'Cella', 'Frigo'];
   const page = await workIn(
     ['macchinari'],
@@ -343,7 +343,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     });
   });
 
-test('changes to the catalogue lose no minibar stock and no charge of an open phase', async ({
+test('changes to the catalogue during a minibar check lose neither stock nor charges', async ({
   backstage,
   workIn,
 }) => {

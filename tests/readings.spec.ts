@@ -135,7 +135,7 @@ test('readings of all equipment types, in and out of their limits, are recorded'
   expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
-test('an action that refers to the notes requires a note', async ({ backstage, workIn }) => {
+test('a corrective action that refers to the notes requires a note', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Abbattitore');
   await page.locator('#res-temp-input').fill('8');
@@ -433,7 +433,7 @@ test('a value typed on a phone replaces the one from the photo, even if that arr
   expect(await met).toBe(false);
 });
 
-test('a value read from one photo is cleared by the next one', async ({ backstage, workIn }) => {
+test('a new photo clears the value that was read from the previous one', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await showOnDisplay(page, '3.5');
@@ -578,7 +578,7 @@ test('records stay marked as unsent while the server answers but cannot store th
   await expect(other.locator('#offline-badge')).toBeHidden();
 });
 
-test('a silent network does not block the user, and the photo is sent later', async ({
+test('if the server does not answer, the user can go on, and the photo is sent later', async ({
   backstage,
   server,
   workIn,
@@ -644,7 +644,7 @@ test('a photo waits for an unreachable server, even after a reload', async ({
   await expect.poll(photo).toMatch(/^http/);
 });
 
-test('the store asks about oil near its limit until it has been changed', async ({ backstage, workIn }) => {
+test('staff are asked about oil near its limit until they have changed it', async ({ backstage, workIn }) => {
   const sold = { ...OLD_NOTICE['avvisi_pendenti/old'], macchinario: 'Wok', data_rilevazione: new Date(1) };
   const page = await workIn(['macchinari'], {
     ...MACHINES,

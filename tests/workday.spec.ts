@@ -299,7 +299,7 @@ test('tablets with a wrong clock warn, record no missed phases, and sign with th
   expect(reading!.url_immagine).toContain(`haccp_${on(24, 8, 30).getTime()}_`);
 });
 
-test('a tablet a day ahead dates its records correctly, and trusts its clock once corrected', async ({
+test('a tablet whose clock is a day ahead dates records correctly, also once it is corrected', async ({
   backstage,
   workIn,
 }) => {

@@ -128,7 +128,6 @@ function reportFailure(place: string) {
   for (const { failed } of activeFollowers()) failed?.();
 }
 
-/** Listens to the records of a period. */
 export const followPeriod = (
   slot: string,
   store: string,

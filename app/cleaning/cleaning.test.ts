@@ -39,7 +39,7 @@ test("a daily task of yesterday's plan counts as missed if no record names it", 
   expect(missed(0, dayBefore)).toEqual(missed(0));
 });
 
-test('a record dated in the future, from a device with a wrong clock, is ignored', () => {
+test('a cleaning record that a wrong clock has dated in the future is ignored', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const records = [at(24, 23), at(23, 9), at(31, 9)].map(
     (moment) => ({ taskId: 'MCS_1', timestamp: moment.getTime() }) as CleaningRecord,
@@ -53,7 +53,7 @@ test('a record dated in the future, from a device with a wrong clock, is ignored
   vi.useRealTimers();
 });
 
-test('adding or removing a task keeps all others, even unreadable ones', () => {
+test('adding or removing a cleaning task keeps all others, even unreadable ones', () => {
   const odd = [null, { nome: 5, creatoIl: '2025-02-01' }, { id: 7, nome: 'x'.repeat(300) }];
   const { id: _, ...added } = task({ nome: 'Cappa', creatoIl: 1_700_000_000_000 });
   const plan = withTask(odd, added);
@@ -72,7 +72,7 @@ test.each([
   ['a number', 1_772_000_000_000],
   ['the seconds of a time', { seconds: 1_772_000_000, nanoseconds: 0 }],
   ['a text', '2026-02-25T06:13:20.000Z'],
-])('a creation time is read from %s', (_, stored) => {
+])('the creation time of a cleaning task is read from %s', (_, stored) => {
   expect(creationFrom(stored)).toBe(1_772_000_000_000);
 });
 

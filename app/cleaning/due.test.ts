@@ -22,7 +22,7 @@ const asRecord = (moment: Date) => ({ taskId: 'MCS_1', timestamp: +moment }) as 
 function onDays(task: CleaningTask, records: Date[], first: string, days: number, time?: string): Signs {
   return Array.from({ length: days }, (_, passed) => {
     const now = at(dayAfter(first, passed), time);
-    // Only records up to this day.
+    // Use only the records that exist on this day.
     const known = records.filter((record) => record <= now).map(asRecord);
     const [judged] = judgeTasks([task], known, now, trattoria);
     if (!judged) return '.';
@@ -103,7 +103,7 @@ describe('the status of a task on the board', () => {
     ['over the end of summer time', task('mensile', '27'), [at('2026-09-27')], '2026-10-23', 'x321o'],
     ['over the start of summer time', task('mensile', '30'), [at('2026-02-28')], '2026-03-26', 'x321o'],
     ['an unknown frequency', task('annuale'), [], '2026-03-02', '.'],
-  ])('%s', (_, duty, records, first, signs) => {
+  ])('status on the board: %s', (_, duty, records, first, signs) => {
     expect(onDays(duty, records, first, signs.length)).toBe(signs);
     // The night belongs to the previous working day: until the store opens again, no status changes.
     expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
@@ -145,12 +145,12 @@ describe('the status of a task for the head office', () => {
     ['monthly on the last day', task('mensile', 'L'), [], '2026-02-27', '.o.'],
     ['monthly on the 31st, which April lacks', task('mensile', '31'), [], '2026-04-28', '....'],
     ['an unknown frequency', task('annuale'), [at('2026-03-02')], '2026-03-02', '.'],
-  ])('%s', (_, duty, records, first, signs) => {
+  ])('status for the head office: %s', (_, duty, records, first, signs) => {
     expect(inGroup(duty, records, first, signs.length)).toBe(signs);
     expect(inGroup(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 
-  test('work done after midnight counts for the previous day, except in a van', () => {
+  test('cleaning done after midnight counts for the previous day, except in a van', () => {
     vi.useFakeTimers({ now: at('2026-03-25', '00:40') });
     const done = (moment: Date, workplace: Workplace) =>
       evaluateMcsTasksGlobal([task('giornaliera')], [asRecord(moment)], workplace).done.length;

@@ -120,7 +120,7 @@ export function toggleMcsFreqUI() {
 }
 
 export function showPlan() {
-  // Otherwise the next store's tasks would keep the photo option of this one.
+  // Reset the form: otherwise the next store's tasks would keep the photo option of this one.
   whenStoreIsLeft(() => field('mcs-new-name').form!.reset());
   LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
   unsaved.whenSet(renderMcsAdminConfig);

@@ -31,7 +31,6 @@ const swabs = () =>
     azione_correttiva: asWords,
   });
 
-/** Listens to all results of a store. */
 export const followSwabs = (
   store: string,
   show: (found: ListedSwab[]) => void,

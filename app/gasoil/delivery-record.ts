@@ -28,7 +28,7 @@ export interface Load extends Delivery, Omit<Cylinder, 'data_consegna'> {
   data_consegna_reale: number;
 }
 
-/** Empties that went back to a supplier. */
+/** Empty cylinders that went back to a supplier. */
 export interface Return extends Delivery {
   fornitore: string;
   dettaglio_bombole: EmptyCylinder[];

@@ -7,7 +7,7 @@ export interface GasStore {
   name: string;
   /** Another store supplies this one: the cylinders are in that store's stock, and this one only has its own tanks. */
   isServed: boolean;
-  /** The store in whose stock its cylinders are. */
+  /** The store whose stock has the cylinders. */
   source: string;
   /** Display name of `source`. */
   sourceName: string;

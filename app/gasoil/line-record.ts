@@ -104,7 +104,7 @@ interface Replacement {
   gas: string;
   cylinder: Cylinder;
   point: string;
-  /** Whether the replaced cylinder becomes an empty. */
+  /** Whether the replaced cylinder goes into the stock as an empty one. */
   leavesEmpty: boolean;
 }
 

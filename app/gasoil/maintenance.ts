@@ -47,7 +47,6 @@ export const maintenance = listThenForm({
   add: label('gas_titolo_carica_ricevuta_testo'),
 });
 
-/** Shows the store's receipts. */
 export const showMaintenance = (filed: ListedMaintenance[]) =>
   render(listed(filed, row, text('js_gas_nessuna_man_archivio')), element('gas-maintenance')!);
 

@@ -52,7 +52,6 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     });
   }
 
-  /** Adds the typed name. */
   async function add() {
     const store = openStore();
     const name = field(input).value.trim();

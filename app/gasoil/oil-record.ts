@@ -55,7 +55,6 @@ const drumsOf = (store: string): DocumentReference<Drums> =>
 export const readAllDrums = async (stores: string[]): Promise<Drums[]> =>
   (await readEach(stores.map(drumsOf))).map((drums = {}) => drums);
 
-/** Listens to a store's drums, by name. */
 export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>
   follow(slot, drumsOf(store), (found) => show(found.data() ?? {}));
 

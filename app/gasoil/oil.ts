@@ -13,7 +13,6 @@ export type Drums = Record<string, Drum>;
 /** Rounds litres to tenths, since floating-point sums are not exact: 97.4 + 1.2 + 1.4 is more than 100. */
 export const inTenths = (litres: number) => Math.round(litres * 10) / 10;
 
-/** A drum's level as text. */
 export const levelText = ({ litri_attuali }: Drum) =>
   isUnknown(litri_attuali) ? '?' : String(litri_attuali);
 

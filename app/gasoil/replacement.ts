@@ -15,7 +15,7 @@ import type { ConnectedCylinder } from './stock-record';
 export const dispensingPoints = perStore<string[] | null>(() => null);
 export const connectedCylinders = perStore<Record<string, ConnectedCylinder>>(() => ({}));
 
-/** The form for replacing a cylinder: dispensing point, full cylinder, and whether the old one becomes an empty. */
+/** The form for replacing a cylinder, with a switch for whether the old one goes into the stock as an empty one. */
 export const replacementForm = html`
   <form id="gas-replacement" class="card stack" novalidate @submit=${saveGasSostituzione}>
     <h2>🔄 ${label('gas_titolo_cambio_testo')}</h2>
@@ -135,7 +135,7 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // Also switches "empty" on again: only a first installation leaves no empty, and each has a deposit.
+      // Also sets the switch again: only a first installation leaves no empty cylinder, and each has a deposit.
       emptyFields(form);
       showTiles();
     },

@@ -10,7 +10,7 @@ import { daysText, knownDate, today } from './cylinder-texts';
 import type { Return } from './delivery-record';
 import { daysHeld, type EmptyCylinder } from './stock';
 
-/** The receipt for returned empties, used to check the supplier's bill for rent and deposits. */
+/** The receipt for returned empty cylinders, used to check the supplier's bill for rent and deposits. */
 export async function returnReceipt(store: string, returned: Return): Promise<Paper> {
   const { id_documento, tipo_gas, fornitore, dettaglio_bombole: empties, timestamp } = returned;
   const company = await readSoon(companyData()).then(

@@ -7,7 +7,7 @@ import { returnReceipt } from './return-receipt';
 import { saveFromDialog } from './save-asked';
 import { emptiesOf } from './stock';
 
-/** Returns all empties of a gas to a supplier, with a receipt of the days that each was held. */
+/** Returns all empty cylinders of a gas to a supplier. The receipt says for how many days each was held. */
 export async function resoGasVuoti(gas: string) {
   const store = gasStore.value;
   const empties = emptiesOf(LOCAL_GAS_STOCK.value[gas] ?? {});

@@ -104,7 +104,7 @@ test('if two users take the last cylinder, one is refused without writing anythi
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
-test('a replaced cylinder becomes an empty with all its data; the next one keeps none of them', async () => {
+test('a replaced gas cylinder keeps its data as an empty one, and the next has only its own', async () => {
   const pub = await serve('Pub');
   await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
   await loadCylinders('Pub', load('B', 1));
@@ -116,7 +116,7 @@ test('a replaced cylinder becomes an empty with all its data; the next one keeps
   expect(connected.Spina).not.toHaveProperty('scadenza');
 });
 
-test('cylinders with the same serial number become separate empties, each with its data', async () => {
+test('used cylinders with the same serial number stay separate, each with its own data', async () => {
   const birreria = await serve('Birreria');
   await loadCylinders('Birreria', { ...load('A', 3), matricola: 'M1' });
   await loadCylinders('Birreria', load('B', 1));
@@ -132,7 +132,7 @@ test('cylinders with the same serial number become separate empties, each with i
   ]);
 });
 
-test('cancelling an older replacement keeps the current cylinder of the same delivery', async () => {
+test('cancelling an older replacement leaves the current cylinder connected', async () => {
   const osteria = await serve('Osteria');
   await loadCylinders('Osteria', load('A', 2));
   const [cylinder] = (await stockIn('Osteria'))[GAS]!.pieni!;
@@ -150,7 +150,7 @@ test('cancelling an older replacement keeps the current cylinder of the same del
   expect(await connected()).toEqual({ id: 'in_uso' });
 });
 
-test('the tank of a served store is filled to capacity at most, and old cylinders are removed', async () => {
+test('a store supplied by a warehouse only keeps its tank, filled to capacity at most', async () => {
   await loadCylinders('Chiosco', load('A', 1));
   const served = await serve('Chiosco', 'Deposito');
   expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 })).toBe(true);
@@ -168,7 +168,7 @@ test('the tank of a served store is filled to capacity at most, and old cylinder
   expect((await stockIn('Chiosco')).Azoto!.current_kg).toBe(70);
 });
 
-test('after a change of the warehouse, an outdated screen cannot load or take cylinders', async () => {
+test("an outdated screen cannot load or take cylinders once the store's warehouse has changed", async () => {
   const autonomous = await serve('Pub');
   await addGas('Pub', 'Azoto', { is_bulk: true, max_kg: 100, current_kg: 60 });
   await loadCylinders('Pub', load('A', 1));
@@ -181,7 +181,7 @@ test('after a change of the warehouse, an outdated screen cannot load or take cy
   expect((await stockIn('Pub'))[GAS]!.pieni).toHaveLength(1);
 });
 
-test('changing a stock keeps its unreadable entries', async () => {
+test('changing a gas stock keeps its unreadable entries', async () => {
   const kiosk = await serve('Edicola');
   const stored = {
     [GAS]: { pieni: { 0: { lotto: 'A' }, 1: 'lotto B, vedi bolla', 2: { lotto: 'C' } } },
@@ -212,7 +212,7 @@ test('changing a stock keeps its unreadable entries', async () => {
   });
 });
 
-test('a change whose answer is lost is made once, and reported as done', async () => {
+test('if the answer to a change of the gas stock is lost, it is made once and reported as done', async () => {
   const inn = await serve('Inn');
   let losing = true;
   const stop = loseAnswers(() => {
@@ -237,7 +237,7 @@ test('a change whose answer is lost is made once, and reported as done', async (
   await expect(cancelOperation(inn, operation!.id, 'Errore')).rejects.toThrow('non si può più annullare');
 });
 
-test('after 500 steps of four users, the full cylinders are those loaded minus those connected', async () => {
+test('after 500 random steps of four users, no gas cylinder is lost or counted twice', async () => {
   const bar = await serve('Bar', 'Deposito');
   let [steps, refused, loaded] = [0, 0, 0];
   const random = createRandom(7);

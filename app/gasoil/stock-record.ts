@@ -66,7 +66,6 @@ const stockFrom = (stored: DocumentData): Stock =>
 const stockOf = (store: string): DocumentReference<Stock> =>
   gasConfig(store, 'giacenze').withConverter(readAs(stockFrom));
 
-/** Listens to the stock of a store. */
 export const followStock = (slot: string, store: string, show: (stock: Stock) => void) =>
   follow(slot, stockOf(store), (found) => show(found.data() ?? {}));
 

@@ -26,7 +26,7 @@ test('a gas in a fixed tank is recognised by its name', () => {
   expect(names.map(checkIsBulk)).toEqual([true, true, true, true, false, false]);
 });
 
-test('a served store sees the cylinders of the one that serves it, and its own tanks', () => {
+test("a store supplied by a warehouse sees the warehouse's cylinders and its own tanks", () => {
   // A store that was served before may have a tank with any name.
   const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': {}, Elio: { is_bulk: true } };
   const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
@@ -34,7 +34,7 @@ test('a served store sees the cylinders of the one that serves it, and its own t
   expect(inOrder({ co2: 1, CO2: 2, Azoto: 3 }).map(([name]) => name)).toEqual(['Azoto', 'CO2', 'co2']);
 });
 
-test('a cylinder is found by its data at any position, and removed once', () => {
+test('of several equal cylinders, only one is removed, wherever it is in the list', () => {
   // The database may return the fields in a different order.
   const stored = { matricola: null, lotto: 'B', data_consegna: 1, scadenza: null };
   const entry = withFull({ pieni: [A] }, [stored, B]);
@@ -43,7 +43,7 @@ test('a cylinder is found by its data at any position, and removed once', () => 
   expect(withoutFull(undefined, B)).toBeNull();
 });
 
-test('old empties without details are counted, and can be returned like the others', () => {
+test('old empty cylinders without details are counted, and can be returned like the others', () => {
   const old: StockEntry = { pieni: [], vuoti: 3 };
   expect(emptiesOf(old)).toEqual([UNKNOWN_EMPTY, UNKNOWN_EMPTY, UNKNOWN_EMPTY]);
   const one = { ...A, locale_origine: 'Bar' };
@@ -51,13 +51,13 @@ test('old empties without details are counted, and can be returned like the othe
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
   expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
-  // An empty added during the confirmation stays. One that is already gone cannot be returned again.
+  // An empty cylinder added while the user confirms stays. One that is already gone cannot be returned again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();
 });
 
-test('cancelling a replacement removes the empty that it had left, whatever its gas', () => {
+test('cancelling a replacement removes the empty cylinder that it had left, whatever its gas', () => {
   const first = { ...A, data_scarico: 5 };
   const second = { ...B, data_scarico: 6 };
   const stock = { CO2: { vuoti_list: [first, second] }, Azoto: { vuoti_list: [{ ...A, data_scarico: 7 }] } };
@@ -65,7 +65,7 @@ test('cancelling a replacement removes the empty that it had left, whatever its 
     Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
   expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
   expect(left(7)).toEqual([[first, second], []]);
-  // The empty that this replacement had left has already been returned.
+  // The empty cylinder that this replacement had left has already been returned.
   expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
   expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });
@@ -83,7 +83,7 @@ test.each([
   ]);
 });
 
-test('the days that a cylinder is held are counted from noon to noon', () => {
+test('the days for which a cylinder costs rent are counted from noon to noon', () => {
   const noon = new Date(2026, 2, 10, 12).getTime();
   const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
   expect(days).toEqual([0, 1, 30]);

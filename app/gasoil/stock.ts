@@ -11,7 +11,7 @@ export interface Cylinder {
   data_consegna?: number | null;
 }
 
-/** A cylinder that waits to go back to its supplier. */
+/** An empty cylinder that waits to go back to its supplier. */
 export interface EmptyCylinder extends Cylinder {
   /** The store that has used it up. */
   locale_origine?: string;
@@ -22,7 +22,7 @@ export interface EmptyCylinder extends Cylinder {
 export interface StockEntry {
   pieni?: Cylinder[];
   vuoti_list?: EmptyCylinder[];
-  /** Number of empties without details, from earlier years. */
+  /** Number of empty cylinders without details, from earlier years. */
   vuoti?: number;
   is_bulk?: boolean;
   max_kg?: number;
@@ -54,24 +54,24 @@ export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
 
 // Cylinders
 
-/** Stands for an empty without details. */
+/** Stands for an empty cylinder without details. */
 export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
 
-/** All empties of a gas as a list. If only their number is known, each one is `unknown`. */
+/** All empty cylinders of a gas as a list. If only their number is known, each one is `unknown`. */
 export const emptiesOf = (
   { vuoti_list = [], vuoti = 0 }: StockEntry,
   unknown: EmptyCylinder = UNKNOWN_EMPTY,
 ): EmptyCylinder[] =>
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
-/** Replaces the number of old empties by the list, unless that number is unreadable. */
+/** The entry with another list of empty cylinders, which replaces their number unless that is unreadable. */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
   vuoti_list: empties,
   vuoti: isUnknown(entry.vuoti) ? Number.NaN : 0,
 });
 
-/** The entry with more full cylinders, the latest at the end. */
+/** A gas's entry with more full cylinders, the latest at the end. */
 export const withFull = (entry: StockEntry = { vuoti: 0 }, cylinders: Cylinder[]): StockEntry => ({
   ...entry,
   pieni: [...(entry.pieni ?? []), ...cylinders],
@@ -84,17 +84,17 @@ export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): 
   return rest.length < full.length ? { ...entry, pieni: rest } : null;
 }
 
-/** The empty that a used cylinder becomes. */
+/** The empty cylinder that a used one becomes. */
 export const emptied = (
   { lotto = '', scadenza = null, matricola = null, data_consegna = null }: Cylinder,
   locale_origine: string,
   data_scarico: number,
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
-/** Lot of an unknown empty. */
+/** Lot of an empty cylinder without details. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
-/** The entry with one more empty. Old ones without details are added to the list, with the store that keeps them. */
+/** The entry with one more empty cylinder. Old ones without details join the list, with the store that keeps them. */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),
@@ -102,8 +102,8 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * The stock without the empty that a replacement left at this moment, whatever its gas. If that one has already been
- * returned, the last empty of the gas `changed` is removed instead.
+ * The stock without the empty cylinder that a replacement left at this moment, whatever its gas. If that has been
+ * returned already, the last empty one of the gas `changed` is removed instead.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;
@@ -115,7 +115,7 @@ export function withoutEmptyOf(stock: Stock, changed: string, moment: number): S
   return { ...stock, [gas]: withEmpties(entry, rest) };
 }
 
-/** The entry without these empties, or `null` if one of them is already gone. Newer ones stay. */
+/** The entry without these empty cylinders, or `null` if one of them is already gone. Newer ones stay. */
 export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinder[]): StockEntry | null {
   const empties = emptiesOf(entry ?? {});
   const rest = gone.reduce((left, empty) => without(left, empty, -1), empties);

@@ -65,7 +65,7 @@ import {
 /** Rooms, laundry, lost property and the legionella register. */
 export const hotel = {
   screens: [laundryScreen, legionellaScreen],
-  // Later sheets lie above earlier ones.
+  // Later dialogs lie above earlier ones.
   sheets: [reception, lostItemForm],
   managementViews: [linenCatalogueView, inChargeView],
   storeCards: { 'loc-config-laundry-card': storeLinenCard },

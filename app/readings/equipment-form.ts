@@ -181,7 +181,7 @@ export function followEdited() {
     // Hotel rooms only offer pools: the next store starts with its own first type.
     field('loc-mac-type').value = '';
   });
-  // Closes a machine that was deleted, here or on another device.
+  // Closes the form of a machine that was deleted, here or on another device.
   equipmentRecords.whenSet((records) => {
     const isGone = edited.value && records && !records.some(({ id }) => id === edited.value?.id);
     if (isGone) edited.value = null;
@@ -320,7 +320,6 @@ function missingField({ name, type, min, max }: Typed) {
   return undefined;
 }
 
-/** Whether a minimum is above its maximum. */
 const hasReversedLimits = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
   [
     [min, max],

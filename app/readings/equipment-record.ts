@@ -193,7 +193,7 @@ export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equip
 export const nameNow = (name: string, equipment: EquipmentMap) =>
   machineCalled(name, equipment)?.name ?? name;
 
-/** A machine with its limits at a moment (epoch ms). Printed beside a reading, they explain its outcome. */
+/** A machine with the limits that it had at a moment (epoch ms). Printed beside a reading, they explain its outcome. */
 export function withLimitsAt(machine: Equipment, moment: number): Equipment {
   const before = machine.limiti_precedenti?.find(({ fino_a }) => moment < fino_a);
   return before ? { ...machine, ...before } : machine;

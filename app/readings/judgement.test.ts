@@ -45,7 +45,7 @@ describe('a reading is judged by the rule of its equipment', () => {
     [oven, core('Pastorizzazione', 85), '✅ CICLO CONFORME'],
     [oven, core('Pastorizzazione', 84.9), '⚠️ CICLO NON CONFORME'],
     [oven, core('Mantenimento / Sous-Vide', 59.9), '⚠️ CICLO NON CONFORME'],
-  ])('equipment %o, reading %o', (record, measured, words) => {
+  ])('outcome for equipment %o with reading %o', (record, measured, words) => {
     const judgement = judge(equipment(record), measured);
     expect(judgement?.words).toBe(words);
     // The registers recognise a deviation by these words.
@@ -81,7 +81,7 @@ test.each([
   [{ min: 0, max: ['4'] }, 2, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ type: 'olio', max: 'venticinque' }, 10, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ min: '', max: null }, 15, '✅ CONFORME'],
-])('limits stored as %j, with a reading of %s', (record, value, words) => {
+])('outcome with limits stored as %j and a reading of %s', (record, value, words) => {
   const judgement = judge(fromRecord({ name: 'Frigo', ...record }), { value });
   expect(judgement).toMatchObject({ words, compliant: words === '✅ CONFORME' });
 });

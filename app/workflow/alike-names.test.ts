@@ -7,7 +7,7 @@ import { connectDatabase } from '../ground/database';
 import { registerRecords } from '../register/register-record';
 import { justifyLostPhase, recordLostPhase, recordLostPhases } from './lost-phase-record';
 
-// Runs the real transactions against the real server, with the package's lite client outside a browser.
+// Runs the real transactions against the real server. Outside a browser, they use Firestore's lite client.
 vi.mock('firebase/firestore', async () => ({
   ...(await import('firebase/firestore/lite')),
   onSnapshot: undefined,

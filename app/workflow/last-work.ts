@@ -9,7 +9,7 @@ interface PerhapsAutomatic extends RegisterRecord {
   is_iot?: boolean;
 }
 
-/** Reporting a cleaning as not done does not show that staff were at work that day. */
+/** A cleaning that was reported as missed is no sign that staff were at work that day. */
 const isMissedCleaning = (record: RegisterRecord) => record.type === 'pulizia' && isMissed(record);
 
 /** How many of the latest records to search, tried in turn: while a store is closed, its sensors add many. */

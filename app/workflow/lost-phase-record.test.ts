@@ -16,7 +16,7 @@ it.each([
   expect(registerCopy.timestamp).toBe(recorded.getTime());
 });
 
-it('the record of a lost phase has the same IDs on every device', () => {
+it('the record of a missed phase has the same IDs on every device', () => {
   const { storeId, registerId } = lostPhaseRecords(
     { ...lost, hours: { start: 18, end: 23 } },
     'system@example.com',

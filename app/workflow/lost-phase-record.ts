@@ -178,7 +178,7 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
   );
 
 /**
- * Justifies a missed phase that the user has chosen in the register. `trackAnswer` also covers the search for the
+ * Justifies a missed phase that the user has chosen in the register. `waitForAnswers` also waits for the search for the
  * store's copies.
  */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>

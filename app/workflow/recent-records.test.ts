@@ -49,7 +49,7 @@ const setTime = (moment: Date) => {
   detectClockOffset(new Headers({ date: moment.toUTCString() }), +moment);
 };
 
-test('a signature that a wrong clock has dated tonight does not count before then', () => {
+test('a signature that a wrong clock has dated tonight does not count before tonight', () => {
   recentRecords.value = new Map([['a', record('CHIUSURA', at(24, 22))]]);
   setTime(at(24, 10));
   expect(isSignedOn('CHIUSURA', '2026-03-24')).toBe(false);

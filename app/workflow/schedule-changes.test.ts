@@ -81,7 +81,7 @@ it.each([
   ['changed by a colleague', false, { start: 5, end: 9 }, { start: 5, end: 9 }],
   ['never stored', false, undefined, { start: 7, end: 11 }],
   ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
-])('hours to store if they were %s', (_, isTyped, stored, hours) => {
+])('hours of a phase that are saved if they were %s', (_, isTyped, stored, hours) => {
   expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
 });
 
@@ -133,7 +133,7 @@ it('changing the hours of a store that is off does not turn its days off into mi
   expect(phasesOver(withStoreSwitched(changed, 'fisso', true, now), now)).toEqual([]);
 });
 
-it('a store that was created or switched on by a clock a year ahead can miss phases now', () => {
+it('a store can miss phases now, even if a clock a year ahead created it or switched it on', () => {
   const [now, nextYear] = [new Date(2026, 2, 24, 20), new Date(2027, 2, 24, 9)];
   vi.setSystemTime(now);
   detectClockOffset(new Headers({ date: now.toUTCString() }), +now);

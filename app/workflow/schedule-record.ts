@@ -20,11 +20,11 @@ export type PhaseKey =
 export interface PhaseEntry {
   start?: number;
   end?: number;
-  /** Only `false` switches it off. */
+  /** Only `false` switches the phase off. */
   active?: boolean;
-  /** Since when the store uses it again, in epoch milliseconds. */
+  /** Since when the store uses the phase again, in epoch milliseconds. */
   attivo_dal?: number;
-  /** The last period before that in which the store used it, in epoch milliseconds. */
+  /** The last period in which the store used it before that, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 

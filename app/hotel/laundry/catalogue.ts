@@ -5,7 +5,6 @@ export let GLOBAL_LAUNDRY_CATALOG: LinenCatalogue = { main_hub: '', items: [], d
 
 const screens: (() => void)[] = [];
 
-/** Calls `show` whenever the catalogue changes. */
 export const whenCatalogueChanges = (show: () => void) => void screens.push(show);
 
 /** Listens to the catalogue as long as the page is open. */

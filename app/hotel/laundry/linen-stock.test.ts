@@ -83,7 +83,7 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     ],
     { Hotel: '0 0 0 0', Hub: '0 7 0 0', Sconosciuto: '0 0 0 0' },
   ],
-])('%s', (_, records, expected) => {
+])('linen stock: %s', (_, records, expected) => {
   expect(stockAfter(records)).toEqual(expected);
 });
 

@@ -62,7 +62,7 @@ const controlsOf = (form: HTMLElement) => [
   ...form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select'),
 ];
 
-/** Counters are found by their item, since their ids change with the list. */
+/** Identifies a field. Counters are found by their linen item, since their ids change with the list. */
 const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`

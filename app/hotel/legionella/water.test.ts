@@ -12,7 +12,7 @@ it.each([
     { boiler: 0, ritorno: 49.9, fredda: 20.1 },
     ['js_boiler_sotto 0', 'js_ritorno_sotto 49.9', 'js_fredda_sopra 20.1'],
   ],
-])('%s', (_, water, expected) => {
+])('water check: %s', (_, water, expected) => {
   expect(deviationsOf(water).map(({ says, value }) => `${says} ${value}`)).toEqual(expected);
 });
 

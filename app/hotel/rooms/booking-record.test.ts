@@ -193,7 +193,7 @@ class Room {
   drawVisits(from: number, to: number) {
     const visit = (day: number, first: number, last: number) =>
       this.plan(at(day, this.between(first, last)), 'the maid looks', () => this.maidLooks());
-    // A guest arrives today.
+    // On the day when a guest arrives, the maid always looks.
     visit(from, 12.1, 13.9);
     for (let day = from; day < to; day++) {
       if (this.chance(0.25)) visit(day, 7.5, 9.4);

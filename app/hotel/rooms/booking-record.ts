@@ -27,7 +27,7 @@ export interface RoomBooking {
 
 /** The room's record, with the time of its last booking change. */
 interface BookedRoom extends RoomRecord {
-  /** In epoch ms. */
+  /** When the booking was last changed, in epoch ms. */
   updatedAt?: number;
 }
 
@@ -40,7 +40,7 @@ const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
 
 /** The booking has changed since the user opened it. */
 export class ChangedMeanwhile extends Error {
-  /** Whether it is this device's own earlier change, which got no answer. */
+  /** Whether this device made the change itself, but got no answer. */
   constructor(readonly isOwnDoing: boolean) {
     super();
   }

@@ -9,7 +9,7 @@ import type { RoomBooking } from './booking-record';
 
 type Status = [words: TextKey, tone: Tone];
 
-/** Text and colour of each state, and those after cleaning if they differ. */
+/** Text and colour of each booking state. The second pair is for a cleaned room. */
 const STATUS: Record<RoomState, [status: Status, cleaned?: Status]> = {
   leaving: [['js_in_partenza', 'bad']],
   staying: [['js_occupata', 'warn']],

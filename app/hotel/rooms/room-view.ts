@@ -55,7 +55,7 @@ export async function loadRoomsGrid(isEdited = fromNowOn()) {
       checkOut: () => forceCheckOut(room),
       cancel: () => clearRoomBooking(room),
     });
-    // New elements show the stored values, not what was typed before.
+    // Draw new elements: they show the stored values, not what was typed in the old ones.
     put(keyed(card, card));
   };
   try {

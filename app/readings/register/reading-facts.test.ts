@@ -33,7 +33,7 @@ describe('a reading in the register', () => {
       '21°C | 💧 45% | ☀️ 300',
     ],
     ['a sensor in a fridge', 'freddo', { temperatura: 4, umidita: '--', lux: 5 }, 'freddo', '4°C'],
-  ])('type and values of %s', (_, equipment, fields, kind, values) => {
+  ])('equipment type and values shown for %s', (_, equipment, fields, kind, values) => {
     expect(kindOf(reading(fields), equipment)).toBe(kind);
     expect(valuesOf(reading(fields), kind).join(' | ')).toBe(values);
   });
@@ -44,7 +44,7 @@ describe('a reading in the register', () => {
     ['CAMBIO OLIO EFFETTUATO', { stato: 'CAMBIO OLIO EFFETTUATO', azione_correttiva: 'Sostituzione' }],
     ['NON CONFORME', { azione_correttiva: 'Regolato termostato' }],
     ['CONFORME', { azione_correttiva: null }],
-  ])('outcome: %s', (words, fields) => {
+  ])('outcome shown for a reading: %s', (words, fields) => {
     expect(outcomeOf(reading(fields))).toBe(words);
   });
 });

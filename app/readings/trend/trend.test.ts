@@ -6,7 +6,7 @@ import { trendOf } from './trend';
 const at = (hour: number, fields: Partial<StoredReading>) =>
   ({ timestamp: Timestamp.fromDate(new Date(2026, 2, 4, hour, 5)), ...fields }) as StoredReading;
 
-test('a reading without a value leaves a gap and does not affect the average', () => {
+test('a reading without a value leaves a gap in the chart and does not affect the average', () => {
   const readings = [at(8, { temperatura: -4 }), at(9, {}), at(10, { temperatura: -1 })];
   expect(trendOf(readings, { type: 'freddo', max: null })).toEqual({
     days: ['04/03', '04/03', '04/03'],
@@ -18,7 +18,7 @@ test('a reading without a value leaves a gap and does not affect the average', (
   });
 });
 
-test('a pool shows its chlorine and pH as well, with gaps where none was measured', () => {
+test('the chart of a pool also shows chlorine and pH, with gaps where they were not measured', () => {
   const trend = trendOf([at(8, { temperatura: 28, cloro: 0.9, ph: null })], { type: 'spa', max: 30 });
   expect(trend).toMatchObject({ chlorine: [0.9], ph: [null], limit: 30, average: 28, peak: 28 });
 });

@@ -50,5 +50,4 @@ export function completion(
   return { APERTURA: share('APERTURA'), TURNO: share('TURNO'), CHIUSURA: share('CHIUSURA') };
 }
 
-/** The colour of a percentage. */
 export const toneOf = (share: number) => (share === 100 ? 'ok' : share > 40 ? 'warn' : 'bad');

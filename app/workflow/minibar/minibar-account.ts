@@ -62,7 +62,7 @@ const totalOf = (bill: Bill) =>
     ...(Object.values(bill).some(({ unread }) => unread !== undefined) && { unread: '?' }),
   });
 
-/** The open charges of departed guests. */
+/** The minibar bills that departed guests have not paid. */
 export const chargesOfDeparted = (room: RoomRecord) =>
   departedFrom(room).map(
     ({ ospite, consumo }) => html`

@@ -68,7 +68,7 @@ function chargeFrom(stored: unknown): Charge {
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
 
-/** Whether a room's bills still charge what the user has seen. */
+/** Whether a room's minibar bills are still those that the user has seen. */
 export function areSameBills(room: RoomRecord | undefined, now: RoomRecord | undefined) {
   const [seen, stored] = [room, now].map((one) => [
     billOf(one),

@@ -38,7 +38,7 @@ function signMinibar(known: Inventory, taken: string[], added: string[], stored 
 
 const opened = { Acqua: [lot('A'), lot('B')] };
 
-it('taken pieces are charged, the others stay, and both records list them', () => {
+it('minibar pieces that a guest took are charged, the others stay, and both records say so', () => {
   const { settled, inventory, bill } = signMinibar(opened, ['A'], ['C'], opened, {
     Acqua: { code: 'OLD', qty: 2 },
   });
@@ -192,7 +192,7 @@ test('an unreadable charge stays on the bill, even when more is taken', () => {
   expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 
-it('a piece whose lot was corrected is still recognised', () => {
+it('a minibar piece is still recognised after the user has corrected its lot', () => {
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.lotto = 'A1';
   expect(inventoryOf(settle(minibar, fridge(opened), fridge(opened)))).toEqual({

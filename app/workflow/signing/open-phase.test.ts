@@ -34,7 +34,7 @@ const sources = (given: Partial<PhaseSources>): PhaseSources => ({
 });
 
 describe('the tasks of a phase', () => {
-  it('list each product once, where it was configured first', () => {
+  it('a phase lists each product once, where it was configured first', () => {
     const catalogue = [product('Burro'), product('Latte'), product('Uova', 'Varie')];
     const items = [
       item('Latte', { loc: 'Banco' }),
@@ -54,7 +54,7 @@ describe('the tasks of a phase', () => {
     ]);
   });
 
-  it('follow a renamed category, without products that were moved out of it', () => {
+  it('a phase follows a renamed category, without products that were moved out of it', () => {
     const asked = { random: false, items: [{ isCategory: true, name: 'Latticini' }] };
     const moved = (name: string, category: string) => ({
       ...product(name, category),
@@ -79,7 +79,7 @@ describe('the tasks of a phase', () => {
     ['macchinario_Sold', undefined],
     ['tipo_freddo', ['Bar', 'cella']],
     ['tipo_olio', undefined],
-  ])('include the machines for a check of type %s', (type, machines) => {
+  ])('machines that a phase lists for a check of type %s', (type, machines) => {
     const checks = [{ text: 'Temperature', type }];
     const found = sources({
       checks,
@@ -94,7 +94,7 @@ describe('the tasks of a phase', () => {
   });
 });
 
-describe('lots typed before a phase is reopened', () => {
+describe('reopening a phase', () => {
   const names = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
   const lots = (typed: Record<string, string>, random: boolean, items = names) => {
     const rows = Object.keys(typed);
@@ -107,12 +107,12 @@ describe('lots typed before a phase is reopened', () => {
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
-  it('keep the random sample from being drawn again', () => {
+  it('typed lots keep the random sample of products from being drawn again', () => {
     for (let opened = 0; opened < 20; opened++)
       expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
   });
 
-  it('stay with their products when the list changes', () => {
+  it('typed lots stay with their products when the list changes', () => {
     expect(lots({ Latte: 'L1', Uova: 'L2' }, false, ['Burro', 'Uova', 'Latte'])).toEqual([
       'Burro',
       'Uova L2',

@@ -41,7 +41,7 @@ export const minibarProducts = (phase: string) => [
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 
-/** Whether the machines of a phase are known, or it has none to read. */
+/** Whether the store's machines have loaded, or the phase has none to read. */
 const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 

@@ -59,7 +59,7 @@ test.each<[string, OpenPhase, unknown]>([
   ],
   ['a lot', phase({ Luci: YES, Gas: YES }, { products: [{ ...milk, lotto: ' ' }] }), { what: 'lots' }],
   ['nothing', phase({ Luci: YES, Gas: no('Guasto') }), null],
-])('what is missing: %s', (_, open, missing) => {
+])('what is missing before a phase can be signed: %s', (_, open, missing) => {
   expect(missingIn(open)).toEqual(missing);
 });
 
@@ -124,7 +124,7 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
-  // Another tab may have signed the same phase a little later.
+  // Only the exact time counts: another tab may have signed the same phase a little later.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
   // Both copies also store the real time of signing.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
