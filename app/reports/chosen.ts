@@ -3,7 +3,7 @@ import { element, field } from '../ground/page';
 import { calendarDay } from '../shell/dates';
 import type { Choice } from './choices';
 
-/** What the user has chosen: the kind of report, the store, and the first and last day. */
+/** Returns what the user has chosen: the kind of report, the store, and the first and last day. */
 export const chosenReport = () => ({
   choice: kindChoices().find(({ checked }) => checked)!.value as Choice,
   store: field<HTMLSelectElement>('print-sa-locale').value,
@@ -19,7 +19,7 @@ export function chooseKind(choice: Choice) {
   for (const one of kindChoices()) one.checked = one.value === choice;
 }
 
-/** A period that ends today. It moves on each day until the user chooses other dates. */
+/** The chosen period, if it ends today. It moves on each day until the user types other dates. */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }
   | undefined;
@@ -33,7 +33,7 @@ export function chooseDays([first, last]: readonly [string, string]) {
 const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
 export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
 
-/** The first and last day of a period. The current year ends today. */
+/** Returns the first and last day of a period. The current year counts until today. */
 export function daysOf(preset: PrintPreset, year?: number | string, now = serverNow()) {
   const today = calendarDay(now);
   if (preset === 'anno_specifico')
@@ -51,7 +51,7 @@ export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {
   movingPeriod = { preset, year, days };
 }
 
-/** Moves the chosen period on to today, in case the page has stayed open for days. */
+/** Moves the chosen period on to today if the page has stayed open since an earlier day. */
 export function refreshPeriod() {
   const { first, last } = chosenReport();
   if (!first) setSAPrintPreset('mese');

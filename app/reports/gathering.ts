@@ -41,9 +41,9 @@ export interface ReportedStore {
 
 export interface ReportData {
   isOfGroup: boolean;
-  /** The oldest first. */
+  /** Sorted, oldest first. */
   records: ReportedRecord[];
-  /** Last changed in the period; latest first. */
+  /** Tickets whose last change was in the period; latest first. */
   tickets: ListedTicket[];
   /** Sorted by name. */
   stores: ReportedStore[];
@@ -57,8 +57,8 @@ const WITH_GAS: Choice[] = ['all', 'gas'];
 const WITH_TICKETS: Choice[] = ['all', 'ticket'];
 
 /**
- * Reads everything for a report. The records must come from the server: a cached part would pass for the whole.
- * `progress` covers only the records, since the data of the stores usually arrives first.
+ * Reads the data for a report. The records must come from the server, since the cache has only some of them. `progress`
+ * covers only the records, since the data of the stores usually arrives first.
  */
 export async function readReportData(wanted: ReportRequest, progress: Progress): Promise<ReportData> {
   const { choice, store, from, to } = wanted;
@@ -96,7 +96,7 @@ async function readStores({ choice, store }: ReportRequest): Promise<ReportedSto
   }));
 }
 
-/** A few queries for hundreds of stores. Users who may only see one store cannot run them. */
+/** Reads all stores with a few queries. The access rules refuse these to users who may see only some stores. */
 const ofGroup = {
   equipment: async (names: string[]) => [...(await readAllEquipmentEver(names)).values()],
   gas: readAllGas,
@@ -108,11 +108,11 @@ const ofStore = {
   gas: (names: string[]) => Promise.all(names.map((name) => orUndefined(name, readGas(name)))),
 };
 
-/** If a store's settings cannot be read, its records are still printed. */
+/** Returns `undefined` if reading fails, so that the store's records are still printed. */
 const orUndefined = <Found>(store: string, reading: Promise<Found>) =>
   reading.catch((error) => void console.warn('No config for', store, error));
 
-/** How many parts of the period are read in parallel: the server works on one while the device loads another. */
+/** Number of parts of the period that are read in parallel: the server reads one while the device loads another. */
 const PARALLEL_READS = 4;
 
 async function readRecords({ store, from, to }: ReportRequest, progress: Progress): Promise<GroupRecord[]> {
@@ -128,7 +128,7 @@ async function readRecords({ store, from, to }: ReportRequest, progress: Progres
       done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
       progress(done.reduce((sum, share) => sum + share, 0) / PARALLEL_READS);
     }
-    // With equal timestamps, the order stays the same.
+    // `sort` keeps the order of records with the same timestamp.
     return records.sort((one, other) => one.timestamp - other.timestamp);
   };
   const parts = await Promise.all(done.map((_, part) => readPart(part)));
@@ -136,7 +136,7 @@ async function readRecords({ store, from, to }: ReportRequest, progress: Progres
   return parts.flat();
 }
 
-/** Some records contain their photo. Only "SI" is printed, and thousands of photos would fill the memory. */
+/** Replaces a photo by "SI", which is all that is printed: thousands of photos would fill the memory. */
 const withoutPhoto = (record: GroupRecord) => (record.foto ? Object.assign(record, { foto: 'SI' }) : record);
 
 function withOrigin(

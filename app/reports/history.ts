@@ -7,7 +7,7 @@ import { findPrintLogs, type PrintLog, readPrintLogs } from '../register/print-l
 import { legalDateText } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 
-/** All printed reports: the number on a printout leads to its origin here. */
+/** The list of printed reports. Searching for the number on a printout shows who printed it, and when. */
 export const reportHistory = html`
   <section class="card stack">
     <h2>📜 ${label('report_storico_testo')}</h2>
@@ -24,7 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** Read from all stores, to find those of the open one. */
+/** Number of reports to read inside a store: they come from all stores, and only its own are shown. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */
@@ -45,7 +45,7 @@ export function searchReportById() {
   );
 }
 
-/** An earlier search must not replace the result of a later one. */
+/** A slow answer to an earlier search must not replace the result of a later one. */
 const nextList = latestOnly();
 
 async function list(says: string, none: string, read: () => Promise<QueryDocumentSnapshot<PrintLog>[]>) {
@@ -61,7 +61,7 @@ async function list(says: string, none: string, read: () => Promise<QueryDocumen
   }
 }
 
-/** Inside a store, only its own reports. */
+/** Inside a store, returns only that store's reports. */
 function ofStore({ docs }: QuerySnapshot<PrintLog>) {
   const store = openStore()?.trim().toLowerCase();
   if (!isInsideOperationalUnit()) return docs;

@@ -2,8 +2,8 @@ import type { TemplateResult } from 'lit-html';
 import { asText } from '../ground/stored';
 
 /**
- * Returns the HTML of a template without event handlers. For thousands of rows, the browser needs a third of the time
- * that lit-html takes to render them. Values are escaped, as in lit-html.
+ * Returns the HTML of a template, which must have no event handlers. Three times as fast as rendering thousands of rows
+ * with lit-html. Values are escaped, as there.
  */
 export function markupOf(content: unknown): string {
   if (Array.isArray(content)) return content.map(markupOf).join('');

@@ -11,7 +11,7 @@ import { CHOICES, type Choice } from './choices';
 import { chooseKind, chosenReport, type PrintPreset, refreshPeriod, setSAPrintPreset } from './chosen';
 import { generateSuperadminReport } from './run';
 
-/** Only for stores that receive goods. */
+/** The reports about deliveries, only offered for stores that receive goods. */
 const OF_GOODS: Choice[] = ['merci', 'fornitori'];
 
 const PRESETS = [
@@ -26,7 +26,7 @@ const years = () => {
   return Array.from({ length: now - FIRST_YEAR + 1 }, (_, back) => now - back);
 };
 
-/** Here the user chooses a report to print. */
+/** The form in which the user chooses and prints a report. */
 export const reportPanel = () => html`
   <section id="sa-print-panel" class="card stack">
     <h2>${label('report_genera_pdf_testo')}</h2>
@@ -92,7 +92,7 @@ export async function initSuperadminPrintUI() {
     return checkSAFeatures(store, 'print');
   }
   const all = ['ALL', text('report_tutti_store')] as const;
-  // After leaving a store, offer all stores again.
+  // After the user has left a store, offer all stores again.
   if (!select.querySelector('[value=ALL]')) refill('print-sa-locale', [all]);
   const mine = stay;
   try {
@@ -108,10 +108,10 @@ export async function initSuperadminPrintUI() {
   }
 }
 
-/** Offers reports about deliveries only if the store receives goods, or if that cannot be read. */
+/** Offers reports about deliveries if the store receives goods, or if its settings cannot be read. */
 export async function checkSAFeatures(store: string, prefix = 'sa') {
   const receivesGoods = store === 'ALL' || (await isWithGoods(store));
-  // Another store may have been chosen meanwhile.
+  // The user may have chosen another store meanwhile.
   if (prefix === 'print' && chosenReport().store !== store) return;
   for (const choice of OF_GOODS) show(`lbl-${prefix}-${choice}`, receivesGoods);
   if (prefix === 'print' && !receivesGoods && OF_GOODS.includes(chosenReport().choice)) chooseKind('all');

@@ -13,10 +13,10 @@ import pageStyle from './paper.css?inline';
 interface Cover {
   wanted: ReportRequest;
   number: string;
-  /** Start of the report. */
+  /** When the report was created. */
   moment: Date;
   company: CompanyData;
-  /** Of the store, if there is only one. */
+  /** The store's address, in a report of a single store. */
   address?: string;
 }
 

@@ -50,7 +50,7 @@ describe.each([
   });
 
   test.each([
-    // The clock change of March is over by the last night; 2028 has a 29 February.
+    // On 31 March, summer time has begun. 2028 is a leap year.
     ['2026-03-31T21:30Z', '2026-03-31', '2026-03-01', '2026_02', ['2026-02-01', '2026-02-28']],
     ['2026-03-31T22:20Z', '2026-04-01', '2026-04-01', '2026_03', ['2026-03-01', '2026-03-31']],
     ['2026-01-31T23:40Z', '2026-02-01', '2026-02-01', '2026_01', ['2026-01-01', '2026-01-31']],
@@ -92,13 +92,13 @@ describe('months to archive', () => {
     expect([keys(Date.parse(until) - 1), keys(Date.parse(until))]).toEqual([[], ['2026_01']]);
   });
 
-  test('have the right first and last day, and a name', () => {
+  test('have a first and a last day, also in a leap year, and an Italian name', () => {
     expect(daysOfMonth({ year: 2028, month: 1 })).toEqual(['2028-02-01', '2028-02-29']);
     expect(monthName(monthBefore(new Date('2027-01-31')))).toBe('Dicembre 2026');
   });
 });
 
-test('alarms are counted by kind of machine, and a late alarm also counts as late', () => {
+test('alarms of fryers are counted separately, and a late alarm also counts as late', () => {
   const machines: Partial<Record<string, EquipmentType>> = {
     'Fryer 1': 'olio',
     'Cella Olio e Vino': 'freddo',
@@ -119,7 +119,7 @@ test('alarms are counted by kind of machine, and a late alarm also counts as lat
   });
 });
 
-describe('outcomes that are alarms', () => {
+describe('whether a section prints this outcome as an alarm:', () => {
   const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
     columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
 
@@ -141,7 +141,7 @@ describe('outcomes that are alarms', () => {
   });
 });
 
-test('a report includes the minibar lots of a deleted room, which counts as any other store', () => {
+test('minibar lots are printed even if their room was deleted', () => {
   const dati = [
     { task: 'Acqua', tipo: 'prodotto', esito: 1, lotti: [{ lotto: 'A7', scadenza: '2026-05-01' }] },
   ];
@@ -208,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && fromRecord(machine))).toEqual(range);
 });
 
-describe('the outcome of a signed list', () => {
+describe('a signed list', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
@@ -218,19 +218,19 @@ describe('the outcome of a signed list', () => {
     [{ esito: 'NON CONFORME' }, 'NON CONFORME', '🚨 Non Conforme'],
     [{ esito: 'PERSA', is_lost: true, dati: failed('check') }, 'PERSA', 'ANOMALIE'],
     [{ esito: 'GIUSTIFICATA', is_lost: true, giustificata: true }, 'GIUSTIFICATA', '🚨 Non Conforme'],
-  ])('%j', (fields, ofPhase, ofRoom) => {
+  ])('with %j has the right outcome', (fields, ofPhase, ofRoom) => {
     expect(phaseOutcome(record(fields)).words).toBe(ofPhase);
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });
 
-  test('and the name of its phase', () => {
+  test('is printed with the name of its phase', () => {
     expect(phaseOf(record({ fase: 'apertura', is_daily_mode: true }))).toBe('FASE UNICA');
     expect(phaseOf(record({ fase: 'turno_1' }))).toBe('TURNO_1');
     expect(phaseOf(record({}))).toBe('N/D');
   });
 });
 
-test('goods, losses and sampling days are also read from older and English records', () => {
+test('deliveries, waste and sampling days are also read from older and English records', () => {
   expect(
     ['CONFORME', 'COMPLETED', 'NON CONFORME / ATTENZIONE', ''].map((esito) => wasAccepted(record({ esito }))),
   ).toEqual([true, true, false, false]);
@@ -239,7 +239,7 @@ test('goods, losses and sampling days are also read from older and English recor
   expect(['2026-03-05', 'marzo'].map(samplingDay)).toEqual(['05/03/2026', 'marzo']);
 });
 
-test('the gas of a store lists its own cylinders, its tanks and the connected cylinders', () => {
+test("a store's gas section lists its own cylinders, its tanks and the connected cylinders", () => {
   const store = (gas_hub_mode?: 'SLAVE'): ReportedStore => ({
     name: 'Bar',
     record: { features: { gas_hub_mode } },
@@ -262,7 +262,7 @@ test('the gas of a store lists its own cylinders, its tanks and the connected cy
   expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
 });
 
-test('all movements tell where linen is, and only the chosen laundries count as outside', () => {
+test('linen is found from all its movements; only laundries in the settings count as outside', () => {
   const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
     ...record({ type: 'lavanderia', esito, mittente, destinatario }),
     valore,
@@ -280,13 +280,13 @@ test('all movements tell where linen is, and only the chosen laundries count as 
   expect(piles.outside.items.get('Telo')).toBe(6);
 });
 
-test('texts are escaped on paper, and missing values leave nothing', () => {
+test('printed texts are escaped, and missing values print nothing', () => {
   const written = '<img src=x onerror="alert(1)"> & co';
   const kept = '&lt;img src=x onerror=&quot;alert(1)&quot;&gt; &amp; co';
   expect(
     markupOf(html`<b class=${written}>${[written, 0, html`<i>${nothing}${undefined}${null}</i>`]}</b>`),
   ).toBe(`<b class="${kept}">${kept}0<i></i></b>`);
   expect(markupOf(nothing)).toBe('');
-  // A record may contain an object like a template.
+  // A stored record may contain an object that looks like a template.
   expect(markupOf(html`<b>${{ strings: [written], values: [] }}</b>`)).toBe('<b></b>');
 });

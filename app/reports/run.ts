@@ -20,21 +20,21 @@ import { showProgress } from './progress';
 import { drawSection } from './section';
 import { allSections } from './sections/all';
 
-/** The result of a report. After 'stopped', it still has to be printed. */
+/** What became of a report. 'stopped': it was not printed, because of an error, the user or another report. */
 type Outcome = 'handed over' | 'empty' | 'stopped';
 
 const BUTTON = 'btn-sa-print';
 
-/** Longer periods are for inspections, and take some time. */
+/** Longer periods need a confirmation: they are meant for inspections, and take some minutes. */
 const USUAL_DAYS = 60;
 
-/** There is one print area, so there is one report at a time. */
+/** The page has only one print area, so it can prepare only one report at a time. */
 let isRunning = false;
 
-/** Prints the report that is chosen in the report centre. */
+/** Prints the report that the user has chosen. */
 export const generateSuperadminReport = () => printReport();
 
-/** The same. `prepare` completes the register before it is read. */
+/** Prints the chosen report. `prepare` runs first, to add missing records to the register. */
 export async function printReport(prepare?: () => Promise<void>): Promise<Outcome> {
   if (isRunning) {
     await showCustomAlert(
@@ -120,7 +120,7 @@ async function print(wanted: ReportRequest, printer: Printer): Promise<Outcome> 
   const { choice, store } = wanted;
   const number = reportId('SA-');
   const moment = serverNow();
-  // The user may open or leave a store meanwhile.
+  // Read this first: the user may open or leave a store while the report is being prepared.
   const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([
     readCompany(),
@@ -147,7 +147,7 @@ async function print(wanted: ReportRequest, printer: Printer): Promise<Outcome> 
     store === 'ALL' ? 'GLOBALE' : store,
   );
   const isShown = printer.print(reportPaper({ wanted, number, moment, company, address }, sections));
-  // The user may look for the new report there.
+  // Show the new report in the history, too.
   loadGlobalPrintHistory();
   return isShown ? 'handed over' : 'stopped';
 }
@@ -161,7 +161,7 @@ const readCompany = (): Promise<CompanyData> =>
     },
   );
 
-/** The sections with rows, or `undefined` if the report is empty. */
+/** Returns the sections that have rows, or `undefined` if the report is empty. */
 async function drawSections(choice: Choice, gathered: ReportData, progress: Progress) {
   const parts = allSections()
     .filter((section) => choice === 'all' || section.choice === choice)
@@ -175,7 +175,7 @@ async function drawSections(choice: Choice, gathered: ReportData, progress: Prog
   let done = 0;
   for (const { section, rows } of parts) {
     const further = (share: number) => progress((done + share * rows.length) / all);
-    // A report of tickets already has this title.
+    // In a report of tickets only, this title is already at the top.
     const shown = choice === 'ticket' ? { ...section, title: '' } : section;
     drawn.push(await drawSection(shown, rows, gathered.isOfGroup, further));
     done += rows.length;

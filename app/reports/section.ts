@@ -14,7 +14,7 @@ export interface Column<Row> {
   width?: number;
   /** The classes of its cells. */
   look?: 'strong' | 'small' | 'text-center' | 'text-center strong' | 'text-center small';
-  /** Only in a report of all stores. */
+  /** Whether the column is only printed in a report of all stores. */
   isOfGroup?: boolean;
   cell(row: Row): unknown;
   isAlarm?(row: Row): boolean;
@@ -22,7 +22,7 @@ export interface Column<Row> {
 
 /** A section of a report: its rows and columns. `drawSection` draws it. */
 export interface Section<Row = unknown> {
-  /** Printed in the report of this kind, and in the one of everything. */
+  /** The kind of report that contains this section. The report of everything contains it as well. */
   choice: Choice;
   title: string;
   rows(gathered: ReportData): Row[];
@@ -31,7 +31,9 @@ export interface Section<Row = unknown> {
   above?(): Promise<TemplateResult>;
   /** Footer of the table, on each page. */
   total?(rows: Row[]): TemplateResult;
-  /** Shows the current state: alone, it makes no report of a period. */
+  /**
+   * Whether the section shows the current state, not the period. With only such sections, a report is usually empty.
+   */
   isOfNow?: boolean;
   look?: 'ticket-table-mini' | 'table-small' | 'table-smallest';
 }
@@ -64,10 +66,10 @@ export const operatorColumn = (heading: string, width?: number): Column<Reported
   cell: ({ operatore }) => `👤 ${operatore}`,
 });
 
-/** Rows per table. Printing a page takes longer the longer its table is: ten thousand rows would never finish. */
+/** Rows per table. The longer a table, the longer each of its pages takes to print: ten thousand rows never finish. */
 const MAX_TABLE_ROWS = 250;
 
-/** Maximum time in ms before the page pauses to react to the user. */
+/** Maximum time in ms without a pause in which the page can react to the user. */
 const MAX_BLOCKING_TIME = 40;
 
 export async function drawSection<Row>(

@@ -17,7 +17,7 @@ import { checkSAFeatures, initSuperadminPrintUI, reportPanel } from './panel';
 import { generateSuperadminReport } from './run';
 import './reports.css';
 
-/** Reports for inspectors: any period of the register on paper, and the origin of each printout. */
+/** Reports for inspectors: prints any period of the register, and shows who created a printout. */
 export const reports = {
   screens: [
     {

@@ -2,14 +2,14 @@ import type { EquipmentMap } from '../../readings/equipment-record';
 import type { StoreRecord } from '../../stores/store-record';
 import type { GroupRecord } from '../register/group-record';
 
-/** What one refresh of the control room has read. */
+/** The data that one refresh of the control room reads. */
 export interface Company {
   /** Sorted by name. */
   stores: (StoreRecord & { id: string })[];
-  /** By store and name, also if switched off or deleted. */
+  /** Each store's equipment by name, even if switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
-  /** All that was recorded since midnight, newest first. */
+  /** Records of the current working day, newest first. It can end after midnight. */
   today: GroupRecord[];
-  /** The same, plus records before midnight if a working day is not over yet. */
+  /** Records since midnight, newest first; until the morning, those of the previous day, too. */
   recent: GroupRecord[];
 }

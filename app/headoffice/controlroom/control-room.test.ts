@@ -105,7 +105,7 @@ test('a drum is an alarm from 80% on, or if it holds oil and its size is unknown
   expect(totalOf(drumLines(store))).toBe(510);
 });
 
-test('linen counts where it is now: in a store, in the hub, or in an outside laundry', () => {
+test("linen is counted where it was last sent: a store, the company's own or an outside laundry", () => {
   const today = new Date(2026, 2, 2);
   const move = (
     esito: string,
@@ -122,7 +122,7 @@ test('linen counts where it is now: in a store, in the hub, or in an outside lau
   ];
   const company = { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' };
   const book = addMovements(EMPTY_BOOK, movements, company);
-  // Booking them in two steps gives the same result.
+  // Adding the movements in two steps gives the same totals.
   for (const place of movements.keys())
     expect(
       addMovements(

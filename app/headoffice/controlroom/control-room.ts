@@ -29,7 +29,7 @@ import { unitsOf } from './units';
 import { loadDashboardScarti, wasteFigures } from './waste-figures';
 import './control-room.css';
 
-/** All stores at a glance. */
+/** The head office's overview of all stores. */
 export const controlRoom = html`
   <header class="toolbar park-head">
     <p class="push"><b>${label('cr_titolo_testo')}</b> <span class="chip ok">${label('cr_live_data')}</span></p>
@@ -51,7 +51,7 @@ export const controlRoom = html`
   ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${phaseSections} ${machineSections} ${sensorSection}
 `;
 
-/** Maximum time that the button stays busy, in ms. */
+/** Maximum time that the refresh button shows "loading", in ms. */
 const BUTTON_TIMEOUT = 10_000;
 
 function refreshPressed({ currentTarget }: Event) {
@@ -59,12 +59,10 @@ function refreshPressed({ currentTarget }: Event) {
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }
 
-/**
- * Opening the group view refreshes several times in a row, and users press the button again: only the latest counts.
- */
+/** Opening this screen refreshes it several times, and users press the button again: only the latest refresh counts. */
 const nextRefresh = latestOnly();
 
-/** Refreshes the control room. Does nothing inside a store, where saving a delivery calls it too. */
+/** Refreshes the control room. Saving a delivery in a store calls this, too: then it does nothing. */
 export async function loadParkDashboard() {
   if (openStore()) return;
   const isLatest = nextRefresh();
@@ -78,10 +76,10 @@ export async function loadParkDashboard() {
   }
 }
 
-/** Shows each part as it arrives: the headline figures do not wait for hundreds of equipment lists. */
+/** Shows each part as soon as it is read: the first figures do not wait for the equipment of hundreds of stores. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  /** Skips results that a newer refresh will replace. */
+  /** Shows a result, unless a newer refresh has begun. */
   const show = async <T>(answer: Promise<T>, draw: (found: T) => void) => {
     const found = await answer;
     if (isWanted()) draw(found);
@@ -92,14 +90,14 @@ async function refresh(isWanted: () => boolean) {
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
-    // Start these now, while thousands of today's records are still loading.
+    // Request these now: thousands of today's records are still loading.
     return {
       stores,
       equipment: awaitedLater(readAllEquipmentEver(names)),
       schedules: awaitedLater(readAllSchedules(names)),
     };
   });
-  // Start this early: it usually reads little, and thousands of other records block the page later.
+  // Request the linen early: its answer is usually small, but thousands of other records block the page later.
   const linen = awaitedLater(
     show(
       readLinen(
@@ -111,7 +109,7 @@ async function refresh(isWanted: () => boolean) {
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  // A pizzeria's day may end after midnight.
+  // A pizzeria's working day may end after midnight.
   const types = new Map(stores.map(({ id, type }) => [id, type]));
   const atWork = recent.filter(
     ({ timestamp, locale }) => timestamp >= +(keepsCalendarDay(types.get(locale)) ? midnight : morning),
@@ -120,7 +118,7 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
-  // The parts are independent: one that fails keeps its old figures, and the others are updated.
+  // If one part fails, it keeps its old figures, and the others are updated.
   startTicketListener('GLOBAL');
   const parts = [
     show(equipment, (equipment) => {
@@ -138,13 +136,13 @@ async function refresh(isWanted: () => boolean) {
     if (reason) logFailure(reason);
 }
 
-/** For a promise that is awaited later: a rejection until then must not count as unhandled. */
+/** Prevents an "unhandled rejection" for a promise that is awaited later. */
 function awaitedLater<T>(answer: Promise<T>) {
   answer.catch(() => {});
   return answer;
 }
 
-/** Whether the last refresh got no answer to a request. Other errors would only occur again. */
+/** Whether the last refresh got no answer to a request. After other errors, a retry would not help. */
 let isUnanswered = false;
 
 function logFailure(error: unknown) {
@@ -152,11 +150,11 @@ function logFailure(error: unknown) {
   isUnanswered ||= error instanceof NoAnswer;
 }
 
-/** Minimum interval of retries, in ms, in case a single query keeps getting no answer. */
+/** Minimum time between retries, in ms: one of the queries may fail each time. */
 const RETRY_INTERVAL = 10_000;
 let retriedAt = Number.NEGATIVE_INFINITY;
 
-/** Repeats an unanswered refresh once the server is back: old figures would pass for current ones. */
+/** Repeats an unanswered refresh once the server is back: users would take old figures for current ones. */
 function retryRefresh() {
   const isDue = isUnanswered && performance.now() - retriedAt > RETRY_INTERVAL;
   if (!isDue || !isServerThere() || document.hidden) return;

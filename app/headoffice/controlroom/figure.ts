@@ -2,15 +2,15 @@ import { html } from 'lit-html';
 import { label, type TextKey } from '../../shell/dictionary';
 
 interface Figure {
-  /** Element IDs of the whole box, if it has one, and of its value. */
+  /** ID of the button around the figure, if it is not the default. */
   box?: string;
   value: string;
   caption: TextKey;
-  /** Shows the details. */
+  /** Runs when the user clicks the figure, to show its details. */
   open?: () => unknown;
 }
 
-/** A headline figure of the control room. It shows `empty` until the first refresh. */
+/** A figure with its caption. Until the first refresh it shows `empty`. */
 export const figure = ({ box, value, caption, open }: Figure, empty = '--') => {
   const content = html`<span class="figure"><b id=${value}>${empty}</b> ${label(caption)}</span>`;
   return open

@@ -3,20 +3,20 @@ import { readWithoutCache } from '../../ground/bulk';
 import { db } from '../../ground/database';
 import type { LinenBook } from './linen';
 
-/** The totals of all movements before a moment. */
+/** The linen stocks that result from all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** Number of movements. If the server's differs, some came late or were deleted. */
+  /** Number of these movements. If the server has another one, some came late or were deleted. */
   count: number;
-  /** Result of `kindsIn` for this book. */
+  /** Result of `kindsIn` for these stocks. */
   kinds: string;
   book: LinenBook;
 }
 
-/** Increase this when movements are booked differently: older totals are then ignored. */
+/** Increase this when the computation changes: stocks saved before are then ignored. */
 const RULES_VERSION = 2;
 
-/** Shared by all users, since computing these totals takes years of records. */
+/** Shared by all users, since computing these stocks takes the records of years. */
 const place = () =>
   doc(db, 'sys_config', 'giacenze_lavanderia') as DocumentReference<{ regole: number; libro: Bytes }>;
 
@@ -27,7 +27,7 @@ export async function readSavedBook(): Promise<ClosedBook | undefined> {
   return JSON.parse(await unzipped.text(), (_, value) => (value?.isMap ? new Map(value.entries) : value));
 }
 
-/** Zipped: hundreds of stocks, with all names of places and items, would be too large for one record. */
+/** Compresses the stocks: those of hundreds of places would be too large for one record. */
 export async function saveBook(closed: ClosedBook) {
   const asEntries = (_: string, value: unknown) =>
     value instanceof Map ? { isMap: true, entries: [...value] } : value;

@@ -10,19 +10,19 @@ import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
-/** Movements older than this hardly ever arrive late from an offline tablet, in ms. */
+/** In ms. Movements hardly ever arrive later than this from an offline tablet. */
 const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
-/** The totals before today, as this page has them. */
+/** The linen stocks at the start of today, once this page has computed them. */
 let beforeToday: ClosedBook | undefined;
 
-/** Totals, and the movements since then. */
+/** Saved linen stocks, and the movements since then. */
 interface Latest {
   closed: ClosedBook;
   movements: LinenRecord[];
 }
 
-/** Reads the latest totals and the movements since then. The company's laundries need not be known yet. */
+/** Reads the latest saved stocks and the movements since then. Can start before the company's laundries are known. */
 export async function readLatest(): Promise<Latest | undefined> {
   const ofToday = beforeToday && (await readLaterThan(beforeToday, readMovementsRepeatedly));
   if (ofToday) return ofToday;
@@ -31,8 +31,8 @@ export async function readLatest(): Promise<Latest | undefined> {
 }
 
 /**
- * Computes where the linen is, from all movements ever made. After years these are hundreds of thousands, so saved
- * totals are used, and only later movements are read. Without saved totals, this waits for the `headline` figures.
+ * Computes where the linen is from all movements ever made. After years these are hundreds of thousands, so it starts
+ * from saved stocks and reads only later movements. Without saved stocks, it waits for the `headline` figures.
  */
 export async function readBook(
   company: LinenContext,
@@ -54,7 +54,7 @@ const since =
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
-/** The later movements, unless the number of earlier ones has changed. */
+/** Reads the later movements. Returns `undefined` if the number of earlier ones has changed. */
 async function readLaterThan(
   closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,
@@ -63,7 +63,7 @@ async function readLaterThan(
   return count === closed.count ? { closed, movements } : undefined;
 }
 
-/** Extends the totals to a later moment. */
+/** Adds the movements before `moment` to the stocks. */
 function close(
   last: ClosedBook,
   movements: LinenRecord[],
@@ -74,7 +74,7 @@ function close(
   const isLater = since({ before });
   const earlier = movements.filter((movement) => !isLater(movement));
   const book = addMovements(last.book, earlier, company);
-  // The server skips records without a timestamp.
+  // Count as the server does: it skips records without a timestamp.
   const count = last.count + earlier.filter(({ timestamp }) => timestamp < before).length;
   return { before, count, kinds: kindsIn(book, company), book };
 }

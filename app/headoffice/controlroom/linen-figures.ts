@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** Whether it is about the company's own laundry, or about outside ones. */
+  /** Whether the figure is about the company's own laundry. Otherwise it is about outside ones. */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;
@@ -141,11 +141,11 @@ const FIGURES: LinenFigure[] = [
   },
 ];
 
-/** From the last refresh. `withLinen` has the stores that use the linen module. */
+/** The linen at the last refresh. `withLinen`: the stores that use the linen module. */
 let linen: CompanyLinen | undefined;
 let withLinen = new Set<string>();
 
-/** Where the company's linen is. */
+/** The figures that tell where the company's linen is. */
 export const linenFigures = html`
   <section class="card stack">
     <h2>🧺 ${label('cr_laundry_titolo')}</h2>
@@ -153,7 +153,7 @@ export const linenFigures = html`
   </section>
 `;
 
-/** Computes where the linen is. A slow computation waits for the headline figures. */
+/** Computes where the linen is. If that takes long, it first waits for the `headline` figures. */
 export async function readLinen(listed: Promise<Company['stores']>, headline: Promise<unknown>) {
   const [{ main_hub, destinations }, stores, latest] = await Promise.all([
     readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
@@ -192,7 +192,7 @@ const from = () => spoken('Da', 'From');
 
 const heading = (words: string) => html`<li><b>${words}</b></li>`;
 
-/** Number of pieces, with their items. */
+/** A line with a number of pieces, which unfolds to show the items. */
 const line = (words: string, pieces: number, items?: ItemCounts) => html`
   <li>
     ${items ? html`<details><summary>${words}</summary>${itemList(items)}</details>` : html`<p>${words}</p>`}

@@ -10,30 +10,32 @@ import {
 
 type ListedPlace = PlaceStock & { name: string };
 
-/** The totals of all movements up to a moment. Later ones are added to them. */
+/** The linen stocks after all movements up to a moment. */
 export interface LinenBook {
   stocks: ReadonlyMap<string, PlaceStock>;
   /** How many dirty pieces each sender has sent to the company's laundry. */
   senders: ItemCounts;
-  /** The last loads sent there, and the last clean ones back from outside laundries; latest first. */
+  /**
+   * The last loads sent to the company's laundry, and the last clean ones back from outside laundries; latest first.
+   */
   toHub: Movement[];
   fromOutside: Movement[];
 }
 
 export const EMPTY_BOOK: LinenBook = { stocks: new Map(), senders: new Map(), toHub: [], fromOutside: [] };
 
-/** The places of the company, and when its day began. */
+/** The company's own laundry (`hub`), its stores, and the start of today. */
 export interface LinenContext {
   hub: string;
   stores: string[];
   today: Date;
-  /** What a place without a name is called. */
+  /** The name to show for a place without one. */
   unknown: string;
 }
 
 const MAX_LOADS = 4;
 
-/** Adds movements, oldest first. */
+/** Adds movements to the stocks. They must be sorted, oldest first. */
 export function addMovements(
   before: LinenBook,
   records: LinenRecord[],
@@ -58,12 +60,12 @@ export function addMovements(
 }
 
 export interface CompanyLinen extends Pick<LinenBook, 'toHub' | 'fromOutside'> {
-  /** The company's own laundry. Several entries if old records spell its name differently. */
+  /** The company's own laundry. It has several entries if old records spell its name differently. */
   hub: ListedPlace[];
-  /** The other stores, sorted by name. */
+  /** All places except laundries, sorted by name. */
   stores: ListedPlace[];
   outside: ListedPlace[];
-  /** All of them. */
+  /** All places, including laundries. */
   places: ListedPlace[];
   senders: [name: string, pieces: number][];
 }
@@ -88,7 +90,7 @@ export function companyLinen(
 const inOrder = <T>(named: ReadonlyMap<string, T>) =>
   [...named].sort(([one], [other]) => (one < other ? -1 : 1));
 
-/** The kind of each place. If one changes, the same movements lead to other stocks, so totals are invalid. */
+/** Returns which places are laundries. If that changes, saved stocks are no longer valid. */
 export function kindsIn({ stocks }: LinenBook, { hub, stores }: Pick<LinenContext, 'hub' | 'stores'>) {
   const { isHub, isOutside } = placesOf(hub, stores);
   return JSON.stringify([...stocks.keys()].map((name) => [name, isHub(name), isOutside(name)]));

@@ -30,7 +30,7 @@ const GRIDS: { family: Family; id: string; icon: string; caption: TemplateResult
   },
 ];
 
-/** The latest reading of every machine of the company, by family. */
+/** Today's latest reading of each machine, in one list per kind of machine. */
 export const machineSections = GRIDS.map(
   ({ id, icon, caption }) => html`
     <details class="fold">
@@ -41,7 +41,7 @@ export const machineSections = GRIDS.map(
   `,
 );
 
-/** Opens the list of the machines with alarms, or the first list if there are none. */
+/** Opens the lists that contain machines with alarms, or the first list if there are none. */
 export const openAlarms = (...families: Family[]) => {
   const grids = GRIDS.filter(({ family }) => families.includes(family)).map(({ id }) => element(id)!);
   const alarms = grids.flatMap((grid) => grid.querySelector('.alarm') ?? []);
@@ -90,7 +90,7 @@ function machineCard({ latest, isBadNow, alarm, family, measured }: MachineState
 }
 
 function valuesOf({ valore = '', cloro, ph, umidita }: MachineState['latest'], family: Family) {
-  // No chlorine at all ("0") is an alarm, not a missing value.
+  // A measured "0" is shown, since a pool without chlorine is an alarm.
   if (family === 'pool') return html`<b>T: ${valore}°C | Cl: ${cloro || '--'} | pH: ${ph || '--'}</b>`;
   if (family === 'oil' && Number(valore) === 0 && valore) return html`<b>🆕 ${text('js_olio_nuovo')}</b>`;
   return html`

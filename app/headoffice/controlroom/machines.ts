@@ -18,7 +18,7 @@ export interface MachineState {
 const familyOf = (measured: EquipmentType): Family =>
   measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
 
-/** Every machine with a reading today, sorted by store. Includes deleted machines, but not those switched off. */
+/** Returns the machines with a reading today, sorted by store. Deleted ones count, but not those switched off. */
 export function machinesOf(
   newestFirst: GroupRecord[],
   equipment: ReadonlyMap<string, EquipmentMap>,
@@ -29,7 +29,7 @@ export function machinesOf(
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
     const machine = machineCalled(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
-    // A machine renamed today is still the same one.
+    // A machine that was renamed today is still the same one.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
     const alarm = tellsOfAlarm(reading.esito) ? reading : undefined;
     const state = states.get(key);
@@ -44,7 +44,7 @@ export function machinesOf(
   return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));
 }
 
-/** A machine is one alarm, however many of its readings were bad. */
+/** Counts the machines with a bad reading today, each of them once. */
 export const alarmsOf = (machines: MachineState[]) => {
   const alarms = machines.filter(({ alarm }) => alarm);
   const oil = alarms.filter(({ family }) => family === 'oil').length;

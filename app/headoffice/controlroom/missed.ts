@@ -13,12 +13,12 @@ export interface ListedStore {
   schedule: Schedule;
 }
 
-/** A phase that is over and has no known record. */
+/** A phase that is over, and of which no record is known yet. */
 type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
 
 /**
- * The phases that a store has not done on a day, according to its register. Tills have none, and phases from before the
- * store opened do not count.
+ * Returns the phases of a day that are over and have no record in the group register. Tills have no phases, and those
+ * from before the store was created do not count.
  */
 export const undonePhasesOn = (
   { record, schedule }: ListedStore,
@@ -37,8 +37,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Checks these phases in the stores' own records, which are newer than the register. If it is too late for a phase, it
- * is recorded as missed, unless the user may only read.
+ * Looks for these phases in the stores' own records, which are newer than the register. If it is too late for a phase,
+ * records it as missed, unless the user may only read.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await whatIsRecorded(undone);
@@ -50,9 +50,9 @@ export async function settleUndone(undone: UndonePhase[]) {
     /** `late` phases can still be done. `lost` ones cannot, and include those recorded earlier. */
     late: unknown.filter(({ state }) => state === 'late'),
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
-    /** The control room does not wait for this. */
+    /** Resolves when the missed phases are recorded. */
     written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
-    /** Whether more will be recorded once device and server agree on the time. */
+    /** Whether some phases were not recorded as missed, because the clocks of device and server disagree. */
     isUnsure: certain.length < missed.length,
   };
 }

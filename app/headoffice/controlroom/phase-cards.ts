@@ -29,7 +29,7 @@ interface StoreCard {
   missedBefore: string[];
 }
 
-/** From the last refresh: the late phases of all stores, and the missed ones without a justification. */
+/** At the last refresh: the late phases of all stores, and the missed ones without a justification. */
 let delays: string[] = [];
 let missed: string[] = [];
 let missedBefore: string[] = [];
@@ -57,7 +57,7 @@ export const phaseSections = html`
 
 /**
  * Finds the late and the missed phases of all stores, and records the missed ones. Covers each store's current working
- * day and the previous one, whose last phase may end when nobody has this page open.
+ * day and the previous one, since nobody may have had this page open when its last phase ended.
  */
 export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
@@ -79,7 +79,7 @@ export async function judgePhases(
     const { record, today } = store;
     const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
     const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
-    // A room's day ends at midnight: keep only phases that could still be done then.
+    // A room's day ends at midnight. Of yesterday's phases, keep those that could still be done after that.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;
@@ -106,7 +106,7 @@ export async function judgePhases(
 export function showPhases(judged: StoreCard[], recent: GroupRecord[]) {
   const cards = new Map(judged.map((card) => [card.store, card]));
   const activities = activitiesOf(recent);
-  // Stores with the newest records come first, including those no longer in the list.
+  // Stores with the newest records come first. Deleted stores with records are shown, too.
   const inOrder = [...new Set([...activities.keys(), ...cards.keys()])].map(
     (store) => cards.get(store) ?? unlisted(store, activities.get(store)!),
   );
@@ -138,7 +138,7 @@ const recordsOfDay = (records: GroupRecord[], day: string) => {
   return records.filter(({ timestamp }) => timestamp >= from.getTime() && timestamp <= to.getTime());
 };
 
-/** Late phases come first, since they can still be done. */
+/** Late phases are shown first, since they can still be done. */
 function phaseSummary() {
   if (delays.length) return `${delays.length} ${spoken('Rit.', 'Late')}`;
   return missedCount() ? `${missedCount()} ${spoken('Perse', 'Missed')}` : 'OK';

@@ -8,7 +8,7 @@ import { chargeOf, isOnline, signalOf } from './sensor-health';
 
 beforeAll(loadAllTables);
 
-/** The control room's text for a store at an hour, without looking into the store's own records. */
+/** Returns what the control room shows for a store at this hour, according to the group register. */
 function statusText(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
   const today = records.map((record) => groupRecordFrom({ type: 'checklist', locale: 'Bar', ...record }));
   const activity = activitiesOf(today).get('Bar') ?? noActivity();
@@ -73,7 +73,7 @@ const hours = (opening: [number, number], closing: [number, number]): Schedule =
 const pizzeria = hours([17, 19], [23, 2]);
 const bakery = hours([3, 6], [13, 15]);
 
-// Clock changes: the night of 28 March is an hour shorter, that of 24 October an hour longer.
+// The clocks change in some of these nights: that of 28 March is an hour shorter, that of 24 October an hour longer.
 test.each<[string, Schedule, StoreType | undefined, now: string, undone: string]>([
   ['a pizzeria in the evening', pizzeria, 'fisso', '2026-03-28T23:30', 'APERTURA lost'],
   ['a pizzeria after midnight', pizzeria, 'fisso', '2026-03-29T00:40', 'APERTURA lost'],
@@ -107,11 +107,11 @@ test.each([
   [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }, 'Fase Apertura COMPLETATA', 'ok'],
   [{ type: 'checklist', fase: 'CHIUSURA', esito: 'RITARDO' }, 'Fase Chiusura (RITARDO / ANOMALIA)', 'warn'],
   [{ type: 'audit', esito: 'COMPLETED' }, 'ATTIVITÀ COMPLETATA (AUDIT)', 'ok'],
-])('%o is shown as "%s"', (record, message, tone) => {
+])('record %o is shown as "%s"', (record, message, tone) => {
   expect(statusOfRecord(groupRecordFrom(record))).toMatchObject({ message, tone });
 });
 
-test('a sensor is online for two hours after its last contact; battery and signal have levels', () => {
+test('a sensor counts as online for two hours; its battery and its signal have three levels', () => {
   const now = Date.now();
   const heard = (ago: number) => isOnline({ ultimo_contatto_ts: now - ago }, now);
   expect([7_200_000, 7_200_001, -60_000, -7_200_001].map(heard)).toEqual([true, false, true, false]);

@@ -19,7 +19,7 @@ import { phaseOf, saysAnyOf } from '../register/row-facts';
 
 /** A store's phases, according to the records of a day. */
 export interface Activity {
-  /** The latest record of work or, without one, of a missed phase. */
+  /** The latest record of work or, if there is none, of a missed phase. */
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;
@@ -29,7 +29,7 @@ export interface Activity {
 
 export const noActivity = (): Activity => ({ recorded: new Set(), lost: new Set(), justified: new Set() });
 
-/** By store. Stores with the newest records come first. */
+/** Returns the phases by store. Stores with the newest records come first. */
 export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> {
   const activities = new Map<string, Activity>();
   for (const record of newestFirst) {
@@ -54,14 +54,14 @@ export interface OpenPhase {
 
 const ROOM_PHASES: PhaseKey[] = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
-/** The phases that the control room checks. Vehicles have none: their journeys have no hours. */
+/** The phases that the control room checks. Vehicles have none, since their phases have no fixed hours. */
 function checkedPhases(type: StoreType | undefined, isDaily: boolean): PhaseKey[] {
   if (type === 'mobile') return [];
   if (isDaily) return ['APERTURA'];
   return type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
 }
 
-/** A store's phases that are late or missed at `now`. A phase without its own end is never late. */
+/** Returns a store's phases that are late or missed at `now`. A phase without a set end is never late. */
 export function openPhases(
   type: StoreType | undefined,
   schedule: Schedule,
@@ -93,7 +93,7 @@ export interface Status {
   tone: 'ok' | 'warn' | 'bad';
 }
 
-/** Returns a store's status and its late phases. Missed phases take precedence over late ones. */
+/** Returns a store's status and its late phases. A missed phase hides the late phases after it. */
 export function judge(type: StoreType | undefined, schedule: Schedule, lost: Set<string>, late: Set<string>) {
   const phases = checkedPhases(type, schedule.daily_mode === true);
   const firstLost = phases.findIndex((phase) => lost.has(phase));
@@ -129,7 +129,7 @@ function statusOf(
     };
 }
 
-/** Status from the latest record, for a store without missed phases. */
+/** Returns the status that the latest record tells, for a store without late or missed phases. */
 export function statusOfRecord(record: GroupRecord): Status {
   const isLate = record.is_late === true || saysAnyOf(record, 'RITARDO', 'ANOMALIE');
   const message = [

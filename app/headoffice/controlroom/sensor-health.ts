@@ -3,13 +3,12 @@ import type { Sensor } from './sensor-record';
 const TWO_HOURS = 2 * 3_600_000;
 
 /**
- * A sensor is offline after two silent hours. `abs`, because a wrong clock may have dated its last contact in the
- * future.
+ * A sensor is offline two hours after its last contact. `abs`: a wrong clock may have dated the contact in the future.
  */
 export const isOnline = ({ ultimo_contatto_ts = 0 }: Sensor, now: number) =>
   Math.abs(now - ultimo_contatto_ts) <= TWO_HOURS;
 
-/** Battery voltage: empty, and new. */
+/** Voltage of an empty battery, and of a new one. */
 const [EMPTY, FULL] = [2.4, 3];
 
 /** Battery charge in percent, with its icon and colour. */

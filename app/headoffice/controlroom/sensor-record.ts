@@ -3,7 +3,7 @@ import { db } from '../../ground/database';
 import { asLine, asMoment, asNumber, settled } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 
-/** A sensor's state, written by its feed. All fields may be missing. */
+/** A sensor's state, written by the program that receives its data. All fields may be missing. */
 export interface Sensor {
   locale_id?: string;
   macchinario_nome?: string;
@@ -30,7 +30,7 @@ const sensors = (): CollectionReference<Sensor> =>
     }),
   );
 
-/** All sensors of the company, by store. */
+/** Reads all sensors of the company, sorted by store. */
 export async function readSensors(): Promise<Sensor[]> {
   const { compare } = new Intl.Collator();
   const rows = await readWatched('sensors', { from: sensors() });

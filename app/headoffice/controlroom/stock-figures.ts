@@ -106,7 +106,7 @@ const OIL: StockFigure[] = [
   },
 ];
 
-/** From the last refresh. */
+/** The stocks at the last refresh. */
 let stocks: StoreStock[] = [];
 
 const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`

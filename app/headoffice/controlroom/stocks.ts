@@ -7,17 +7,17 @@ import { spoken } from '../../shell/dictionary';
 /** The gas and used oil of one store. */
 export interface StoreStock {
   store: string;
-  /** Another store keeps its cylinders. */
+  /** Whether another store keeps the cylinders for this one. */
   isServed: boolean;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
   drums: Drums;
 }
 
-/** A detail line. The figure is the sum of all amounts. */
+/** A line in the details of a figure. The figure is the sum of `amount` over all lines. */
 export interface StockLine {
   store: string;
-  /** Only for gas: whether the store keeps cylinders for others. */
+  /** Only for gas: says whether the store keeps cylinders for others or is served by one. */
   role?: string;
   name: string;
   amount: number;
@@ -53,7 +53,7 @@ export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
     more: `Lot: ${lotto ?? ''}${matricola ? ` Mat: ${matricola}` : ''}`,
   }));
 
-/** In percent. An unknown size counts as one litre, which raises an alarm. */
+/** How full a drum is, in percent. An unknown size counts as one litre, so that any oil raises an alarm. */
 const fillOf = ({ litri_attuali, max_litri }: Drum) => (litri_attuali / (max_litri || 1)) * 100;
 
 const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone']): StockLine => ({
@@ -71,7 +71,7 @@ export const drumLines = ({ store, drums }: StoreStock): StockLine[] =>
     return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill <= 75 ? 'ok' : 'warn');
   });
 
-/** In percent: such drums must be collected soon. */
+/** In percent. Fuller drums must be collected soon. */
 const NEARLY_FULL = 80;
 
 export const fullDrumLines = ({ store, drums }: StoreStock): StockLine[] =>

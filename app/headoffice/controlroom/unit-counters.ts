@@ -5,7 +5,7 @@ import { spoken, type TextKey, text } from '../../shell/dictionary';
 import { figure } from './figure';
 import type { Unit, UnitKind } from './units';
 
-/** One of the two figures of a kind: the units that work today, or those that do not. */
+/** How many units of a kind, such as pools, work today (`working`), or how many do not. */
 interface Counter {
   kind: UnitKind;
   working: boolean;
@@ -109,20 +109,20 @@ const COUNTERS: Counter[] = [
   },
 ];
 
-/** From the last refresh. */
+/** The units at the last refresh. */
 let units: Partial<Record<UnitKind, Unit[]>> = {};
 
 const countedBy = ({ kind, working }: Counter) =>
   (units[kind] ?? []).filter(({ isWorking }) => isWorking === working);
 
-/** How many units of each kind work today, and how many do not. */
+/** How many stores, rooms, pools and vans work today, and how many do not. */
 export const unitCounters = html`
   <section class="park-figures park-units">
     ${COUNTERS.map((counter) => figure({ ...counter, open: () => openUnits(counter) }))}
   </section>
 `;
 
-/** Updates the figures of these kinds. Kinds that the company lacks are switched off. */
+/** Updates the figures of these kinds. One that the company does not have is shown as "OFF". */
 export function showUnits(found: Partial<Record<UnitKind, Unit[]>>) {
   units = { ...units, ...found };
   for (const counter of COUNTERS) {

@@ -1,6 +1,6 @@
 import type { Company } from './company';
 
-/** What the control room counts. */
+/** The kinds of units that the control room counts. */
 export type UnitKind = 'stores' | 'rooms' | 'pools' | 'vans';
 
 export interface Unit {
@@ -8,7 +8,7 @@ export interface Unit {
   isWorking: boolean;
 }
 
-/** Which units are working today: a store if it has any record, a pool if it is switched on. */
+/** Returns which units work today: a pool if it is switched on, any other if it has a record. */
 export function unitsOf({ stores, today, equipment }: Omit<Company, 'recent'>): Record<UnitKind, Unit[]> {
   const storesWithRecords = new Set(today.map(({ locale }) => locale));
   const ofType = (belongs: (type: string | undefined) => boolean) =>

@@ -22,7 +22,7 @@ const PERIODS: [period: WastePeriod, name: TextKey][] = [
   ['anno', 'cr_filtro_anno'],
 ];
 
-/** The waste of all stores in a period, and its cost. */
+/** The amount and the cost of all stores' waste in a period. */
 export const wasteFigures = html`
   <section class="card stack">
     <header class="toolbar">
@@ -41,7 +41,7 @@ export const wasteFigures = html`
 /** The records behind the figures, newest first. */
 let waste: WasteRecord[] = [];
 
-/** If the period changes while records are loading, only the latest choice counts. */
+/** If the user changes the period while records are loading, only the last choice counts. */
 const nextReading = latestOnly();
 
 function showFigures(items: string, euro = items) {

@@ -3,7 +3,7 @@ import { calendarDay, startOfDay } from '../../shell/dates';
 
 export type WastePeriod = 'oggi' | 'settimana' | 'mese' | 'anno';
 
-/** The midnight at which the current period began. */
+/** Returns the midnight at which the chosen period began. */
 export function startOfPeriod(period: WastePeriod, now = serverNow()): Date {
   const today = calendarDay(now);
   const first = {

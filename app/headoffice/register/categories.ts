@@ -5,7 +5,7 @@ import type { GroupRecord } from './group-record';
 /** The filters of the group register. */
 export type Category = 'ALL' | 'spa' | 'rooms' | Exclude<RegisterKind, 'ambiente' | 'gas_storno' | 'audit'>;
 
-/** Where a record comes from: whether from a hotel room, and from which kind of machine. */
+/** Whether a record comes from a hotel room, and which kind of machine it is about. */
 export interface Origin {
   isRoom: boolean;
   machine?: EquipmentType;

@@ -1,14 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { spoken } from '../../shell/dictionary';
 
-/** One record in full, below its store, operator and time. */
+/** The details of a record, shown below its store, operator and time. */
 export interface Detail {
   title: string;
   icon: string;
   body?: TemplateResult;
 }
 
-/** A text under its caption, or nothing without a text. */
+/** A text under its caption; nothing if there is no text. */
 export const passage = (caption: string, words: string | null | undefined) =>
   words ? html`<p><b>${caption}</b><br />${words}</p>` : nothing;
 

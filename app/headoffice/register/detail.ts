@@ -10,7 +10,7 @@ import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
 import { isWaterSafe, routeOf, saysAnyOf } from './row-facts';
 
-/** The details of a record. `machine` is the kind of machine that it is about. */
+/** Returns the details of a record. `machine` is the kind of machine that the record is about. */
 export function detailOf(record: GroupRecord, machine?: EquipmentType): Detail {
   const { type } = record;
   if (type === 'merci') return receipt(record);

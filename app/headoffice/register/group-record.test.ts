@@ -5,10 +5,10 @@ import { readGroupSince } from './group-record';
 vi.mock('../../ground/watched', () => ({ readWatched: vi.fn() }));
 vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ withConverter() {} }) }));
 
-test('the control room reuses the query of the menu, and returns only records since its start', async () => {
+test('reads of the latest records share a query, but each returns only those since its own start', async () => {
   const DAY = 86_400_000;
   const midnight = +new Date(2026, 2, 2);
-  // The last one is dated tomorrow: its clock was wrong.
+  // The last record is dated tomorrow, by a device with a wrong clock.
   const recorded = [midnight - DAY, midnight + 1, midnight + 2, midnight + DAY + 1, Date.now() + DAY];
   const questions: unknown[] = [];
   vi.mocked(readWatched).mockImplementation(async (_, { where = [] }) => {
@@ -19,7 +19,7 @@ test('the control room reuses the query of the menu, and returns only records si
       .map((timestamp) => ({ id: `${timestamp}`, path: '', data: { timestamp } })) as never;
   });
   const found = [];
-  // A new query only for an earlier start, or for one at least two days later.
+  // Only an earlier start, or one at least two days later, needs a new query.
   for (const days of [0, 0, -1, 0, 1, 2])
     found.push((await readGroupSince(new Date(midnight + days * DAY), 'menu')).length);
   expect(found).toEqual([3, 3, 4, 3, 1, 0]);

@@ -56,14 +56,14 @@ type Flag =
 
 type Shown = (typeof LINES)[number] | Exclude<(typeof STORIES)[number], 'azione'> | (typeof FILES)[number];
 
-/** A linen item in a movement. */
+/** An item of a linen movement, such as 20 towels. */
 interface LinenItem {
   nome?: string;
   quantita?: number;
 }
 
 /**
- * A record of any kind. Each kind uses some of the fields. Fields that are only displayed are texts, even measured
+ * A record of any kind, which has only some of these fields. Those that are only displayed are texts, even measured
  * values.
  */
 export interface GroupRecord
@@ -76,7 +76,7 @@ export interface GroupRecord
   dettaglio_capi?: LinenItem[];
 }
 
-/** A check as it is stored; those of products have lots. */
+/** A check as it is stored. Only checks of products have lots. */
 export interface CheckRow extends StoredRow {
   lotto?: string;
   scadenza?: string;
@@ -107,17 +107,19 @@ type Condition = NonNullable<Selection<GroupRecord>['where']>[number];
 
 const DAY = 86_400_000;
 
-/** Records per batch: few enough to keep the page responsive. */
+/** Approximate number of records per batch, so that the page stays responsive. */
 const BATCH_SIZE = 5000;
 
-/** Characters of photos per batch that a phone can hold: cleaning records contain their photos. */
+/**
+ * Approximate size of a batch's photos, in characters: cleaning records contain them, and a phone has little memory.
+ */
 const MAX_PHOTO_CHARACTERS = 20_000_000;
 const photoSizeOf = (rows: Row<GroupRecord>[]) =>
   rows.reduce((sum, { data }) => sum + (data.foto?.length ?? 0), 0);
 
 /**
- * Reads the records of all stores, or of one, in a period. They come in batches, newest first, so that the first can be
- * shown early. Fails without a network, since a part would pass for the whole.
+ * Reads the records of a period, of all stores or of one. They come in batches, newest first, so that the first can be
+ * shown early. Fails without a network, since the cache has only some of them.
  */
 export async function* readGroupRegister(
   from: Date,
@@ -125,13 +127,13 @@ export async function* readGroupRegister(
   store?: string,
 ): AsyncGenerator<GroupRecord[]> {
   const ofStore = store === undefined ? [] : [['locale', '==', store] satisfies Condition];
-  // One store records less in ten days than all in one.
+  // The first batch covers one day, or ten days of a single store.
   let length = store === undefined ? DAY : 10 * DAY;
-  /** Starts reading the batch before a moment. */
+  /** Starts reading the batch that ends just before `end`. */
   const readBefore = (end: number) => {
     const start = Math.max(from.getTime(), end - Math.ceil(length));
     const rows = readManyOnServer({ from: groupRecords(), where: [...ofStore, ...during(start, end - 1)] });
-    // The caller may stop early and ignore a rejection.
+    // If the caller stops early, nobody awaits this promise.
     rows.catch(() => {});
     return { start, rows };
   };
@@ -147,22 +149,20 @@ export async function* readGroupRegister(
   }
 }
 
-/** Name of the query for the latest days. */
+/** Name of the query that menu and control room share. */
 const RECENT_QUERY = 'group register';
 
-/** Start of that query, in epoch ms. */
+/** Records since this time are in that query, in epoch ms. */
 let queryStart = Number.POSITIVE_INFINITY;
 
-/**
- * How long the menu's records are recent enough for the first look at the control room, in ms. Later looks read again.
- */
+/** In ms. The control room first shows records that the menu has just read, if they are no older than this. */
 const REUSE_TIME = 3000;
 let wasControlRoomRead = false;
 
 /**
- * Reads the records of all stores since a moment of today or yesterday, newest first. Records dated later than today
- * come from a wrong clock and are omitted: each would pass for the latest of its machine until that day. Repeated calls
- * read only the changes.
+ * Reads the records of all stores since a moment of today or yesterday, newest first. Omits records with a future date,
+ * which a wrong clock has given them: until that day they would count as the latest. Repeated calls read only the
+ * changes.
  */
 export async function readGroupSince(moment: Date, by: 'menu' | 'control room'): Promise<GroupRecord[]> {
   const from = moment.getTime();
@@ -178,7 +178,7 @@ export async function readGroupSince(moment: Date, by: 'menu' | 'control room'):
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
 }
 
-/** Calls `tell` whenever one of these records is added or changed, once they have been read. */
+/** Calls `tell` whenever one of the latest records is added or changed. Starts after the first read. */
 export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(RECENT_QUERY, tell);
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));

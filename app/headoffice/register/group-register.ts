@@ -15,14 +15,14 @@ import { loadOrigins, type Origins } from './origins';
 import { markChosenPeriod, refreshPeriod } from './periods';
 import { list, say, startAtTop } from './record-list';
 
-/** Supplier ratings are shown in the same place. */
+/** `fornitori` shows supplier ratings in place of the records. */
 export type Filter = Category | 'fornitori';
 export let SA_CURRENT_FILTER: Filter = 'ALL';
 
-/** The register of some days. */
+/** The records of the chosen days. */
 interface Register {
   days: string;
-  /** When its older days were read. */
+  /** When all days were read, in epoch ms. Later, only yesterday and today are read again. */
   since: number;
   records: GroupRecord[];
   origins: Origins;
@@ -30,10 +30,12 @@ interface Register {
 }
 let register: Register | undefined;
 
-/** Older days hardly change: their tens of thousands of records are reused for this long, in ms. */
+/**
+ * In ms. For this long, records from before yesterday are reused: there may be tens of thousands, which hardly change.
+ */
 const REUSE_TIME = 5 * 60_000;
 
-/** The `stay` in which the list was opened. In another one, a different list may be in its place. */
+/** Value of `stay` when the list was opened. After a change, another list may be in its place. */
 let openedIn = -1;
 
 /** Reads the group register again, and shows it. */
@@ -49,7 +51,7 @@ export function setGlobalFilter(filter: Filter) {
 
 const OF_STORE = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map((view) => `view-reg-${view}`);
 
-/** Shows the chosen days with the current filters: first the known records, and then the newly read ones. */
+/** Shows the chosen days with the current filters: first the records already read, then new ones as well. */
 export function showRegister() {
   clearAllListeners();
   openedIn = stay;
@@ -88,7 +90,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // Without a filter, the records' origins are not needed yet.
+      // Without a filter, the page need not know where records come from.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);
@@ -100,7 +102,7 @@ async function read(mine: Register, from: Date, to: Date) {
     if (isWanted() && SA_CURRENT_FILTER !== 'fornitori')
       say(`${spoken('Errore caricamento dati: ', 'Could not load the data: ')}${reasonOf(error as Error)}`);
   }
-  // An interrupted read starts again next time.
+  // If the read was interrupted, the next call starts again.
   if (!mine.isWhole && mine === register) register = undefined;
 }
 

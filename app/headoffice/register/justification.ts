@@ -10,7 +10,7 @@ import { dayInGreenwich } from '../../workflow/checklist-record';
 import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
-/** A reason that was typed but not saved: it is filled in again when the user reopens the record. */
+/** A reason that was typed but not saved. It is filled in again when the user reopens the record. */
 let unsaved = { id: '', reason: '' };
 
 /** Whether a missed phase has a reason that is not saved yet. */
@@ -18,7 +18,7 @@ export const isReasonUnsaved = () => unsaved.reason.trim() !== '';
 
 const fieldOf = (id: string) => `giustifica-sa-${id}`;
 
-/** Asks the head office why a phase was not done. */
+/** The form in which the head office enters why a phase was not done. */
 export const justificationForm = ({ docId, fase = '', data_str, timestamp, locale }: GroupRecord) => html`
   <section class="notice warn stack">
     <h4>⚠️ ${spoken('AZIONE RICHIESTA: Giustifica Fase Persa', 'ACTION REQUIRED: Justify the Missed Phase')}</h4>
@@ -87,5 +87,5 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
   reload();
 }
 
-/** Unless the user has opened a store's register in its place meanwhile. */
+/** Reloads the list, unless the user has opened a store's register meanwhile. */
 const reload = () => isDisplayed('sa-register-controls') && operations.loadGlobalRegister();

@@ -1,7 +1,7 @@
 import type { GroupRecord } from './group-record';
 import type { Origins } from './origins';
 
-/** The listed records, newest first. An empty result does not change them. */
+/** The listed records, newest first. If a filter finds none, the previous records stay here. */
 export let GLOBAL_LOGS_CACHE: GroupRecord[] = [];
 
 let known: Origins | undefined;
@@ -11,7 +11,7 @@ export function listRecords(records: GroupRecord[], origins: Origins) {
   known = origins;
 }
 
-/** Which kind of machine a listed record is about. */
+/** Returns the kind of machine that a listed record is about. */
 export const machineOf = (record: GroupRecord) => known?.of(record).machine;
 
 export const listedRecord = (position: number) => GLOBAL_LOGS_CACHE[position];

@@ -9,7 +9,7 @@ import { detailOf } from './detail';
 import type { GroupRecord } from './group-record';
 import { listedRecord, machineOf } from './listed-records';
 
-/** Opens a listed record in full, by its place in the list. */
+/** Opens the details of the record at this position in the list. */
 export function openLogDetails(position: number) {
   const record = listedRecord(position);
   if (record) openRecord(record, machineOf(record));
@@ -31,6 +31,6 @@ export function openRecord(record: GroupRecord, machine?: EquipmentType) {
       ${body ?? nothing}
     </div>
   `;
-  // A dialog with its own button does not close by itself.
+  // Without its own button label, the message could become a toast, which closes by itself.
   showCustomAlert(content, title, icon, text('js_chiudi'));
 }

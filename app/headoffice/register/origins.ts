@@ -5,7 +5,7 @@ import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** Tells where records come from, once that has been read. If reading fails, they are still shown. */
+/** Reads where records come from. Until that is read, or if it fails, they are shown without it. */
 export function loadOrigins() {
   const rooms = new Set<string>();
   let equipment = new Map<string, EquipmentMap>();

@@ -1,7 +1,7 @@
 import { element, field } from '../../ground/page';
 import { calendarDay } from '../../shell/dates';
 
-/** Periods that end today, with their first day. */
+/** The first day of each period. All of them end today. */
 const FIRST_DAYS = {
   oggi: (today: string) => today,
   mese: (today: string) => `${today.slice(0, 7)}-01`,
@@ -13,7 +13,7 @@ const daysOf = (preset: GroupPreset, today = calendarDay()) => [FIRST_DAYS[prese
 
 const shownDays = () => [field('sa-reg-start').value, field('sa-reg-end').value].join();
 
-/** The last chosen period, and its dates when it was last shown. */
+/** The period that the user chose last, and its dates at that time. */
 let lastChosen: { preset: GroupPreset; days: string } = { preset: 'oggi', days: ',' };
 
 export function choosePeriod(preset: GroupPreset) {
@@ -21,13 +21,13 @@ export function choosePeriod(preset: GroupPreset) {
   lastChosen = { preset, days: shownDays() };
 }
 
-/** If the page stays open overnight, a chosen period moves on to today. Dates that the user has typed stay. */
+/** If the page stays open overnight, the chosen period moves on to today. Typed dates stay. */
 export function refreshPeriod() {
   if (shownDays() === lastChosen.days) choosePeriod(lastChosen.preset);
   for (const day of ['sa-reg-start', 'sa-reg-end']) field(day).value ||= calendarDay();
 }
 
-/** Marks each period whose days are the chosen ones. */
+/** Marks the buttons whose period has the chosen dates. */
 export function markChosenPeriod() {
   const chosen = shownDays();
   for (const button of element('sa-reg-periods')!.querySelectorAll<HTMLElement>('[data-preset]'))

@@ -7,8 +7,8 @@ import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 const EMBEDDED_FILE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
 
 /**
- * A link to a file that a record names. All staff can write records, so only harmless addresses are opened. A photo
- * that has not been sent yet has no address.
+ * A link to a record's file, but only to a safe address, since all staff can write records. A photo that is not
+ * uploaded yet has no address.
  */
 export function fileLink(
   stored: string | undefined,

@@ -11,7 +11,7 @@ const place = () => element('list')!;
 /** Shows a text in place of the records. */
 export const say = (words: string) => render(html`<p class="empty">${words}</p>`, place());
 
-/** Rows drawn at first, and added whenever the user reaches the end: there may be tens of thousands. */
+/** Rows drawn at first, and again each time the user reaches the end: there may be tens of thousands. */
 const PAGE_SIZE = 60;
 let drawnCount = PAGE_SIZE;
 
@@ -19,7 +19,7 @@ export const startAtTop = () => {
   drawnCount = PAGE_SIZE;
 };
 
-/** Lists records, with `loadingText` below while others load. */
+/** Lists records, with `loadingText` below them while more are loading. */
 export function list(records: GroupRecord[], origins: Origins, loadingText: string | undefined) {
   listRecords(records, origins);
   draw(origins, loadingText);

@@ -9,7 +9,7 @@ import { openLogDetails } from './open-detail';
 import { fileLink } from './record-file';
 import { factsOf } from './row-facts';
 
-/** One record in the list. A press anywhere opens it, except on its photo. */
+/** A record in the list. A click anywhere opens it, except on the link to its photo. */
 export function registerRow(record: GroupRecord, origin: Origin, position: number) {
   const { isFine, outcome, kind, subject } = factsOf(record, origin);
   const { operatore, esecutore, locale } = record;

@@ -12,11 +12,11 @@ interface RowFacts {
   outcome: string;
   /** What kind of record it is. */
   kind: string;
-  /** What it is about. */
+  /** What the record is about, such as a machine or a product. */
   subject: string;
 }
 
-/** Differences from the default: a fine record with its own outcome. */
+/** Only what differs from the default: a record without problems, with its stored outcome. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {
@@ -36,7 +36,7 @@ const inCapitals = (outcome: string) =>
     .replace(/(⚠️\s*)+/gu, '⚠️ ')
     .trim();
 
-/** Whether the outcome contains one of these words. Outcomes are spelled in many ways. */
+/** Whether a record's outcome contains one of these words: outcomes are stored in many spellings. */
 export const saysAnyOf = ({ esito }: Pick<GroupRecord, 'esito'>, ...words: string[]) =>
   words.some((word) => esito.toUpperCase().includes(word));
 
@@ -140,7 +140,7 @@ const NAMED: [part: string, called: TextKey][] = [
   ['CHIUSURA', 'js_chiusura_fase'],
 ];
 
-/** Display name of a phase. Its stored name may contain other words. */
+/** Returns a phase's name for display. The stored name may contain other words. */
 export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
   const phase = (fase ?? '').toUpperCase();
   const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
@@ -151,11 +151,11 @@ export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
 export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
   `${spoken('Da', 'From')}: ${mittente || 'N/D'} ${arrow}${spoken('A', 'To')}: ${destinatario || 'N/D'}`;
 
-/** Needs an outcome without these words, which cover both languages. */
+/** Whether a legionella test was fine: its outcome has none of these words, in either language, and is not empty. */
 export const isWaterSafe = (record: GroupRecord) =>
   record.esito !== '' && !saysAnyOf(record, 'NON', 'RISCHIO');
 
-/** The kind of machine that was measured. If it no longer exists, its values or its name tell. */
+/** Returns the kind of machine that was measured. If the machine is unknown, its values or its name tell. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
   if (machine) return machine;
   const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;

@@ -8,7 +8,7 @@ type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | '
 export const isBadReading = (record: Counted) =>
   String(record.type).toUpperCase() === 'TEMPERATURE' && tellsOfAlarm(record.esito);
 
-/** Counts bad readings (fryers separately) and late records. One record can count as both. */
+/** Counts bad readings, those of fryers separately, and late records. A late bad reading counts as both. */
 export function alarmsIn<Record extends Counted>(
   records: Iterable<Record>,
   machineOf: (record: Record) => EquipmentType | undefined,

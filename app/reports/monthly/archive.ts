@@ -23,21 +23,18 @@ import {
   wasAtWork,
 } from './months';
 
-/*
- * By law, each month's registers have to be archived once it is over. The texts about this duty are Italian in every
- * language of the screen.
- */
+/* By law, the registers of each month have to be archived after its end. The texts about this are always Italian. */
 
-/** The archived months that this page knows of. */
+/** The archived months, as this page last read or changed them. */
 export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
 
-/** When the company started, in epoch ms. */
+/** Time of the company's first store or record, in epoch ms. */
 let began = 0;
 
-/** Until when stores can still sign the last day of last month, in epoch ms. */
+/** When stores can no longer sign phases of last month's last day, in epoch ms. */
 let closed = 0;
 
-/** Key of the previous month at the time of the last read. */
+/** The month before the last read, as a key. When it changes, the data is read again. */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {
@@ -52,7 +49,7 @@ async function readDuty() {
 
 const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, serverNow(), closed);
 
-/** Key in `sessionStorage`: no more reminders in this tab. */
+/** Key in `sessionStorage`: the user wants no more reminders in this tab. */
 const POSTPONED_KEY = 'zelu_skip_report_alert';
 
 /** After sign-in, shows the head office which months have to be archived, and offers to print the oldest. */
@@ -84,7 +81,7 @@ const isDownloadWanted = (month: Month) =>
     '📋',
   );
 
-/** Updates the list if the menu stays open past the end of a month, once its last day can no longer be signed. */
+/** Adds a month to the list while the menu stays open, as soon as its last day can no longer be signed. */
 export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',
@@ -138,7 +135,7 @@ const row = (month: Month) => html`
   </li>
 `;
 
-/** Marks a month as already archived. */
+/** Marks a month as archived without printing it: the user already has it. */
 export async function markReportAsDownloaded(key: string, button?: HTMLButtonElement) {
   const [year, month] = key.split('_').map(Number) as [number, number];
   const prepare = async () => requireMonthOver({ year, month: month - 1 });
@@ -150,10 +147,10 @@ function noteArchived(key: string) {
   refreshSuperadminWelcomeZone();
 }
 
-/** Printing has to start first. */
+/** In ms. The print dialog has to open before the month leaves the list. */
 const PRINT_DELAY = 500;
 
-/** Prints all records of a month. The month counts as archived if the report was printed or empty. */
+/** Prints all records of a month. The month is archived if it was printed, or if it has no records. */
 export async function executeForcedMonthlyDownload(key: string, year: number, month: number) {
   chooseDays(daysOfMonth({ year, month }));
   chooseKind('all');

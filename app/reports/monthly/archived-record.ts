@@ -10,8 +10,8 @@ const NAME = 'stato_report_mensili';
 const place = () => doc(db, 'configurazione', NAME) as DocumentReference<ArchivedMonths>;
 
 /**
- * Reads the archived months, and creates their record if it is missing. Bypasses the caching client, which is busy for
- * a while after the start if there are hundreds of stores.
+ * Reads the archived months, and creates their record if it is missing. Does not use the caching client: with hundreds
+ * of stores, it is busy for a while after the start.
  */
 export async function readArchivedMonths(): Promise<ArchivedMonths> {
   const settings = await readManyOnServer({ from: collection(db, 'configurazione') });
@@ -22,8 +22,8 @@ export async function readArchivedMonths(): Promise<ArchivedMonths> {
 }
 
 /**
- * Time of the company's first store or record, in epoch ms; 0 if an old store has no date. Records count as well, since
- * their store may have been deleted.
+ * Returns the time of the company's first store or record, in epoch ms; 0 if an old store has no date. The store of the
+ * first record may have been deleted.
  */
 export async function readBeginning(): Promise<number> {
   const [stores, records] = await Promise.all([
@@ -36,5 +36,5 @@ export async function readBeginning(): Promise<number> {
   );
 }
 
-/** Adds a month. Months are never removed, so two users can do this at once. */
+/** Marks a month as archived, and keeps those that other users mark at the same time. */
 export const markArchived = (key: string) => setDoc(place(), { [key]: true }, { merge: true });

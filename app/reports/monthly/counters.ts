@@ -10,11 +10,11 @@ import { alarmsIn, isBadReading } from './alarms';
 const TICKETS = 'unsubWelcomeTickets';
 const MENU = 'superadmin-menu-card';
 
-/** The current count: its day and its listener. */
+/** The running count of today's alarms, and the listener for the tickets. */
 interface Count {
   midnight: Date;
   stop: (() => void) | null;
-  /** Read only on days with an alarm, to tell fryers from other machines. */
+  /** Which machines are fryers. Only read on days with an alarm. */
   origins?: Origins;
   hasFailed?: boolean;
 }
@@ -45,13 +45,13 @@ async function countAlarms(mine: Count) {
 }
 
 /**
- * Restarts the counters when the menu is visible again: opening a store ends their listener, and the day may have
- * changed.
+ * Restarts the counters when the menu is visible again: opening a store has stopped their listener, and a new day may
+ * have begun.
  */
 export function keepCountersRunning() {
   let isDue = false;
   whenGroupRecords(async () => {
-    // Hundreds of devices save several records per second: count them in batches.
+    // Hundreds of devices save several records per second: count again only every half second.
     if (isDue || !counting || !isDisplayed(MENU)) return;
     isDue = true;
     await pause(500);

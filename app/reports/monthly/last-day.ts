@@ -11,10 +11,8 @@ import { readAllSchedules } from '../../workflow/schedule-record';
 import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
 
-/*
- * What stores missed on the last evening of a month is recorded when they open again, or never. An archive that is
- * printed before would lack it for good.
- */
+/* Phases that a store missed on the last evening of a month are recorded when it opens again, or never. So they are
+   recorded before the month is printed: its archive would lack them for good. */
 
 async function readFixedStores(): Promise<ListedStore[]> {
   const rows = await readManyOnServer({ from: storeRecords() });
@@ -24,10 +22,10 @@ async function readFixedStores(): Promise<ListedStore[]> {
     .filter(({ record }) => !keepsCalendarDay(record.type));
 }
 
-/** Hours from the start of a month's last day, after which no store can still sign for it. */
+/** So many hours after the start of a month's last day, no store can sign its phases any more. */
 const MAX_SIGNING_HOURS = 72;
 
-/** Until when stores can still sign the last day of a month, in epoch ms; 0 if that is long over. */
+/** Returns until when stores can sign phases of a month's last day, in epoch ms; 0 if that is long over. */
 export async function readLastClosing(month: Named): Promise<number> {
   const [, last] = daysOfMonth(month);
   if (serverNow() > companyHour(last, MAX_SIGNING_HOURS)) return 0;
@@ -42,13 +40,16 @@ const clocksDisagree = () =>
     ),
   );
 
-/** Throws unless device and server agree that a month is over: it is archived only once, and must be complete. */
+/**
+ * Throws unless a month is over on the clocks of both device and server: it is archived only once, and must be
+ * complete.
+ */
 export function requireMonthOver(month: Named) {
   const [, last] = daysOfMonth(month);
   if (timeOnBothClocks() < companyHour(last, 24)) throw clocksDisagree();
 }
 
-/** A store with phases switched off may have missed them before: treat them as switched on now. */
+/** Phases that are switched off now may have been missed before: returns the store with all phases switched on. */
 const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedStore => ({
   record,
   schedule: phasesOf('fisso')

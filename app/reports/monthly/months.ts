@@ -1,7 +1,7 @@
 import { companyPeriod, dayAfter } from '../../ground/clock';
 import { calendarDay, twoDigits } from '../../shell/dates';
 
-/** A month whose register the head office has to keep on paper. */
+/** A month whose registers the head office has to archive. */
 export interface Month {
   /** `2026_05` is May. */
   key: string;
@@ -10,7 +10,7 @@ export interface Month {
   month: number;
 }
 
-/** The months that are in the archive, by their keys. */
+/** The archived months: `true` for the key of each. */
 export type ArchivedMonths = Record<string, unknown>;
 
 const FIRST_YEAR = 2026;
@@ -35,7 +35,7 @@ export type Named = Pick<Month, 'year' | 'month'>;
 /** E.g. Maggio 2026 */
 export const monthName = ({ year, month }: Named) => `${NAMES[month]} ${year}`;
 
-/** The month before that of `now`. */
+/** Returns the month before the current one. */
 export function monthBefore(now: Date): Month {
   const [year, month] = dayAfter(`${calendarDay(now).slice(0, 7)}-01`, -1).split('-') as [string, string];
   return { key: `${year}_${month}`, year: Number(year), month: Number(month) - 1 };
@@ -45,8 +45,8 @@ export function monthBefore(now: Date): Month {
 const periodOf = ({ year, month }: Named) => companyPeriod(`${year}-${twoDigits(month + 1)}`);
 
 /**
- * The months that have to be archived, the oldest first. Months from before the company `began` are not due, and the
- * latest is due only when its last day can no longer be signed (`closed`). Both in epoch ms.
+ * Returns the months that have to be archived, oldest first. Those from before the company `began` are left out, and so
+ * is the latest until `closed`, when its last day can no longer be signed. Both in epoch ms.
  */
 export function monthsDue(archived: ArchivedMonths, began: number, now: Date, closed = 0): Month[] {
   const due: Month[] = [];

@@ -24,7 +24,7 @@ export const housekeeping = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Phases done or missed in all other stores. */
+/** Phases that were done or missed, in all stores except hotel rooms. */
 export const workflow = (): Section<ReportedRecord> => ({
   choice: 'checklist',
   title: 'WORKFLOW RISTORAZIONE E MISTE',
@@ -61,7 +61,10 @@ const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
 
 const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
-/** The record's own outcome, or `ANOMALOUS` if a check that counts has failed. A late record stays late. */
+/**
+ * Returns a record's outcome. If one of the checks that count has failed it is `ANOMALOUS`, but a late record stays
+ * late.
+ */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
   if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row)))
     return ANOMALOUS;
@@ -74,7 +77,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** In restaurants, products and equipment have their own records, so they are no anomaly here. */
+/** In restaurants, failed checks of products and equipment have their own records, so they do not count here. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {
@@ -139,7 +142,7 @@ function phaseOperations(record: ReportedRecord) {
     return giustificata
       ? html`<b>Giustificazione Dirigenziale:</b> <i>${note || giustificazione_note}</i>`
       : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
-  // Records of lost items have no checks, but a text about what happened.
+  // Records of lost property have no checks, but a text.
   const done = dati?.length ? html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>` : azione;
   return html`${done}${generalNote('Note:', note)}`;
 }
@@ -147,7 +150,7 @@ function phaseOperations(record: ReportedRecord) {
 function phaseCheck(row: CheckRow) {
   const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
-  // A minibar of a deleted room, which no longer counts as a room.
+  // A minibar product: once its room is deleted, the record is printed in this section.
   if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;

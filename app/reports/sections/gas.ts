@@ -18,7 +18,7 @@ interface GasLine {
   detail: GasDetail[];
 }
 
-/** One cylinder, or one filling of a tank: its kind, its lot, and further details. */
+/** A cylinder, or a filling of a tank: a text, its lot, and further details. */
 interface GasDetail {
   says: string;
   lot?: string;
@@ -72,7 +72,7 @@ const detailLine = ({ says, lot, more, isBad }: GasDetail) => html`
 const known = (kilograms = 0) => (isUnknown(kilograms) ? '?' : kilograms);
 
 export function gasLines({ name, record, stock, connected }: ReportedStore): GasLine[] {
-  // The cylinders of a served store are in the stock of the store that serves it.
+  // If another store serves this one, the cylinders are in that store's stock.
   const isServed = record.features?.gas_hub_mode === 'SLAVE';
   const inUse = Object.entries(connected);
   const gases = new Set([...Object.keys(stock), ...inUse.map(([, { tipo_gas }]) => tipo_gas)]);

@@ -34,7 +34,7 @@ export const usedOil = (): Section<ReportedRecord> => ({
     {
       heading: 'Tipo Operazione',
       width: 18,
-      // Highlights collections by a firm, unlike transfers between drums.
+      // Highlights oil that a firm has collected, but not transfers between drums.
       isAlarm: (record) => saysAnyOf(record, 'RITIRO'),
       look: 'text-center strong',
       cell: ({ esito }) => esito,
@@ -54,8 +54,7 @@ export const cleaning = (): Section<ReportedRecord> => ({
     { heading: 'Zona / Reparto', width: 15, look: 'strong', cell: ({ zona }) => zona },
     {
       heading: 'Mansione Eseguita',
-      // The heading says "done", so add the outcome of tasks that were missed or signed late, such as on the next
-      // morning.
+      // The heading says "done", so show the outcome of tasks that were missed, or signed late.
       cell: ({ taskNome, esito }) =>
         html`${taskNome}${esito && esito !== DONE_IN_TIME ? html`<b class="line bad">${esito}</b>` : nothing}`,
     },
@@ -92,7 +91,7 @@ export const swabs = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Always day/month/year, as laboratories write it, whatever the legal language is. */
+/** Returns a date as day/month/year in every language, as laboratories write it. */
 export function samplingDay(stored: string) {
   const parts = stored.split('-');
   return parts.length === 3 ? parts.reverse().join('/') : stored;

@@ -45,7 +45,7 @@ export const linen = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** A part of the company's linen: total and items. */
+/** Linen of one kind, such as all dirty linen in stores: the total, and the number of each item. */
 interface Pile {
   pieces: number;
   items: ItemCounts;

@@ -53,7 +53,7 @@ export const pools = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Readings of fridges, fryers and sensors, and those of unknown machines. */
+/** Readings of fridges, fryers, sensors and unknown machines. */
 export const temperatures = (): Section<ReportedRecord> => ({
   choice: 'temperature',
   title: printLine('js_temp_e_oli'),
@@ -128,8 +128,8 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
 });
 
 /**
- * The section of a reading. Sensors measure the air, whatever they are named after. A pool of a deleted store is still
- * a pool, since only that section shows the chlorine.
+ * Returns the section that prints a reading. Ambient sensors measure the air, even one named after a pool. A deleted
+ * store's pool is still a pool, since only that section shows the chlorine.
  */
 function measuredIn(record: ReportedRecord) {
   if (record.type === 'ambiente') return 'other';
@@ -162,7 +162,10 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
-/** The outcome. It is an alarm if it is one of `words` or, if it is no known word, contains one of `parts`. */
+/**
+ * The column with the outcome. It is an alarm if it is one of `words` or, if it is not a known word, contains one of
+ * `parts`.
+ */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
     heading: getPrintText('js_esito'),
@@ -184,11 +187,11 @@ const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
     : undefined;
 };
 
-/** Marks values read from a photo. Typed values without a photo must not have this mark. */
+/** Marks a value that was read from a photo, so that inspectors can tell it from a typed one. */
 const byPhoto = ({ url_immagine }: ReportedRecord) =>
   url_immagine && html`<small class="quiet">(${printLine('js_auto_foto')})</small>`;
 
-/** The limits of a machine, one line for each kind. */
+/** Returns a machine's limits as lines: temperature, humidity and light. */
 export function rangeOf(machine: Equipment | undefined): string[] {
   if (!machine) return ['-'];
   const { type, min, max, umidita_max, lux_max } = machine;
@@ -203,7 +206,7 @@ export function rangeOf(machine: Equipment | undefined): string[] {
   ];
 }
 
-/** Humidity and light from a sensor. */
+/** Shows the humidity and light that a sensor has measured. */
 function climateOf({ type, umidita, lux }: ReportedRecord) {
   if (type !== 'ambiente') return nothing;
   const isMeasured = (value: string | undefined) => value !== undefined && value !== '--';
