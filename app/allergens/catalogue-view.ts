@@ -72,7 +72,7 @@ export function loadGlobalAllergeniList() {
 
 let byId = sheetsById();
 
-/** Redraws the catalogue, and the ingredients that recipes may have. */
+/** Redraws the catalogue, and the list of ingredients in the form. */
 export function showCatalogue() {
   if (!isDisplayed('alg-list')) return;
   byId = sheetsById();
@@ -95,7 +95,7 @@ function matchingSheets() {
   return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
-/** A new sheet has both times, too: one from the device, one from the server. */
+/** Whether a sheet was changed later: a new one also has both times, from device and server. */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
 
@@ -126,7 +126,7 @@ const list = longList('alg-list', row, () =>
   field('alg-search').value ? text('js_nessuna_scheda_trovata') : text('js_alg_nessuna_scheda'),
 );
 
-/** Withdraws a sheet from the catalogue. Stores and menus keep it, and the stores see a notice. */
+/** Withdraws a sheet from the catalogue. Stores and menus that use it keep it, and the stores see a notice. */
 export async function deleteGlobalAllergene(id: string) {
   if (!(await showCustomConfirm(text('js_alg_del_soft'), text('js_alg_elim_intelligente'), '🗑️'))) return;
   const deleted = await save({

@@ -17,7 +17,10 @@ export const offeredSheets = () => sheets.records.filter(({ deleted }) => delete
 export const sheetsById = (): ReadonlyMap<string, AllergenSheet> =>
   new Map(sheets.records.map((sheet) => [sheet.id, sheet]));
 
-/** Returns a sheet, even a withdrawn one. Until the list is read it asks the server, for a second at most. */
+/**
+ * Returns a sheet, even a withdrawn one. Until all sheets are read, it asks the server for this one, and waits a second
+ * at most.
+ */
 export async function sheetOf(id: string): Promise<AllergenSheet | undefined> {
   if (!sheets.isRead) return withLocalFallback(readSheet(id), async () => undefined);
   const listed = sheets.records.find((sheet) => sheet.id === id);

@@ -3,7 +3,7 @@ import type { TextKey } from '../shell/dictionary';
 import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
 
-/** The allergen filters of a store's screen, with the icons that its staff know. */
+/** The allergens that staff can filter a store's sheets by. */
 export const DANGERS: readonly [value: string, icon: string, label: TextKey][] = [
   ['glutine', '🌾', 'alg_glutine_testo'],
   ['crostacei', '🦞', 'alg_crostacei_testo'],
@@ -24,7 +24,7 @@ export const DANGERS: readonly [value: string, icon: string, label: TextKey][] =
 export interface SheetFilters {
   /** Part of a name or of a category. */
   words: string;
-  /** At least one of them has to match. */
+  /** Allergens: a sheet matches if it has at least one of them. */
   dangers: string[];
   category: string;
 }
@@ -46,6 +46,6 @@ export const matchesFilters = (
 export const hasTraces = (traces: string, dangers: string[]) =>
   [...allergensIn([traces])].some((id) => dangers.some((danger) => id.includes(danger)));
 
-/** An entry may be in Italian or English, or name a single nut, so comparing its text alone would miss some. */
+/** Also recognises entries in English, and parts of an allergen, such as "Noci" for nuts. */
 const includesAllergen = (entry: string, danger: string) =>
   entry.toLowerCase().includes(danger) || [...allergensIn([entry])].some((id) => id.includes(danger));

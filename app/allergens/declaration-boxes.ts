@@ -34,10 +34,10 @@ export const processingBoxes = html`
 
 const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte') || name;
 
-/** What a sheet stores for an allergen. */
+/** The text that a sheet stores for an allergen. */
 export const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
 
-/** Long names need two lines on a phone. */
+/** Long names need two lines on a phone: allows a break after "/". */
 const breakAfterSlash = (name: string) =>
   name.split('/').map((part, place) => (place ? html`/<wbr />${part}` : part));
 

@@ -15,7 +15,7 @@ import {
 } from './eu-allergens';
 import { processingAfter } from './processing';
 
-test('an allergen is recognised in Italian and in English', () => {
+test('each of the 14 allergens is recognised by its Italian and its English name', () => {
   for (const { id, icon, name } of EU_ALLERGENS)
     for (const table of [italian, english]) {
       const shown = table[`js_alg_${id}`];
@@ -28,7 +28,7 @@ test('an allergen is recognised in Italian and in English', () => {
 test.each([
   ['🥛 Lait', 'latte'],
   [' 🫘Lupins', 'lupini'],
-  // Icons of other screens, or none: the name decides.
+  // The name decides if the icon is another one, or missing.
   ['🦞 Crostacei', 'crostacei'],
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],
@@ -38,10 +38,10 @@ test.each([
   ['Noce moscata', undefined],
   ['🍓 Fragole', undefined],
   ['', undefined],
-])('"%s" means %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
+])('entry "%s" is recognised as %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
 
 test.each([
-  // As stored, in Italian, in English
+  // Stored entry; shown in Italian; shown in English
   ['🌰 Tree Nuts', '🌰 Frutta a guscio', '🌰 Tree Nuts'],
   ['🥛 Latte, uova', '🥛 Latte/Lattosio, 🥚 Uova', '🥛 Milk/Lactose, 🥚 Eggs'],
   ['Latte e uova', 'Latte e uova', '🥚 Eggs, 🥛 Milk/Lactose (Latte e uova)'],
@@ -59,12 +59,12 @@ test.each([
 });
 
 test.each([
-  // As typed, in Italian, in English
+  // Typed text; shown in Italian; shown in English
   ['arachidi, noci', 'arachidi, noci', '🥜 Peanuts, 🌰 Tree Nuts (noci)'],
   ['Mustard, sesame', '🌭 Senape, 🧆 Sesamo', 'Mustard, sesame'],
   ['uova,latte <0,1%', 'uova,latte <0,1%', '🥚 Eggs, 🥛 Milk/Lactose (latte <0), 1%'],
   ['Tracce di: uova, polvere', 'Tracce di: uova, polvere', '🥚 Eggs (Tracce di: uova), polvere'],
-])('traces "%s" are translated only for the other language', (traces, italian, english) => {
+])('traces "%s" are only translated if needed', (traces, italian, english) => {
   expect([tracesFor('it', traces), tracesFor('en', traces)]).toEqual([italian, english]);
 });
 
@@ -82,7 +82,7 @@ test('allergens stored in an unexpected format are read, or marked as unreadable
   expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
 });
 
-test('saving a sheet keeps entries that say more than a checkbox', () => {
+test('saving a sheet keeps entries that say more than a checkbox, such as "nuts (walnuts)"', () => {
   const entries = ['🥛 Milk, eggs', '🍓 Fragole', 'Frutta a guscio (noci)', 'Soy'];
   const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
   expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);
@@ -106,17 +106,17 @@ test('adding an allergen keeps the others, unreadable entries and unknown proces
   ]);
 });
 
-test('an allergen listed in two languages counts once', () => {
+test('an allergen that a sheet lists in Italian and in English counts once', () => {
   expect([...allergensIn(['🥛 Milk/Lactose', '🥛 Latte/Lattosio', '🥚 Eggs'])]).toEqual(['latte', 'uova']);
 });
 
 test.each([
-  // Before the edit, after it, stored by a colleague meanwhile, merged
+  // Before the user's edit; after it; what a colleague has saved meanwhile; the result
   ['🥛 Latte', '🥛 Latte,🥚 Uova', '🥛 Milk,🐟 Fish', '🥛 Milk,🐟 Fish,🥚 Uova'],
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],
   ['🥛 Latte,🐟 Pesce', '🐟 Pesce', 'Latte e uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
-])('changing "%s" to "%s" while "%s" is stored gives "%s"', (before, now, stored, then) => {
+])('user changes %s to %s, colleague has saved %s: %s', (before, now, stored, then) => {
   const list = (entries: string) => entries.split(',');
   expect(afterChange(list(stored), list(before), list(now))).toEqual(list(then));
 });

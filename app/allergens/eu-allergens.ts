@@ -2,18 +2,18 @@ import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
 import { namedIn } from './words';
 
-// The 14 allergens to declare, and how stored texts are matched to them. The guests' pages use this file too, so it
-// imports no page, database or dictionary.
+// The 14 allergens that EU law requires to declare, and how to find them in stored texts. The guests' pages use this
+// file too, so it imports no page, database or dictionary.
 
 export interface Allergen {
   id: string;
   icon: string;
-  /** In Italian. The dictionary has the same names. */
+  /** The Italian name. The dictionary has the same. */
   name: string;
   english: string;
 }
 
-/** In the order in which every list shows them. */
+/** The allergens, in the order in which lists show them. */
 export const EU_ALLERGENS = [
   { id: 'glutine', icon: '🌾', name: 'Glutine/Cereali', english: 'Gluten/Cereals' },
   { id: 'crostacei', icon: '🦐', name: 'Crostacei', english: 'Crustaceans' },
@@ -51,7 +51,7 @@ export const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim
  */
 export const allergenOf = (entry: string) => allergensInPart(entry)[0];
 
-/** Cache: thousands of sheets use the same words. */
+/** Cache of results by text, since thousands of sheets use the same words. */
 const known = new Map<string, Allergens>();
 type Allergens = readonly (typeof EU_ALLERGENS)[number][];
 
@@ -61,7 +61,7 @@ function allergensInPart(part: string): Allergens {
   return meant;
 }
 
-/** A part between two commas may name several allergens: "Latte e uova". */
+/** Returns all allergens that a text between two commas names: "Latte e uova" names two. */
 function matchPart(part: string): Allergens {
   const words = withoutSign(part).toLowerCase();
   const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
@@ -73,7 +73,7 @@ function matchPart(part: string): Allergens {
   return [...new Set([...pictured, ...named, ...implied])];
 }
 
-/** Splits an entry that was typed as a list at its commas, except inside brackets. */
+/** Splits an entry at its commas, except inside brackets: users may have typed a list. */
 const partsOf = (entry: string) =>
   entry
     .split(/,(?![^(]*\))/)
@@ -88,12 +88,12 @@ export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
 const NONE =
   /^((nessun[oa]?|none|no|senza)( (allergen[ei]s?|tracc(ia|e)|traces?|not[oa]|known|presente|evidenziat[oa]))*|assent[ei]|non (presenti?|contiene)|niente|nulla|n\/a|[-–—/\s]*)\.?$/i;
 
-/** Other separators, such as "and", but not in "soia e derivati". */
+/** Separators of allergens besides the comma, such as "e" (and), but not in "soia e derivati". */
 const SEPARATOR = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
 
 /**
- * Whether an entry is not recognised, for instance because it is misspelt. It may mean any of the 14 allergens, so a
- * search for any of them has to warn of it.
+ * Whether an entry contains unrecognised words, such as a misspelt allergen. As they may mean any allergen, each search
+ * has to warn of them.
  */
 export const hasUnknownWords = (entries: readonly string[]) =>
   entries
@@ -123,15 +123,15 @@ export const allergensOf = ({
   ]);
 
 /**
- * Translates an entry without losing any of it: additional words follow in brackets, and whatever is none of the 14
- * allergens stays as it was written.
+ * Translates an entry without losing words: if it says more than the allergen, its text follows in brackets. What is
+ * none of the 14 allergens is not translated.
  */
 export const entryIn = (language: Language, entry: string) =>
   partsOf(entry)
     .map((part) => partIn(language, part))
     .join(', ');
 
-/** The same for the text about traces, such as "noci". Parts that are already in this language stay as they are. */
+/** Translates a sheet's text about traces, such as "noci". Parts that are already in this language do not change. */
 export function tracesFor(language: Language, traces: string) {
   const isInLanguage = (part: string) => {
     const said = namedIn(part, [language]);
@@ -157,7 +157,7 @@ function partIn(language: Language, part: string) {
   return isOnlyName ? names || part : `${names} (${words})`;
 }
 
-/** An unreadable entry. It may be any allergen, so it must not get lost. */
+/** Stands for an entry that cannot be read. It may be any allergen, so it must not get lost. */
 export const UNREADABLE = '⚠️ ?';
 
 /** Returns the stored entries of a sheet as texts. */
@@ -167,7 +167,7 @@ export const entriesFrom = (stored: unknown): string[] =>
 /** Returns a sheet's ingredients or traces as a text. Some sheets store them as lists. */
 export const wordsFrom = (stored: unknown): string => entriesFrom(stored).join(', ');
 
-/** Some sheets store a boolean for each allergen: their list is those that are true. */
+/** Some sheets store a boolean for each allergen: returns the names of those that are `true`. */
 function listFrom(stored: unknown): unknown[] {
   const flags = Object.entries(asMap(stored) ?? {});
   const isFlag = ([name, answer]: [string, unknown]) => /\p{L}/u.test(name) && typeof answer === 'boolean';
@@ -187,7 +187,7 @@ function entryFrom(stored: unknown): string | undefined {
   return words.trim() ? inWords(words) : undefined;
 }
 
-/** Applies the ticked checkboxes to the entries of a sheet, and keeps what no checkbox can say. */
+/** Returns a sheet's entries with the ticked allergens, and those that say more than a checkbox. */
 export function entriesAfter(
   entries: readonly string[],
   ticked: readonly string[],
@@ -204,14 +204,14 @@ const saysMoreThanCheckbox = (entry: string) =>
     return allergensInPart(part).some((allergen) => isName(allergen, words));
   });
 
-/** Merges such a change into the stored value. Unreadable entries stay, since they may be allergens. */
+/** Applies a user's change to the stored value. Unreadable entries stay, since they may be allergens. */
 export function storedAfter(stored: unknown, before: string[], now: string[]): unknown {
   const { entries, storedAs } = changeable(listFrom(stored), entryFrom);
   const readable = (list: string[]) => list.filter((entry) => entry !== UNREADABLE);
   return storedAs(afterChange(entries, readable(before), readable(now)));
 }
 
-/** Keeps the other allergens of an entry: without milk, "Latte e uova" becomes eggs. */
+/** Removes allergens from entries, but keeps others in the same entry: without milk, "Latte e uova" becomes eggs. */
 function withoutAllergens(entries: readonly string[], isRemoved: (id: AllergenId) => boolean) {
   const hasRemoved = (entry: string) => [...allergensIn([entry])].some(isRemoved);
   const others = (part: string) =>
@@ -224,8 +224,8 @@ function withoutAllergens(entries: readonly string[], isRemoved: (id: AllergenId
 }
 
 /**
- * Applies a user's change, from `before` to `now`, to the stored entries. An allergen that a colleague has added
- * meanwhile stays: a missing one can kill.
+ * Applies a user's change, from `before` to `now`, to the stored entries. Allergens that a colleague has added
+ * meanwhile stay: a missing one can kill a guest.
  */
 export function afterChange(stored: string[], before: string[], now: string[]): string[] {
   if (String(stored) === String(before)) return now;
@@ -240,10 +240,10 @@ export function afterChange(stored: string[], before: string[], now: string[]): 
   return [...remaining, ...now.filter((entry) => !isThere(entry))];
 }
 
-/** Returns the IDs of a recipe's parts, and of their parts, at any depth. */
+/** Returns the IDs of all ingredients of a recipe, including ingredients of ingredients. */
 export function allParts(parts: readonly string[], partsOf: (id: string) => readonly string[]) {
   const found = new Set(parts);
-  // The loop also visits the IDs that it adds.
+  // A loop over a set also visits what is added meanwhile.
   for (const id of found) for (const part of partsOf(id)) found.add(part);
   return [...found];
 }

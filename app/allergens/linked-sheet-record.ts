@@ -6,9 +6,9 @@ import { followList } from '../ground/whole-list';
 import { storeCollection } from '../stores/store-record';
 import { type AllergenSheet, asSheet } from './sheet-record';
 
-/** A store's copy of a sheet of the group, with the same ID. */
+/** A store's copy of one of the group's allergen sheets, with the same ID. */
 export interface LinkedSheet extends AllergenSheet {
-  /** When the copy was made, by the clock of that device. */
+  /** When the copy was made, according to the device that made it. */
   aggiunto_il?: number;
 }
 
@@ -17,7 +17,7 @@ const linkedSheetsOf = (store: string): CollectionReference<LinkedSheet> =>
     asSheet<LinkedSheet>({ aggiunto_il: asMoment }),
   );
 
-/** Listens to a store's copies until the store is closed. */
+/** Listens to a store's copies of allergen sheets until the user leaves the store. */
 export const followLinkedSheets = (store: string, show: (copies: Listed<LinkedSheet>[]) => void) =>
   followList('unsubscribeLocalAlg', linkedSheetsOf(store), show);
 

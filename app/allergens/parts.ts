@@ -2,12 +2,12 @@ import { sheetOf } from './catalogue';
 import { isRawMaterial } from './recipe';
 import type { AllergenSheet, Component } from './sheet-record';
 
-/** A part of a recipe, with its own parts. */
+/** An ingredient of a recipe, with its own ingredients (`parts`). */
 export interface Part extends Component {
   parts: Component[];
 }
 
-/** Returns a sheet's parts with their parts, but no deeper. */
+/** Returns the ingredients of a sheet, and their ingredients, but no deeper levels. */
 export const partsOf = ({ componenti_ricetta = [] }: AllergenSheet): Promise<Part[]> =>
   Promise.all(
     componenti_ricetta.map(async (component) => {

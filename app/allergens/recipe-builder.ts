@@ -42,12 +42,12 @@ export const recipeBuilder = html`
   </details>
 `;
 
-/** IDs of the ticked sheets, even if a search hides them or they have left the catalogue. */
+/** IDs of the ticked ingredients, even if a search hides them or they were withdrawn. */
 let ticked = new Set<string>();
 
 /**
- * The ingredients of the saved recipe. They never disappear by themselves, even if their sheet is withdrawn or no
- * longer a raw material: their allergens would be lost.
+ * The ingredients of the saved recipe. They stay in the list even if their sheet was withdrawn or is no longer a raw
+ * material: otherwise, saving would lose their allergens.
  */
 let savedComponents: readonly Component[] = [];
 
@@ -66,7 +66,7 @@ function availableSheets() {
   return sheets.records.filter((sheet) => fitting.has(sheet) || isSavedComponent(sheet.id));
 }
 
-/** Ingredients without a sheet: old ones may only have a name, and a colleague's new sheet may not have arrived. */
+/** Saved ingredients without a sheet: old ones may only have a name, and a new sheet may not have loaded yet. */
 const withoutSheet = () =>
   savedComponents.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 
@@ -80,7 +80,7 @@ function unmergedNames() {
   return [...gone, ...withoutSheet()].map(({ nome }) => nome);
 }
 
-/** The ticked ingredients as stored. */
+/** The ticked ingredients, as a recipe stores them. */
 export const tickedComponents = (): Component[] => [
   ...tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' })),
   ...withoutSheet(),
@@ -123,7 +123,7 @@ function toggle(id: string) {
   showChosen();
 }
 
-/** Merges the ticked ingredients into the form. */
+/** Adds the allergens, traces and notes of the ticked ingredients to the form. */
 export function applyRecipeComposition() {
   const parts = tickedSheets();
   if (!parts.length)
@@ -154,7 +154,7 @@ export function applyRecipeComposition() {
   );
 }
 
-/** All allergens, traces and processing notes in the form, including those added by hand. */
+/** All allergens, traces and processing notes in the form, including those that the user has added. */
 const declared = () => [
   ...EU_ALLERGENS.filter(({ id }) => tickedIn('alg-eu-allergens').includes(id)).map(entryOf),
   ...tracesIn(field('alg-traces').value).map(

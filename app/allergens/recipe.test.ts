@@ -32,11 +32,11 @@ test('a merged recipe has the allergens, traces and processing notes of all ingr
   });
 });
 
-test('merging reports ingredients that are only a file, since their allergens are unknown', () => {
+test('merging ingredients reports those whose sheet is only a file: their allergens are unknown', () => {
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
-test('undeclared allergens of an ingredient are reported for its dish, and for the menu', () => {
+test("an ingredient's allergen that a dish does not declare is reported for dish and menu", () => {
   const madeOf = (...ids: string[]) => ids.map((id) => ({ id, nome: '', categoria: '' }));
   const milk = ['🥛 Latte/Lattosio'];
   const gnocchi = sheet('Gnocchi', {
@@ -86,7 +86,7 @@ test.each([
   );
 });
 
-test('ingredients with a missing sheet or unrecognised words are reported as unclear', () => {
+test('ingredients without a sheet, or with misspelt allergens, are reported as unclear', () => {
   const part = (id: string, nome: string) => ({ id, nome, categoria: '' });
   const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'], tracce: 'latte e sesmo' });
   const componenti_ricetta = [part('gone', 'Curry'), part('salsa', 'Salsa'), part('', 'Basilico')];

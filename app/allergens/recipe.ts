@@ -19,7 +19,7 @@ interface Recipe {
   allergens: Set<AllergenId>;
   tracce: string;
   stati: string[];
-  /** Ingredients that are only a file or have unrecognised words: their allergens may be missing. */
+  /** Ingredients whose sheet is only a file or has unrecognised words: some of their allergens may be missing here. */
   unknown: string[];
 }
 
@@ -36,12 +36,12 @@ const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
   is_digital && hasUnknownWords(allergeni_list);
 
 /**
- * Returns what a recipe's ingredients contain, at any depth, but its own sheet does not declare. The user may not have
- * merged them, or one of them has changed since.
+ * Returns the allergens and traces of a recipe's ingredients, at any depth, that its own sheet does not declare. The
+ * user may not have merged them, or an ingredient has changed since.
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;
-  // What a file declares is unknown.
+  // If the sheet is a file, what it declares is unknown.
   const ids = is_digital ? allParts(partsIn(sheet), (id) => partsIn(sheets.get(id))) : [];
   const parts = ids.flatMap((id) => sheets.get(id) ?? []);
   const recipes = is_digital ? [sheet, ...parts] : [];
@@ -62,7 +62,7 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
     traces: unique(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).filter(
       (trace) => !isMentioned(trace),
     ),
-    /** Ingredients that are only a file: users have to read it. */
+    /** Ingredients whose sheet is only a file: users have to read it. */
     files: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
     /** Ingredients whose allergens are not all known: their sheet is missing, or has unrecognised words. */
     unclear: unique([...withoutSheet, ...parts.filter(isUnclear)].map(({ nome }) => nome)),
@@ -75,7 +75,7 @@ const unique = (texts: string[]) => [...new Set(texts)];
 
 const INTRODUCTIONS = ['Può contenere tracce di:', 'tracce di', 'tracce:'];
 
-/** Splits a text about traces, and removes its introduction. */
+/** Splits a text about traces, without its introduction ("tracce di"). */
 export const tracesIn = (traces: string) =>
   traces
     .split(',')

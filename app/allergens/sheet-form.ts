@@ -26,7 +26,7 @@ import {
   type SheetCategory,
 } from './sheet-record';
 
-/** The form for a sheet of the group: typed in, or a file. */
+/** The form for an allergen sheet: the user types it in, or uploads a file. */
 export const sheetForm = html`
   <form id="alg-form" class="card stack" novalidate @submit=${saveGlobalAllergene}>
     <nav class="tabs">
@@ -93,7 +93,7 @@ export const sheetForm = html`
 
 const form = () => element<HTMLFormElement>('alg-form')!;
 
-/** A file, or typed in. New sheets keep the last choice. */
+/** File or typed in. A new sheet starts with the user's last choice. */
 export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 
 /** The sheet being edited; `undefined` while the form adds a new one. */
@@ -105,7 +105,10 @@ export function switchAlgMode(mode: typeof currentAlgMode) {
   handleAlgCategoryChange();
 }
 
-/** Shows the fields for the mode and the category. The name of a linked warehouse product is read-only. */
+/**
+ * Shows the fields for the chosen mode and category. The name is read-only if the sheet is linked to a warehouse
+ * product.
+ */
 export function handleAlgCategoryChange() {
   const isDigital = currentAlgMode === 'digital';
   const isRaw = isRawMaterial({ categoria: field('alg-category').value });
@@ -121,7 +124,7 @@ export function handleAlgCategoryChange() {
   field('alg-name').readOnly = isDigital && field('alg-link-warehouse').value !== '';
 }
 
-/** Runs when the products have loaded. Saving before that keeps the old link. */
+/** Enables the link to a warehouse product once the products have loaded. Saving earlier keeps the old link. */
 export function unlockWarehouseLink() {
   const link = field('alg-link-warehouse');
   if (!link.disabled || !products.isRead) return;
@@ -231,8 +234,8 @@ export async function saveGlobalAllergene() {
 }
 
 /**
- * The fields of a typed-in sheet. Those of other categories are removed. A field whose options have not loaded stays as
- * it is.
+ * Returns the fields to save for a typed-in sheet, without those of other categories. A field does not change before
+ * its options have loaded.
  */
 function typedFields(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,
@@ -258,8 +261,8 @@ function typedFields(
 }
 
 /**
- * For a dish that becomes a raw material: replaces its recipe by the ingredients' allergens and traces. If some of
- * these are unknown, because of a file or a missing or outdated sheet, the recipe stays, and with it the warning.
+ * For a dish that becomes a raw material, which has no recipe: adds its ingredients' allergens and traces to its own.
+ * If some are unknown, because of a file or a missing or outdated sheet, the recipe stays, and with it the warning.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());

@@ -9,7 +9,7 @@ import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import { trustNote } from './undeclared-note';
 
-/** A typed-in sheet as the kitchen reads it. `isUpdated` means that it is newer than the store's copy. */
+/** Shows a typed-in sheet. `isUpdated`: it is newer than the store's copy. */
 export const sheetPage = (sheet: AllergenSheet, parts: Part[], isUpdated: boolean) => html`
   <article class="alg-sheet stack">
     ${isUpdated ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}
@@ -60,7 +60,7 @@ function allergensOf(sheet: AllergenSheet) {
     return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entryIn(linguaAttuale, entry)}</li>`)}</ul> ${warning}`;
   if (warning !== nothing) return warning;
   if (is_digital) return html`<p class="notice ok">✅ ${text('js_nessun_allergene')}</p>`;
-  // Its file had the allergens, and is missing.
+  // The allergens were in the sheet's file, which is missing.
   return html`
     <p class="notice bad">
       ⚠️ ${text('js_nessun_allergene')}
@@ -101,7 +101,7 @@ const partLine = ({ id, categoria }: Component, name: unknown, before = '') => h
   <p><span>${before}${categoryIcon(categoria)} ${name} ${fileOf(id)}</span> <small>${categoria.toUpperCase()}</small></p>
 `;
 
-/** Links the file of an ingredient: only the file tells the allergens, and the store may have no copy of it. */
+/** Links the file of an ingredient, if its sheet is only a file: staff must read its allergens there. */
 function fileOf(id: string) {
   const sheet = sheets.records.find((one) => one.id === id);
   const address = sheet?.is_digital ? undefined : fileAddress(sheet?.file_url);

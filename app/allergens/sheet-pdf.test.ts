@@ -21,7 +21,7 @@ test('a long sheet is printed with its allergens at the end and a footer on each
   expect(Math.min(...heights)).toBeGreaterThan(20);
 });
 
-test('"no allergens" is printed only if that is certain, including all ingredients', async () => {
+test('"no allergens" is only printed if that is certain for all ingredients', async () => {
   const printed = async (ingredienti: string, componenti_ricetta: Component[] = []) => {
     const pdf = await newPdf();
     writeSheet(pdf, { nome: 'Pane', is_digital: true, ingredienti, componenti_ricetta }, []);

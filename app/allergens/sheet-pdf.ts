@@ -26,7 +26,7 @@ import { warningsOf } from './undeclared-note';
 /** Saves or shares a typed-in sheet as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
-    // The allergens of the ingredients are in their sheets.
+    // Load all sheets first: those of the ingredients have their allergens.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
     // Read the sheet only now: once the latest version has arrived, the PDF no longer warns of missing updates.
@@ -41,7 +41,7 @@ export async function printSingleAllergene(id: string) {
 }
 
 const TOP = 20;
-/** Only the footer is below it, in mm. */
+/** Lowest text line, in mm. Only the footer is below it. */
 const LAST_LINE = 277;
 const FOOTER = 287;
 
@@ -50,7 +50,7 @@ const GREY = [150, 150, 150] as const;
 const BLUE = [37, 99, 235] as const;
 const HEADING = { size: 12, colour: BLACK, bold: true, width: PARAGRAPH };
 
-/** Writes texts below each other, and continues on a new page when one is full. */
+/** Returns functions that write texts below each other, and continue on a new page when one is full. */
 function writer(pdf: Pdf, start: number) {
   let y = start;
   const reserve = (height: number) => {
@@ -61,7 +61,7 @@ function writer(pdf: Pdf, start: number) {
   return {
     /** `after` is the space below the text. `beside` is added in small type at the end of the first line. */
     write(words: string, look: Look, after = 0, beside?: { words: string; size: number }) {
-      // Keep headings off the last line of a page.
+      // A heading must not be the last line of a page.
       reserve(look.bold ? 10 : 0);
       if (beside)
         writeText(pdf, beside.words, y, { size: beside.size, colour: GREY, x: 190, align: 'right' });

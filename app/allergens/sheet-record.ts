@@ -40,13 +40,13 @@ export interface Component {
 export interface AllergenSheet {
   nome: string;
   categoria?: SheetCategory;
-  /** Typed in; otherwise it is the file at `file_url`. */
+  /** Whether the sheet was typed in. Otherwise it is the file at `file_url`. */
   is_digital: boolean;
-  /** When it was last saved, by the clock of that device. */
+  /** When it was last saved, according to the user's device, in epoch ms. */
   timestamp_modifica?: number;
-  /** Old sheets store it as a number. */
+  /** A number in old sheets. */
   timestamp_creazione?: Timestamp | number;
-  /** Withdrawn. The record stays for stores and menus that use it. */
+  /** Whether the sheet was withdrawn. The record stays for stores and menus that use it. */
   deleted?: boolean;
   timestamp_deleted?: number;
   /** Code of the product in the group's catalogue. */
@@ -54,16 +54,16 @@ export interface AllergenSheet {
   file_url?: string | null;
   file_path?: string | null;
   ingredienti?: string;
-  /** Separated by commas. */
+  /** Possible traces of allergens, separated by commas. */
   tracce?: string;
   /** Each has an icon and a name, in Italian or English. `allergenOf` finds the allergen. */
   allergeni_list?: string[];
   stati_lavorazione?: string[];
-  /** For dishes and menus. */
+  /** The ingredients of a dish or a menu. */
   componenti_ricetta?: Component[];
 }
 
-/** Keeps ingredients without a sheet: waiters and guests can order the dish without them. */
+/** Ingredients without a sheet (`id`) count, too: guests can order the dish without them. */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({
@@ -104,13 +104,13 @@ export const asSheet = <T extends AllergenSheet>(more: Kinds<T> = {}) =>
 export const sheetRecords = (): CollectionReference<AllergenSheet> =>
   collection(db, 'allergeni_catalogo').withConverter(asSheet());
 
-/** One sheet, withdrawn or not; `undefined` when there is none. */
+/** Reads a sheet, even a withdrawn one. Returns `undefined` if it does not exist. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
 
-/** The same for editing, from the server only: saving a cached sheet would undo a colleague's corrections. */
+/** Reads a sheet for editing, only from the server: saving a cached sheet would undo a colleague's corrections. */
 export const readSheetToChange = async (id: string) => (await readOnServer(doc(sheetRecords(), id))).data();
 
-/** Changed fields of a sheet. `undefined` deletes a field. */
+/** The changed fields of a sheet. `undefined` deletes the stored field. */
 type Change = { [Field in keyof AllergenSheet]?: AllergenSheet[Field] | undefined };
 
 const fieldsOf = (change: Change) =>
@@ -126,8 +126,8 @@ export const addSheet = (sheet: Change) =>
   );
 
 /**
- * Applies a user's change, from `before` to `chosen`, to the stored ingredients. One that a colleague has added
- * meanwhile stays, and so do its allergens.
+ * Applies a user's change, from `before` to `chosen`, to the stored ingredients. An ingredient that a colleague has
+ * added meanwhile stays, so that its allergens are not lost.
  */
 function mergeRecipe(stored: Component[], before: Component[], chosen: Component[]): Component[] {
   const isIn = (list: Component[], { id, nome }: Component) =>
@@ -137,8 +137,7 @@ function mergeRecipe(stored: Component[], before: Component[], chosen: Component
 }
 
 /**
- * Saves only the changed fields, and merges the lists of allergens and ingredients: a colleague may be editing the same
- * sheet.
+ * Saves only the changed fields. A colleague may be editing the same sheet, so allergens and ingredients are merged.
  */
 export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
   const isChanged = ([field, value]: [string, unknown]) =>

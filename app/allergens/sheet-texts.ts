@@ -1,3 +1,3 @@
-/** The icon of a category. Anything but a raw material or a menu is a dish. */
+/** Returns a category's icon. All except raw materials and menus count as dishes. */
 export const categoryIcon = (category: string | undefined) =>
   category === 'Materia Prima' ? '🧅' : category === 'Menù Completo' ? '📜' : '🍝';

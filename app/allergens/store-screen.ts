@@ -161,9 +161,9 @@ export function filterLocalAllergeni() {
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => matchesFilters(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
-  // Names are searched, not allergens: an empty list for "arachidi" does not mean that nothing has peanuts.
+  // The search only finds names. If "arachidi" (peanuts) finds nothing, dishes may still contain them.
   show('local-alg-by-name', allergensIn([wanted.words]).size > 0);
-  // The staff will think that a product is safe if it is not listed.
+  // Staff think that a product is safe if it is not listed, so show which ones may not be.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
   const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));
   write('local-alg-traces-in', withTraces.map(({ nome }) => nome).join(', '));
@@ -177,10 +177,10 @@ export function filterLocalAllergeni() {
   renderLocalAllergeniList(found);
 }
 
-/** Longer lists start folded. */
+/** Longer lists of names are folded at first. */
 const MAX_OPEN_NAMES = 12;
 
-/** Lists matching menu items without a sheet, which the search cannot find. */
+/** Lists menu items without a sheet: the filters cannot find them, but they may have the allergen. */
 function listMissingSheets({ words, dangers }: SheetFilters) {
   const sought = words.trim();
   const unknown =
@@ -188,7 +188,7 @@ function listMissingSheets({ words, dangers }: SheetFilters) {
       ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
-  // Leave the list folded or open as the user has it, unless its names change.
+  // While the names are the same, leave the list open or folded, as the user wants it.
   if (element('local-alg-unknown-names')!.textContent !== names)
     element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= MAX_OPEN_NAMES;
   write('local-alg-unknown-names', names);

@@ -17,12 +17,12 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // One device's clock is fast, the store's or the previous editor's: the store still sees the change.
+  // The clock of the store or of the previous editor is fast: the copy is still recognised as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original, true)).toBe(standing));
 
-test('a renewed copy stays current if the cached sheet is older', () => {
+test('a copy that a colleague has renewed stays current if the cached sheet is older', () => {
   const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
   const standings = [20, 30, 40].map((saved) =>
     standingOf(copy, sheet({ timestamp_modifica: saved }), false),
@@ -40,13 +40,13 @@ test.each<[boolean, Partial<StoreSheet>, Partial<SheetFilters>]>([
   [true, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte', 'glutine'] }],
   [false, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte'] }],
   [false, { allergeni_list: [] }, { dangers: ['latte'] }],
-  // Added by head office after the copy was made
+  // The head office has added the allergen after the copy was made
   [true, { allergeni_list: [], alsoHolds: ['🥛 Milk/Lactose'] }, { dangers: ['latte'] }],
-  // Saved in English
+  // The sheet was saved in English
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
   [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
-  // Typed by hand: a single kind
+  // Typed by the user: walnuts are nuts, shrimps are crustaceans
   [true, { allergeni_list: ['Noci'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['Gamberi'] }, { dangers: ['crostacei'] }],
 ])('%s: sheet %o matches filters %o', (found, fields, wanted) =>

@@ -10,22 +10,22 @@ import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** A store's copy compared with the group's sheet. */
+/** State of a store's copy. `gone`: the group's sheet no longer exists. */
 export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
 export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
   /** The group's sheet, if the copy is outdated. */
   newer?: AllergenSheet;
-  /** Allergens missing from the copy: those of the newer sheet, and undeclared ones of ingredients. */
+  /** Allergens of the newer sheet, and those of ingredients that the sheet does not declare. */
   alsoHolds?: string[];
-  /** Possible traces, from the same sheets. */
+  /** Possible traces, also those of the ingredients. */
   traces?: string;
   /** Whether some allergens are unknown, due to a file or unrecognised words. */
   isUnknown?: boolean;
 };
 
-/** The open store's copies with their standing, sorted by name. Updated by `followStoreSheets`. */
+/** The open store's copies of allergen sheets, sorted by name. Updated by `followStoreSheets`. */
 export const LOCAL_ALLERGENI_DATA = perStore<StoreSheet[]>(() => []);
 
 export function standingOf(
@@ -39,8 +39,8 @@ export function standingOf(
 }
 
 /**
- * Whether a copy is outdated. The times come from several devices, whose clocks may be wrong: so a copy of any other
- * version counts as outdated. Only a sheet from the cache may be the older one, if a colleague has renewed the copy.
+ * Whether a store's copy is outdated. The clocks of the devices that dated copy and sheet may be wrong, so any
+ * difference counts. Only a sheet from the cache may itself be older: it needs a later date.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,
@@ -66,14 +66,14 @@ const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
   ...extra.filter((one) => !isVariant(one)),
 ];
 
-/** Names of menu items without a copy of their sheet: a search among the copies cannot find them. */
+/** Returns the names of menu items of whose sheet the store has no copy, so that a search cannot find them. */
 export function soldWithoutSheet(): string[] {
   const copiedIds = new Set(copies.value?.map(({ id }) => id));
   const without = soldProducts.value.filter(({ id_catalogo }) => !copiedIds.has(id_catalogo));
   return [...new Set(without.map(({ nome }) => nome))].sort(new Intl.Collator().compare);
 }
 
-/** Until then an empty list means nothing. */
+/** Whether the store's copies have loaded. Until then, an empty list means nothing. */
 export const areSheetsRead = () => copies.value !== undefined;
 
 export function followStoreSheets(store: string) {
@@ -89,7 +89,7 @@ export function followStoreSheets(store: string) {
   sheets.follow().catch(console.warn);
 }
 
-/** Compares the copies with the group's sheets. Until those have loaded, all copies count as current. */
+/** Compares the store's copies with the group's sheets. Until these have loaded, all copies count as current. */
 export function compareWithCatalogue() {
   if (!copies.value) return;
   const byId = sheetsById();

@@ -5,7 +5,7 @@ import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** The warnings of a sheet, each with the names it concerns: for the screen and for paper. */
+/** Returns the warnings of a sheet, each with the allergens or ingredients that it is about. */
 export function warningsOf(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
   const inLanguage = (italian: string, english: string) => (language === 'en' ? english : italian);
   const { allergens, traces, files, unclear } = undeclared(sheet, byId);
@@ -58,7 +58,10 @@ const note = (look: string, lines: ReturnType<typeof warningsOf>['known']) =>
       `
     : nothing;
 
-/** Warns head office of undeclared allergens. There may be more: for example, flour is not recognised as gluten. */
+/**
+ * Warns the head office of undeclared allergens, and that there may be more: flour, for example, is not recognised as
+ * gluten.
+ */
 export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   const { known } = warningsOf(sheet, byId);
   const more = spoken(

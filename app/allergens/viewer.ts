@@ -19,14 +19,14 @@ const VIEWER = 'alg-internal-viewer';
 const nextView = latestOnly();
 
 /**
- * Shows a sheet on the whole page: the group's (`global`), or the open store's copy (`local`). If the copy is outdated,
- * the group's sheet is shown and replaces it.
+ * Shows an allergen sheet on the whole page: the group's (`global`), or the open store's copy (`local`). If the copy is
+ * outdated, shows the group's sheet, and saves it as the new copy.
  */
 export async function visualizzaAllergene(id: string, context: 'global' | 'local') {
   const isWanted = nextView();
   const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
   try {
-    // The allergens of the ingredients are in their sheets.
+    // Load all sheets first: those of the ingredients have their allergens.
     await sheets.follow().catch(console.warn);
     const store = context === 'local' ? workingStore() : null;
     if (context === 'local' && !store) throw new Error(text('js_err_locale_non_id'));
@@ -62,7 +62,7 @@ let draw = () => {};
 /** Shows the latest version of the open sheet, which may arrive while the user is reading. */
 let showLatest = async () => {};
 
-/** On a slow network the group's sheets arrive after the viewer was opened. */
+/** Updates the open sheet when the group's sheets arrive, which may take long on a slow network. */
 export function refreshViewer() {
   if (!isDisplayed(VIEWER)) return;
   draw();
@@ -95,7 +95,7 @@ function open(sheet: AllergenSheet, parts: Part[], isUpdated: boolean) {
 
 const PICTURE = /\.(jpe?g|png|gif|webp|avif|bmp)$/i;
 
-/** Phones and tablets show no PDF inside a page: there a link opens it. */
+/** Whether the browser can show a PDF inside the page. Phones and tablets cannot: they get a link. */
 const showsPdf = () => navigator.pdfViewerEnabled && matchMedia('(pointer: fine)').matches;
 
 function filePage(address: string, { nome, file_path }: AllergenSheet) {

@@ -1,10 +1,7 @@
 import type { Language } from '../ground/state';
 import type { AllergenId } from './eu-allergens';
 
-/**
- * The allergens that guests can exclude: key, ID in the sheets, label, and the words that imply it in a recipe, also in
- * the singular.
- */
+/** The allergens that guests can exclude. For each: key, ID in the sheets, label, and Italian words that imply it. */
 const TABLE = [
   [
     'Glutine',
@@ -52,7 +49,7 @@ const TABLE = [
   ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
 ] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
 
-/** The same in English, as patterns. Only whole words count: an eggplant is no egg. */
+/** English words that imply each allergen, as patterns. Only whole words count: an eggplant has no egg. */
 const ENGLISH: Record<AllergenId, string> = {
   glutine: 'gluten, wheat, barley, rye, spelt, oats?, cereals?',
   latte: 'milk, dairy, lactose, cheese, butter, cream, yoghurt',
@@ -92,11 +89,11 @@ const HARMLESS = new RegExp(
 
 const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 
-/** Words that make "gluten-free" only an option: the usual product has gluten. */
+/** If one of these words is beside "gluten-free", that is only an option: the usual product has gluten. */
 const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
-/** Removes "gluten-free", unless it is only an option in that part. */
+/** Removes "gluten-free", unless the text says that it is only an option. */
 const removeGlutenFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>
     OPTIONAL.test(part)
@@ -106,7 +103,7 @@ const removeGlutenFree = (text: string) =>
         ),
   );
 
-/** The start of a word. Not a lookbehind: an iPhone 7 would reject the whole file as a syntax error. */
+/** Matches the start of a word. An iPhone 7 does not know lookbehinds: it would reject the whole file. */
 const WORD_START = '(^|[^\\p{L}])';
 
 /** Harmless words with an allergen's name inside: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */

@@ -6,7 +6,7 @@ import { storeCollection } from '../stores/store-record';
 interface Certificates {
   nome?: string;
   mansione?: string;
-  /** Calendar days. */
+  /** Expiry dates, as calendar days. */
   scadenza_haccp?: string;
   scadenza_visita?: string;
 }

@@ -78,7 +78,7 @@ export async function saveSDSProduct() {
   if (saved) await showCustomAlert(html`✅ ${text('js_prod_aggiunto_cat')}`, text('js_successo'));
 }
 
-/** Deletes a product for all stores that use it: their lists only refer to the catalogue. */
+/** Deletes a product from the catalogue, and so for all stores that use it. */
 export async function deleteSDSProduct(id: string, path?: string | null) {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -87,7 +87,7 @@ export async function deleteSDSProduct(id: string, path?: string | null) {
   await save({ write: () => removeChemical(store, id, path) });
 }
 
-/** The product whose sheet is being chosen, and the path of its current one. */
+/** The product for which the user is choosing a safety data sheet, and the path of its current sheet. */
 export let currentSdsUploadId: string | null = null;
 export let currentSdsOldPath: string | null = null;
 

@@ -26,7 +26,7 @@ const FONT_SIZE = 8;
 const HAZARDS_WIDTH = 35;
 const PICTOGRAM_SIZE = 7;
 
-/** The chemicals of a store as a table, with their pictograms. */
+/** Returns a store's chemicals as a table for a PDF, with their pictograms. */
 export async function chemicalRegister(store: string): Promise<UserOptions> {
   const rows = await readRows(store);
   if (!rows.length) throw new Error(text('js_nessun_prodotto_chimico'));
@@ -54,7 +54,7 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
     headStyles: { fillColor: [99, 102, 241] },
     styles: { fontSize: FONT_SIZE, cellPadding: 3 },
     columnStyles: { [HAZARDS_COLUMN]: { cellWidth: HAZARDS_WIDTH } },
-    // Else the pictograms would be drawn on both pages.
+    // Keep each row on one page: otherwise its pictograms would be drawn on both.
     rowPageBreak: 'avoid',
     didParseCell({ doc, section, column, row, cell }) {
       if (section !== 'body' || column.index !== HAZARDS_COLUMN) return;
@@ -63,7 +63,7 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
       cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW_HEIGHT + 1));
     },
     didDrawCell({ doc, section, column, row, cell }) {
-      // A row longer than a page continues in one without an index.
+      // If a row is longer than a page, its second part has no index, and no pictograms.
       if (section === 'body' && column.index === HAZARDS_COLUMN)
         drawHazards(doc, cell, hazards[row.index] ?? []);
     },
@@ -95,7 +95,7 @@ const readCatalogue = async (store: string): Promise<ListedChemical[]> =>
 
 type Pictures = Map<string, string>;
 
-/** Loads each pictogram once. If that fails, its name is printed instead. */
+/** Loads the pictures of these pictograms. If one fails to load, its name is printed instead. */
 async function loadPictures(wanted: Set<string>): Promise<Pictures> {
   const pictures: Pictures = new Map();
   for (const id of wanted) {
@@ -108,7 +108,7 @@ async function loadPictures(wanted: Set<string>): Promise<Pictures> {
   return pictures;
 }
 
-/** A pictogram in its cell, or its name if the picture is missing. */
+/** A pictogram with its position in the cell. Without a picture, its name is printed. */
 interface Hazard {
   name: string;
   picture?: string;

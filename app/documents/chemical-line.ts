@@ -8,8 +8,8 @@ import { fileLink } from './listing';
 import { pictogram } from './pictograms';
 
 /**
- * A row in one of three lists: the catalogue (`isMaster`), a store's products, or those that it can choose
- * (`isPicker`). Sheets are only replaced in the catalogue.
+ * A product in one of three lists: the store's own catalogue (`isMaster`), the products that it uses, or those that it
+ * can choose (`isPicker`). Only in its own catalogue can sheets be replaced.
  */
 export const renderSDSLine = (
   id: string,

@@ -13,7 +13,7 @@ import { removeWithFile } from './removal-record';
 export interface Chemical {
   nome: string;
   cod_interno: string;
-  /** The maker's code. */
+  /** The manufacturer's code. */
   cod_casa: string;
   cod_ufi: string;
   ubicazione: string;
@@ -29,13 +29,13 @@ export interface Chemical {
 
 export type ListedChemical = Chemical & { id: string };
 
-/** In the order of the database. */
+/** Sorts by name, in the same order as the database. */
 export const byName = (one: { nome: string }, other: { nome: string }) => inOrder(one.nome, other.nome);
 
-/** A product that a store uses, with the same ID as in the catalogue. */
+/** A product that a store uses from another store's catalogue, with the same ID as there. */
 export interface ChemicalInUse {
   aggiunto_il: number;
-  /** Free text, or "N/D" if left empty. */
+  /** The store's stock: free text, or "N/D" if left empty. */
   scorta_locale: string;
 }
 
@@ -66,14 +66,14 @@ export const chemicalsInUse = (store: string): CollectionReference<ChemicalInUse
     readAs(({ aggiunto_il, scorta_locale }) => ({ aggiunto_il, scorta_locale: asName(scorta_locale) })),
   );
 
-/** A store's record also says where its chemicals come from. */
+/** A store's record, with the setting that tells which catalogue of chemicals it uses. */
 interface SuppliedStore extends StoreRecord {
   sds_config?: Partial<ChemicalSupply>;
 }
 
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
-/** By default a store uses another store's catalogue, which has yet to be chosen. */
+/** Returns which catalogue a store uses. By default it is another store's, which a manager has yet to choose. */
 function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};
   return { mode: mode === 'MASTER' ? mode : 'SLAVE', served_by: asText(served_by) ?? '' };
@@ -84,7 +84,7 @@ export const readSupply = async (store: string) => supplyOf((await readSoon(supp
 export const changeSupply = (store: string, sds_config: ChemicalSupply) =>
   updateDoc(suppliedStore(store), { sds_config });
 
-/** The stores that have their own catalogue. */
+/** Returns the stores that have their own catalogue. */
 export const readCentralStores = async () =>
   (await readSoon(storeRecords())).docs
     .filter((store) => supplyOf(store.data()).mode === 'MASTER')
@@ -96,7 +96,7 @@ export const storeSheet = (store: string, sheet: File, progress?: Progress) =>
 export const addChemical = (store: string, chemical: Chemical) =>
   addNew(catalogueOf(store), { ...chemical, timestamp: +storeNow() });
 
-/** Replaces a product's sheet. The old file is deleted once no record refers to it. */
+/** Replaces a product's safety data sheet. Deletes the old file last, when no record refers to it any more. */
 export async function replaceSheet(store: string, id: string, sheet: StoredFile) {
   const replaced = await changeOnServer(async (transaction) => {
     const found = await transaction.get(doc(catalogueOf(store), id));

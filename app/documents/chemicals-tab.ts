@@ -61,7 +61,7 @@ export const chemicalsTab = html`
   })}
 `;
 
-/** Only products with this pictogram are shown. The next store keeps the filter. */
+/** Only products with this pictogram are shown. The filter stays when the user opens another store. */
 export let currentSdsFilter = 'TUTTI';
 
 const matchesFilter = ({ pittogrammi }: ListedChemical) =>
@@ -95,7 +95,7 @@ export async function loadSDSData() {
   const isLeft = () => !isLatest() || state.currentDocLocale !== store;
   for (const slot of SLOTS) release(slot);
   draw = () => {};
-  // Disabled until the saved choice is shown: it would replace the user's.
+  // Disabled until the stored setting has loaded, which would overwrite the user's choice.
   const supply = field<HTMLDetailsElement>('sds-admin-config');
   supply.inert = true;
   show('sds-admin-config', may('managePapers'));
@@ -123,7 +123,7 @@ export async function loadSDSData() {
   }
 }
 
-/** Lists the stores with a catalogue. */
+/** Offers the stores whose catalogue this store can use. */
 export async function populateMasterDropdown(chosen: string) {
   const store = state.currentDocLocale;
   const stores = await readCentralStores();
@@ -164,7 +164,9 @@ export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
     draw();
   });
 
-/** Shows the products that the store uses from another store's catalogue, and to managers the whole catalogue. */
+/**
+ * Shows the products that the store uses from another store's catalogue. Managers also see the rest of the catalogue.
+ */
 export function renderSDSSelection(servedBy: string) {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -217,7 +219,7 @@ export async function updateSDSModeUI() {
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  // Until the list has loaded, it may be that of another store, and would overwrite the user's choice.
+  // Disabled until the list has loaded: it may be that of another store, and would overwrite the user's choice.
   const supplier = field<HTMLSelectElement>('sds-served-by');
   supplier.disabled = true;
   supplier.value = '';

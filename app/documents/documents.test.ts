@@ -9,14 +9,14 @@ test.each<[string, string, ReturnType<typeof expiryOn>]>([
   ['2026-03-10', '2026-03-10', 'soon'],
   ['2026-03-10', '2026-04-09', 'soon'],
   ['2026-03-10', '2026-04-10', null],
-  // Across the end of a year, and of February in a leap year.
+  // The 30 days include the end of a year, or that of February in a leap year.
   ['2026-12-31', '2027-01-30', 'soon'],
   ['2028-02-01', '2028-03-02', 'soon'],
   ['2028-02-01', '2028-03-03', null],
-  // The clocks change in between.
+  // The clocks change within the 30 days.
   ['2026-10-01', '2026-10-31', 'soon'],
   ['2026-10-01', '2026-11-01', null],
-])('on %s, the expiry date %s is %s', (today, expiry, standing) => {
+])('on %s, a document that expires on %s is marked: %s', (today, expiry, standing) => {
   expect(expiryOn(today, expiry)).toBe(standing);
 });
 

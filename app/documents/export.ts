@@ -20,7 +20,7 @@ import { chemicalRegister } from './chemical-export';
 import { latestFirst } from './listing';
 import { pestChecksOf } from './pest-record';
 
-/** A tab that can be printed: the start of its file name, its title, and its table. */
+/** A tab that can be exported as PDF: the start of the file name, the title, and the table. */
 interface Section {
   file: string;
   title: () => string;

@@ -3,7 +3,7 @@ import type { ModuleMap, StoreType } from '../ground/state';
 /** The tabs of a store's documents. */
 export type HubTab = 'sds' | 'pest' | 'sicurezza' | 'mezzo';
 
-/** Returns the tabs of a store. The first one opens with the documents. */
+/** Returns the tabs that a store has. When the user opens its documents, the first tab is open. */
 export function tabsOf(type: StoreType = 'fisso', modules: ModuleMap = {}): HubTab[] {
   if (type === 'mobile') return ['mezzo'];
   const isKept = {

@@ -16,16 +16,16 @@ import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 
-/** The staff's certificates have no tab, and are only printed. */
+/** What can be printed: a tab, or the staff's certificates, which have none. */
 type Printable = HubTab | 'attestati';
 
-/** The open tab, which the print button exports. At first: the staff's certificates. */
+/** What the print button exports: the open tab or, at first, the staff's certificates. */
 export let currentDocTab: Printable | null = 'attestati';
 
 const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
 const SCREEN = 'mode-documenti';
 
-/** A store's documents, which open without entering the store. */
+/** The screen with a store's documents. Users can open it without entering the store. */
 export const hubScreen: Screen = {
   mode: 'documenti',
   heading: ['doc_titolo', '📁 Fascicolo Documenti'],
@@ -49,7 +49,7 @@ export const hubScreen: Screen = {
   `,
 };
 
-/** Day and store of the last visit. If either changes, the forms are emptied: their text was meant for the other. */
+/** Day and store for which the documents were last opened. If either changes, typed texts are removed. */
 let lastVisit = '';
 
 export async function openDocumentiHub(store: string) {
@@ -93,7 +93,7 @@ export function switchDocTab(tab: Printable) {
   else loadDocumentiData();
 }
 
-/** Reloads the open tab, with its form for users who may add records. */
+/** Reloads the open tab. Users who may add records also see its form. */
 export function loadDocumentiData() {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -128,5 +128,5 @@ function forgetHub() {
   currentDocTab = null;
 }
 
-/** Going back and signing out close the documents. */
+/** Closes the documents when the user leaves the store or logs out. */
 export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

@@ -11,17 +11,17 @@ interface Listing<T> {
   /** The element that shows the list. */
   place: string;
   from: CollectionReference<T>;
-  /** Sorts on the device: a sorted query would leave out old records without the field. */
+  /** Compares two records, to sort them here. A sorted query would leave out old records without the field. */
   order: (one: T, other: T) => number;
   row: (record: Listed<T>) => unknown;
   reading: string;
   none: string;
   look?: 'list' | 'records';
-  /** Not stopped when a store is left. */
+  /** Whether the list stays up to date after the user leaves the store. */
   outlivesStore?: boolean;
 }
 
-/** Stop functions of lists with `outlivesStore`, by element ID. */
+/** Functions that stop lists with `outlivesStore`, by element ID. */
 const stopFunctions = new Map<string, () => void>();
 
 /** Shows a list and keeps it updated, until another list is shown in the same element. */
@@ -41,11 +41,11 @@ export function showList<T>({ place, from, order, row, reading, none, look, outl
   else follow(place, from, show, failed);
 }
 
-/** Newest first. Records without a date come last. */
+/** Sorts records, newest first. Those without a date come last. */
 export const latestFirst = (one: { timestamp?: number }, other: { timestamp?: number }) =>
   (other.timestamp ?? 0) - (one.timestamp ?? 0);
 
-/** A link that opens a stored file in a new tab, or nothing without a file. */
+/** A link that opens a stored file in a new tab; nothing if there is no file. */
 export const fileLink = (
   file_url: string | null | undefined,
   name: string,

@@ -47,7 +47,7 @@ export const storeSafetyPapers = (store: string): Archive => ({
   folder: `locali/${store}/sicurezza`,
 });
 
-/** The same for the whole company. Every store also shows these. */
+/** The company's papers on safety at work. Each store shows them, too. */
 export const groupSafetyPapers = (): Archive => ({
   papers: asPapers(collection(db, 'sicurezza_globale_docs')),
   folder: 'sicurezza_globale',

@@ -10,7 +10,7 @@ interface Words {
   failure: Text;
 }
 
-/** Removes records that an inspector may ask for: users have to confirm with their password. */
+/** Asks the user for the password before something is removed that an inspector may ask for. */
 export async function removeWithPassword(remove: () => Promise<void>, words: Words) {
   const { title, question, success, failure } = words;
   const message = html`${question}`;

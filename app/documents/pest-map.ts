@@ -64,12 +64,12 @@ export async function savePestMap() {
     write: (stored) => replaceTrapMap(store, stored),
   });
   if (!saved) return offerRetry(true);
-  // The user may be choosing the map of another store by now.
+  // Meanwhile, the user may have opened this dialog for another store.
   if (state.currentDocLocale === store) closePestMapModal();
   await showCustomAlert(html`✅ ${text('js_planimetria_ok')}`, text('js_ottimo'));
 }
 
-/** Shows a store's map, and keeps it updated. */
+/** Shows the link to a store's trap map, and keeps it updated. */
 export function showTrapMap(store: string) {
   const place = element('pest-map')!;
   render(nothing, place);

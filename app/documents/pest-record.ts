@@ -20,7 +20,7 @@ interface TrapMap extends StoredFile {
 export interface PestCheck {
   /** The calendar day of the visit. */
   data_intervento: string;
-  /** Technician or firm. */
+  /** Name of the technician or the firm. */
   ditta: string;
   infestante: string;
   esito: string;
@@ -59,10 +59,10 @@ export const pestChecksOf = (store: string): CollectionReference<PestCheck> =>
 
 export const newPestCheck = (store: string) => doc(pestChecksOf(store));
 
-/** Whether no pests were found. Any other outcome opens a ticket. */
+/** Whether no pests were found. All other outcomes open a ticket. */
 export const isNegative = (outcome: string) => /Negativo|Assenti|Absent/.test(outcome);
 
-/** Uploads a map. The file of the previous one is kept. */
+/** Uploads a new trap map. The file of the previous map is not deleted. */
 export async function storeTrapMap(store: string, chosen: File, progress?: Progress) {
   const map = await compressImageFile(chosen);
   return storeFile(`locali/${store}/pest_control/mappa_${Date.now()}_${map.name}`, map, progress);
@@ -71,7 +71,7 @@ export async function storeTrapMap(store: string, chosen: File, progress?: Progr
 export const replaceTrapMap = (store: string, stored: StoredFile) =>
   setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: +storeNow() });
 
-/** Removes the map that the user sees, but not a newer one that a colleague has uploaded meanwhile. */
+/** Removes the trap map that the user sees. If a colleague has uploaded a newer one meanwhile, that stays. */
 export async function removeTrapMap(store: string, path: string) {
   await changeOnServer(async (transaction) => {
     const map = await transaction.get(trapMapOf(store));
@@ -80,7 +80,7 @@ export async function removeTrapMap(store: string, path: string) {
   if (path) await deleteFile(path);
 }
 
-/** Saves a visit under an ID created before, together with a ticket if something was found. */
+/** Saves a visit as this new record. Opens a ticket, too, unless no pests were found. */
 export function addPestCheck(
   store: string,
   record: DocumentReference<PestCheck>,

@@ -108,7 +108,7 @@ export function savePestControl() {
   return savePestIntervento();
 }
 
-/** Saves a visit. Day, technician and outcome stay in the form for the next one. */
+/** Saves a visit. Day, technician and outcome stay in the form for the next visit. */
 export async function savePestIntervento() {
   const store = state.currentDocLocale;
   const [pest, notes, chosen] = [field('pest-tipo'), field('pest-azioni'), field('pest-foto')];

@@ -1,8 +1,8 @@
-/** In mm. */
+/** Height of a row of pictograms, in mm. */
 export const ROW_HEIGHT = 8;
 const GAP = 2;
 
-/** Returns the positions of items with these widths. When a row is full, the next one begins. */
+/** Returns positions for items of these widths, from left to right. When a row is full, the next one begins. */
 export function placeInRows(widths: number[], room: number) {
   let x = 0;
   let y = 0;

@@ -12,7 +12,7 @@ export const GHS_ICONS: Readonly<Record<string, string>> = {
   inquinante: 'Inquinante.png',
 };
 
-/** Their names, in the order of the form. */
+/** The pictograms' names, in the order of the form. */
 const NAMES: [id: string, name: TextKey][] = [
   ['esplosivo', 'doc_sds_ghs_esplosivo'],
   ['infiammabile', 'doc_sds_ghs_infiammabile'],
@@ -23,7 +23,7 @@ const NAMES: [id: string, name: TextKey][] = [
   ['inquinante', 'doc_sds_ghs_inquinante'],
 ];
 
-/** Calls `make` for each pictogram, with its ID and its template. */
+/** Calls `make` for each pictogram with its ID and its picture and name, and returns the results. */
 export const forEachPictogram = <T>(make: (id: string, shown: unknown) => T) =>
   NAMES.map(([id, name]) =>
     make(
@@ -38,7 +38,7 @@ export const pictogram = (id: string) =>
     ? html`<img class="pictogram" src=${GHS_ICONS[id]} alt=${id} title=${id} width="32" height="32" />`
     : html`<span class="chip">${id}</span>`;
 
-/** Returns an image as a PNG data URL, which a PDF can contain. */
+/** Loads an image, and returns it as a PNG data URL, which a PDF can contain. */
 export async function getBase64ImageFromUrl(address: string): Promise<string> {
   const picture = new Image();
   picture.crossOrigin = 'anonymous';

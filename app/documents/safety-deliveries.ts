@@ -13,7 +13,7 @@ import { latestFirst, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addDelivery, type Delivery, deliveries } from './safety-record';
 
-/** Who was given which protective equipment. */
+/** Protective equipment that employees have received. */
 export const deliveriesTab = listThenForm({
   list: html`<div id="sic-dpi-list"></div>`,
   add: label('doc_sic_nuova_consegna'),
@@ -37,12 +37,12 @@ export const deliveriesTab = listThenForm({
   `,
 });
 
-/** Day and store of the last proposal. */
+/** Day and store for which a date was last proposed. */
 let lastProposal = '';
 
 /**
- * Fills in today's date, as most equipment is recorded on the day it is handed out. Tablets are never switched off, so
- * a date from an earlier day or another store is replaced.
+ * Proposes today's date. Tablets are never switched off, so the field may still have a date from an earlier day or
+ * another store: replaces it.
  */
 export function proposeToday() {
   const day = field('sic-dpi-data');
@@ -53,7 +53,7 @@ export function proposeToday() {
   keepDay();
 }
 
-/** Emptying the form keeps the date for the next delivery. */
+/** Keeps the date for the next delivery when the form is emptied. */
 function keepDay() {
   const day = field('sic-dpi-data');
   day.defaultValue = day.value;

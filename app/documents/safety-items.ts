@@ -40,7 +40,7 @@ export const safetyItemsTab = listThenForm({
   `,
 });
 
-/** The next to expire come first. */
+/** Lists safety equipment. The next to be inspected comes first. */
 export const showSafetyItems = (store: string) =>
   showList({
     place: 'sic-presidi-list',

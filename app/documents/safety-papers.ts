@@ -13,7 +13,7 @@ import { type Archive, groupSafetyPapers, type Paper, storeSafetyPapers } from '
 import { upload } from './paper-upload';
 import { deleteButton } from './safety-deletion';
 
-/** Risk assessment, appointments, certificates: those of the whole company, and those of one store. */
+/** Papers on safety at work, such as the risk assessment, of the store and of the whole company. */
 export const safetyPapersTab = listThenForm({
   list: html`
     <h3>📍 ${label('doc_sic_doc_locali')}</h3>
@@ -84,7 +84,7 @@ export async function saveSicurezzaDoc() {
   await uploadSafetyPaper(storeSafetyPapers(store), chosen, '📍', text('js_sic_doc_loc_ok'));
 }
 
-/** Uploads the file of a form under the typed name. */
+/** Uploads the file that the user has chosen in a form, with the typed name. */
 export async function uploadSafetyPaper(
   archive: Archive,
   form: Record<'name' | 'file' | 'button', string>,

@@ -19,7 +19,7 @@ export interface SafetyItem {
 /** Protective equipment given to an employee. */
 export interface Delivery {
   dipendente: string;
-  /** A calendar day. */
+  /** The calendar day of the delivery. */
   data_consegna: string;
   tipo_dpi: string;
   /** E-mail address of the user who recorded it. */

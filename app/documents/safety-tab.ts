@@ -9,7 +9,7 @@ import { safetyPapersTab, showSafetyPapers } from './safety-papers';
 
 type Part = 'presidi' | 'dpi' | 'docs';
 
-/** The open tab. The next store keeps it. */
+/** The open tab. It stays open when the user changes to another store. */
 export let currentSicurezzaTab: Part = 'presidi';
 
 /** A store's records on safety at work. */

@@ -46,7 +46,7 @@ import { saveSicurezzaDoc } from './safety-papers';
 import { currentSicurezzaTab, initSicurezzaUI, loadSicurezzaDati, switchSicurezzaTab } from './safety-tab';
 import { deleteMezzoDoc, loadMezzoDocsList, uploadMezzoDocument } from './vehicle-view';
 
-/** Each store's documents, as inspectors ask for them. */
+/** The documents of each store that inspectors ask for. */
 export const documents = {
   screens: [hubScreen],
   sheets: [trapMapDialog],

@@ -29,27 +29,27 @@ export function updateCartInputUI() {
   temperature.placeholder = text('js_no_temp');
 }
 
-/** On touch screens, opens the keypad for the temperature at once: one tap less for each product. */
+/** Runs when the user has chosen the type. On touch screens, opens the keypad for the temperature at once. */
 export function typeChosen() {
   updateCartInputUI();
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** Whether the user has begun to type a product and not added it yet. */
+/** Whether the user has typed a temperature or a lot, but not added the product yet. */
 export const isProductBegun = () =>
   Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
 
 const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product, but ignores the second tap of a double tap. */
+/** Adds the product. The second tap of a double tap counts only if another product is typed already. */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
   lastPressedAt = timeStamp;
   if (isProductBegun() || !isSecondTap) addToCart();
 }
 
-/** Adds a product and checks its temperature. If a field is missing, tells the user and focuses it. */
+/** Adds the typed product, and checks its temperature. If a field is missing, shows a message and returns `false`. */
 export function addToCart(): boolean {
   const type = chosenType();
   if (!type) return ask('cart-type', text('js_err_sel_tipologia'), text('js_attenzione'));
@@ -81,7 +81,7 @@ export function emptyCart() {
   CART_ITEMS.value = [];
 }
 
-/** Whether the limit that a product was checked against is the same. */
+/** Whether the temperature limit that a product was checked against is still the current one. */
 const isLimitCurrent = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
   CONFIG_MERCI.value.types.some(
     ({ name, max, noTemp }) =>

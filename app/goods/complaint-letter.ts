@@ -11,7 +11,7 @@ import { type Delivery, type GoodsReceipt, type ReceiptLine, receiptFrom } from 
 const BLACK = [0, 0, 0] as const;
 const RED = [185, 28, 28] as const;
 
-/** Creates the complaint to the supplier, for a new delivery or one from the group register. */
+/** Creates a letter of complaint to the supplier, about a new delivery or one from the group register. */
 export async function generateNonConformancePDF(contested: Delivery) {
   try {
     const receipt = receiptFrom(contested);
@@ -24,7 +24,7 @@ export async function generateNonConformancePDF(contested: Delivery) {
   }
 }
 
-/** Without a network a letter without a letterhead is better than none. */
+/** Reads the company's data. If that fails, the letter is created without a letterhead. */
 const knownCompany = (): Promise<CompanyData | undefined> =>
   readSoon(companyData()).then(
     (company) => company.data(),
@@ -34,7 +34,7 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
 const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-/** The letter is always in Italian. Each part returns the height at which the next one begins. */
+/** Writes the letter, always in Italian. Each function returns the position at which the next part begins. */
 function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);
@@ -45,7 +45,7 @@ function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | und
 const write = (pdf: Pdf, words: string, y: number, look: Partial<Parameters<typeof writeText>[3]> = {}) =>
   writeText(pdf, words, y, { size: 11, colour: BLACK, ...look });
 
-/** Returns the position for a block of this height, on a new page if it no longer fits. */
+/** Returns the position for a block of this height. Starts a new page if it does not fit on this one. */
 function onPage(pdf: Pdf, y: number, height = 0) {
   if (y + height < pdf.internal.pageSize.getHeight() - 18) return y;
   pdf.addPage();
@@ -116,7 +116,7 @@ function writeProducts(pdf: Pdf, { prodotti }: Delivery, start: number) {
   });
 }
 
-/** The demand, the signature and the footer, which may need a page of their own. */
+/** Writes the demand, the line for the signature and the footer, on a new page if they do not fit. */
 function writeEnd(pdf: Pdf, table: number) {
   const y = onPage(pdf, table + 15, 22);
   const demand =

@@ -7,12 +7,12 @@ test.each([
   [7.1, 4, false],
   [-15, -18, true],
   [-14.9, -18, false],
-  // As floating-point numbers they differ by more than 3.
+  // As floating-point numbers, they differ by slightly more than 3.
   [-15.1, -18.1, true],
   [0, 0, true],
   [null, 4, true],
   [40, null, true],
-])('%s °C with an ideal of %s °C is accepted: %s', (temperature, ideal, compliant) => {
+])('goods at %s °C, ideally %s °C, are accepted: %s', (temperature, ideal, compliant) => {
   expect(isColdEnough(temperature, ideal)).toBe(compliant);
 });
 
@@ -24,7 +24,7 @@ test.each([
   [[line(true)], [], 'CONFORME'],
   [[line(true), line(false)], [check(true)], 'NON CONFORME / ATTENZIONE'],
   [[line(true)], [check(true), check(false)], 'NON CONFORME / ATTENZIONE'],
-])('products %j with checks %j are %s', (lines, checks, outcome) => {
+])('products %j with visual checks %j: %s', (lines, checks, outcome) => {
   expect(outcomeOf(lines, checks)).toBe(outcome);
 });
 
@@ -33,6 +33,6 @@ test.each([
   ['NON CONFORME / ATTENZIONE', false],
   ['NON CONFORME - MERCE ACCETTATA IN PARTE', false],
   ['', false],
-])('the stored outcome "%s" is in order: %s', (words, inOrder) => {
+])('stored outcome "%s" means in order: %s', (words, inOrder) => {
   expect(wasInOrder(words)).toBe(inOrder);
 });

@@ -1,18 +1,20 @@
 import type { ReceiptLine, VisualCheck } from './receipt-record';
 
-/** How much warmer than ideal a product may arrive, in °C. */
+/** A product may arrive this much warmer than its ideal temperature, in °C. */
 const TOLERANCE = 3;
 
-/** Without a temperature or an ideal one, a product always passes. */
+/** Whether a product is cold enough; also without a measured or an ideal temperature. */
 export const isColdEnough = (temperature: number | null, ideal: number | null) =>
   temperature === null || ideal === null || withoutFloatError(temperature - ideal) <= TOLERANCE;
 
-/** Removes floating-point errors, which must not get a delivery rejected. */
+/** Rounds a difference: a floating-point error must not make a delivery non-compliant. */
 const withoutFloatError = (difference: number) => Math.round(difference * 10_000) / 10_000;
 
 export type Outcome = 'CONFORME' | 'NON CONFORME / ATTENZIONE';
 
-/** The lorry's temperatures are recorded but do not count, since the goods themselves are measured. */
+/**
+ * Returns the outcome of a delivery. The lorry's temperatures do not count, since the goods themselves are measured.
+ */
 export const outcomeOf = (lines: ReceiptLine[], checks: VisualCheck[]): Outcome =>
   lines.every(({ compliant }) => compliant) && checks.every(({ checked }) => checked)
     ? 'CONFORME'

@@ -81,7 +81,7 @@ const form = () => element<HTMLFormElement>('global-product-form')!;
 let edited: ListedProduct | undefined;
 export const editedProduct = () => edited?.id ?? null;
 
-/** Fills the selects of the form in the language of the interface. */
+/** Fills the selects for class and unit, in the user's language. */
 export function offerChoices() {
   const classes = Object.entries(CLASS_NAMES).map(([value, name]) => [value, text(name)] as const);
   const units = UNIT_NAMES.map(([unit, italian, english]) => [unit, spoken(italian, english)] as const);
@@ -89,20 +89,20 @@ export function offerChoices() {
   refill('gp-um1', [['', spoken('-- Scegli --', '-- Choose --')], ...units]);
 }
 
-/** Suggests existing categories, since another spelling would be a new category. */
+/** Suggests existing categories: if the user spelled one differently, it would become a new one. */
 export const suggestCategories = () =>
   element('gp-categories')!.replaceChildren(
     ...categoriesOf(catalogue.records).map((category) => new Option('', category)),
   );
 
-/** Loads the group's suppliers. Until then the select is disabled, and saving a product keeps its supplier. */
+/** Loads the group's suppliers. Until they have loaded, saving a product does not change its supplier. */
 export async function loadGlobalSuppliersForDropdown() {
   if (suppliers.isRead) return;
   refill('gp-supplier', [['', text('js_gp_opt_loading')]]);
   await suppliers.follow().catch(() => refill('gp-supplier', [['', text('js_gp_opt_err_rete')]]));
 }
 
-/** Lists the active suppliers, and the product's own one even if it has been deactivated or renamed. */
+/** Lists the active suppliers. The product's own supplier is always listed, even if it was deactivated or renamed. */
 export function offerSuppliers() {
   if (!suppliers.isRead) return;
   const own = edited?.supplier;
@@ -151,7 +151,7 @@ export async function saveGlobalProduct() {
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
   const unit_cost = typedCost(typed.unit_cost);
-  // A barcode that is scanned into this field would ruin the totals of waste for good.
+  // If the user scans a barcode into this field, the number would make all totals of waste useless.
   if (unit_cost === null || unit_cost < 0 || unit_cost > MAX_COUNT)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 

@@ -76,7 +76,7 @@ export const loadGlobalProducts = () => void catalogue.follow().catch(console.wa
 
 const place = () => element('global-products-list')!;
 
-/** Shows the whole catalogue, even during a search, so that a colleague's new product is not missed. */
+/** Shows the whole catalogue, even if the user has searched: a colleague's new product must be visible. */
 export function showProducts() {
   if (!isDisplayed('global-products-list')) return;
   suggestCategories();
@@ -136,7 +136,7 @@ const row = (product: ListedProduct) => {
 
 const list = longList('global-products-list', row, () => text('js_gp_no_risultati'));
 
-/** Deletes a product from the catalogue. Records with a copy of its name keep it. */
+/** Deletes a product from the catalogue. Records that contain its name do not change. */
 export async function deleteGlobalProduct(id: string, name: string) {
   const question = richText('js_gp_conf_elimina', { name });
   if (!(await showCustomConfirm(question, text('js_gp_titolo_elimina'), '🗑️'))) return;

@@ -2,7 +2,7 @@ import { element } from '../ground/page';
 import { text } from '../shell/dictionary';
 import type { Product } from './product-record';
 
-/** Fills a select with products, grouped by category. The chosen one stays selected if it is still there. */
+/** Fills a select with products, grouped by category. The chosen product stays selected if it still exists. */
 export function offerProducts(
   id: string,
   placeholder: string,
@@ -16,7 +16,7 @@ export function offerProducts(
 
 function byCategory(products: readonly Product[]) {
   const groups = new Map<string, HTMLOptGroupElement>();
-  // Of two products with the same code the later one counts, as everywhere.
+  // If two products have the same code, the later one counts, as everywhere.
   for (const { category, code, name, um1 } of new Map(products.map((one) => [one.code, one])).values()) {
     const heading = category || text('js_scarti_varie');
     const group = groups.get(heading) ?? document.createElement('optgroup');

@@ -21,22 +21,22 @@ export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Foo
 export interface Product {
   code: string;
   name: string;
-  /** Earlier names: a minibar that was filled before a change has its lots under the old name. */
+  /** Earlier names: a minibar that was filled before the product was renamed has its lots under the old name. */
   nomi_precedenti?: string[];
   class: ProductClass;
   category: string;
-  /** Earlier categories: a store's checks may still refer to them. */
+  /** Earlier names of its category: the checks of a store may still use them. */
   categorie_precedenti?: string[];
-  /** Unit of measure, and a second one. */
+  /** The unit in which the product is counted, and a second one. */
   um1: string;
   um2: string | null;
-  /** In euro, for one unit; 0 when it is not known. */
+  /** Cost of one unit, in euro; 0 if it is unknown. */
   unit_cost: number;
   /** Its shelves in the warehouse and in the shop. */
   pos_mag: string | null;
   pos_ven: string | null;
   supplier: string | null;
-  /** The supplier's own code. */
+  /** The supplier's code for this product. */
   supplier_code: string | null;
   timestamp?: Timestamp;
   timestamp_modifica?: Timestamp;
@@ -75,8 +75,8 @@ export const categoriesOf = (products: readonly Categorised[]) =>
 type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * Returns the products of a category, also by its old name. Renaming changes product by product: once none has the old
- * name any more, the renamed category is the one whose products all had it.
+ * Returns the products of a category, which may be given by its old name. Users rename it product by product. Once no
+ * product has the old name, it means the category whose products have all had it.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
@@ -85,7 +85,7 @@ export function productsIn<T extends Categorised>(category: string, products: re
   return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
-/** The earlier names of a category: those that all its products have had. New products in it take them over. */
+/** Returns the earlier names of a category: those that all its products have had. New products get them, too. */
 export function earlierNamesOf(category: string, products: readonly Categorised[]): string[] {
   const [first, ...others] = products.filter((product) => product.category === category);
   return (first?.categorie_precedenti ?? []).filter((name) =>
@@ -93,7 +93,7 @@ export function earlierNamesOf(category: string, products: readonly Categorised[
   );
 }
 
-/** Whether a code is taken. Asks the server, since a colleague may just have added it. */
+/** Whether another product has this code. Asks the server: a colleague may just have added one. */
 export const isTaken = async (code: string) =>
   !(await readOnServer(select({ from: productRecords(), where: [['code', '==', code]], limit: 1 }))).empty;
 

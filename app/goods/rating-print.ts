@@ -11,7 +11,7 @@ import { getPrintText } from '../shell/print-texts';
 import { type Rating, rateSuppliers } from './rating';
 import { readReceipts } from './receipt-record';
 
-/** Prints the list of a store's qualified suppliers, rated by their deliveries of a period. */
+/** Prints a store's Approved Supplier List: its suppliers, rated by their deliveries of a period. */
 export async function generateSAAlboFornitoriPDF(
   store: string,
   name: string,

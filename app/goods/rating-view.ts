@@ -12,7 +12,7 @@ import { readReceipts } from './receipt-record';
 const rate = async (store: string, first: string, last: string) =>
   rateSuppliers(await readReceipts(store, startOfDay(first), endOfDay(last)), text('js_sconosciuto'));
 
-/** Rates the suppliers of the open store by their deliveries of a year. */
+/** Shows the ratings of the open store's suppliers, from their deliveries of the chosen year. */
 export async function loadAlboFornitori() {
   const store = openStore();
   if (!store) return;
@@ -61,12 +61,12 @@ const returnsLine = (count: number, words: string) =>
 
 const nextRating = latestOnly();
 
-/** Rates the suppliers of one store for the head office, in the list of the group's register. */
+/** Shows the head office a store's supplier ratings, in place of the group register's records. */
 export async function loadSAAlboFornitori(store: string) {
   const here = stay;
   const isLatest = nextRating();
   const show = (content: unknown) => {
-    // Another store may have been chosen meanwhile.
+    // The user may have chosen another store meanwhile.
     if (here === stay && isLatest()) render(content, element('list')!);
   };
   if (store === 'ALL') return show(html`<p class="empty">⚠️ ${text('js_seleziona_locale_albo')}</p>`);
@@ -101,7 +101,7 @@ const ratingOfPeriod = ({ name, total, returns, score, grade }: Rating) => html`
   </li>
 `;
 
-/** The register tab that rates the store's suppliers. */
+/** The tab of the store's register that shows the ratings of its suppliers. */
 export const ratingView: RegisterView = {
   id: 'fornitori',
   tab: { id: 'btn-reg-fornitori', icon: '🏆', name: 'reg_tab_fornitori' },

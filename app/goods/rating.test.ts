@@ -17,7 +17,7 @@ describe('the rating of a supplier', () => {
     [169, 200, 85, 'B'],
     [168, 200, 84, 'C'],
     [0, 1, 0, 'C'],
-  ])('%i of %i deliveries in order: %i points, grade %s', (inOrder, total, score, grade) => {
+  ])('with %i of %i deliveries in order is %i points, grade %s', (inOrder, total, score, grade) => {
     const returned = deliveries(total - inOrder, 'NON CONFORME - MERCE ACCETTATA CON RISERVE');
     const [rating] = rateSuppliers([...deliveries(inOrder, 'CONFORME'), ...returned], '?');
     expect(rating).toMatchObject({ total, score, grade });
@@ -25,7 +25,7 @@ describe('the rating of a supplier', () => {
   });
 });
 
-test('suppliers are grouped regardless of case, and a missing outcome counts as a return', () => {
+test('"Metro" and "metro" are one supplier; a delivery without an outcome is not in order', () => {
   const receipts = [
     ...deliveries(1, 'CONFORME', 'Żabka'),
     ...deliveries(1, 'CONFORME', 'Metro '),

@@ -2,7 +2,7 @@ import type { TextKey } from '../shell/dictionary';
 import { wasInOrder } from './compliance';
 import type { GoodsReceipt } from './receipt-record';
 
-/** How reliable a supplier is, by the share of its deliveries that were in order. */
+/** A supplier's rating: the share of its deliveries that were in order. */
 export interface Rating {
   name: string;
   total: number;
@@ -25,7 +25,7 @@ const gradeOf = (score: number): Grade => (score >= 95 ? 'A' : score >= 85 ? 'B'
 
 type Rated = Pick<GoodsReceipt, 'fornitore' | 'esito_globale' | 'timestamp'>;
 
-/** Rates suppliers by their deliveries, sorted by name. Upper and lower case make no difference. */
+/** Rates suppliers by their deliveries. Returns them sorted by name, in which upper and lower case do not matter. */
 export function rateSuppliers(receipts: Rated[], nameless: string): Rating[] {
   const deliveries = new Map<string, Rated[]>();
   for (const receipt of receipts) {

@@ -10,10 +10,10 @@ import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-
 
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
-/** Visit and day of the last use: if either changes, the form is emptied before it is shown. */
+/** The store visit (`stay`) and the day on which the form was last shown. If one of them has changed, it is emptied. */
 let lastUse = { stay, day: '' };
 
-/** Fills the form with the store's suppliers, types and checks. A delivery that the user has begun stays in it. */
+/** Offers the store's suppliers, product types and checks in the form. A delivery that the user has begun stays. */
 export function initMerciUI() {
   const day = workingDay();
   if (lastUse.stay !== stay || lastUse.day !== day) emptyForm();
@@ -33,14 +33,14 @@ export function initMerciUI() {
     element('merci-checks')!,
   );
   for (const box of checkBoxes()) {
-    // Two checks may have the same name: match them in their order.
+    // Two checks may have the same name: the first keeps the first one's state, and so on.
     const place = before.findIndex(({ name }) => name === box.value);
     box.checked = place < 0 || before.splice(place, 1)[0]!.checked;
   }
   dropOutdatedCart();
 }
 
-/** Options are numbered: the selected one stays only if its name still matches. */
+/** Lists the product types by position: the selected one stays only if its position still has the same name. */
 function offerTypes(types: ProductType[]) {
   const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
   const names = types.map(({ name }, position) => [String(position), name] as const);
@@ -54,18 +54,18 @@ const checkSwitch = (name: string) => html`
 
 const checkBoxes = () => element('merci-checks')!.querySelectorAll('input');
 
-/** The visual checks, in the order of the form. */
+/** Returns the visual checks, and whether the user has ticked each. */
 export const visualChecks = (): VisualCheck[] =>
   [...checkBoxes()].map(({ value, checked }) => ({ name: value, checked }));
 
-/** The lorry's temperatures; `null` if it was not checked. */
+/** Returns the temperatures of the lorry; `null` if the user has not checked them. */
 export function vehicleCheck(): VehicleCheck {
   const controllato = field('vehicle-check').checked;
   const [temp_gelo, temp_fresco] = CELLS.map((cell) => (controllato ? typedNumber(field(cell).value) : null));
   return { controllato, temp_gelo: temp_gelo!, temp_fresco: temp_fresco! };
 }
 
-/** Enables the lorry's temperature fields only if it is checked. */
+/** Disables and empties the lorry's temperature fields if it is not checked. */
 export function toggleVehicleUI() {
   const isChecked = field('vehicle-check').checked;
   for (const cell of CELLS.map((id) => field(id))) {

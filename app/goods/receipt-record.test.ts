@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { receiptFrom } from './receipt-record';
 
-test('a delivery is read despite unreadable fields, and in its older format', () => {
+test('a delivery with unreadable fields or in the older format can still be read', () => {
   const note = 'Tre casse senza ghiaccio. '.repeat(40);
   const odd = {
     fornitore: 5,

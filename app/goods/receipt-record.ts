@@ -19,7 +19,7 @@ export interface ReceiptLine {
   isNoTemp: boolean;
   lotto: string;
   compliant: boolean;
-  /** The ideal temperature of its type. */
+  /** The ideal temperature for its type, in °C. */
   limitRef: number | null;
 }
 
@@ -28,7 +28,7 @@ export interface VisualCheck {
   checked: boolean;
 }
 
-/** The lorry's cell temperatures, in °C. */
+/** The lorry's temperatures for frozen and fresh goods, in °C. */
 export interface VehicleCheck {
   controllato: boolean;
   temp_gelo: number | null;
@@ -39,12 +39,12 @@ export interface VehicleCheck {
 export interface ReturnHandling {
   azione: 'MERCE NON ACCETTATA' | 'MERCE ACCETTATA CON RISERVE' | 'MERCE ACCETTATA IN PARTE';
   motivazione: string;
-  /** The supplier was informed by letter. */
+  /** Whether the supplier gets a letter of complaint. */
   segnalato_fornitore: boolean;
   annotato_su_ddt: boolean;
 }
 
-/** The fields of both copies of a delivery. */
+/** The fields of a delivery, both in the store's records and in the group register. */
 export interface Delivery {
   type: 'merci';
   locale: string;
@@ -60,29 +60,29 @@ export interface Delivery {
   controlli_visivi: VisualCheck[];
   info_mezzo: VehicleCheck;
   esito: Outcome;
-  /** The same as `esito`, or what was done with non-compliant goods. */
+  /** The same as `esito` or, if the delivery was not in order, what was done with the goods. */
   esito_globale: string;
   gestione_reso?: ReturnHandling;
 }
 
-/** The store's copy. */
+/** A delivery in the store's records. */
 export interface GoodsReceipt extends Delivery {
   timestamp: Timestamp;
 }
 
 export type ListedReceipt = Listed<GoodsReceipt>;
 
-/** The copy in the group register. */
+/** A delivery in the group register. */
 type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
 
-/** Converts either copy of a delivery to today's format: older ones have other field names. */
+/** Converts a stored delivery, of either kind, to today's format: old ones have other field names. */
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...stored,
   type: 'merci',
-  // Milliseconds in the register's copy.
+  // In the group register, this is a number of milliseconds.
   timestamp: stored.timestamp,
   uid: asName(stored.uid),
   operatore: asName(stored.operatore),
@@ -162,8 +162,8 @@ export const followReceipts = (
 ) => followPeriod('unsubRegistroMerci', receiptsOf(store), period, show, failed);
 
 /**
- * Returns all deliveries of a period, oldest first. It fails without a network: the cache may have only a few of them,
- * which would distort the ratings.
+ * Returns all deliveries of a period, oldest first. Fails without a network: the cache may have only some of them, and
+ * the ratings would be wrong.
  */
 export async function readReceipts(store: string, from: Date, to: Date) {
   const rows = await readManyOnServer({ from: receiptsOf(store), where: during(from, to) });

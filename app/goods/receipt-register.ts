@@ -17,10 +17,10 @@ export const LOCAL_MERCI_DATA = perStore<ListedReceipt[]>(() => []);
 
 const FILTER = 'filter-merci-supplier';
 
-/** The `stay` in which a supplier was chosen. In the next store, the filter starts with all. */
+/** The store visit (`stay`) in which the filter was last used. In the next store, it shows all suppliers again. */
 let filterOf = stay;
 
-/** Listens to the open store's deliveries in the register's period. */
+/** Listens to the open store's deliveries in the period that the user has chosen. */
 export function loadRegistroMerci() {
   const store = openStore();
   if (!store) return;
@@ -43,7 +43,7 @@ const show = (content: unknown) => {
   render(content, element('merci-records')!);
 };
 
-/** Lists the open store's suppliers. */
+/** Offers the open store's suppliers in the filter. */
 export const updateMerciFilterOptions = () =>
   offerNames(FILTER, ['ALL', text('js_tutti_fornitori')], CONFIG_MERCI.value.suppliers.filter(Boolean));
 
@@ -93,7 +93,7 @@ const productLine = ({ typeName, temp, compliant, lotto }: ReceiptLine) => html`
   </li>
 `;
 
-/** The register tab with the deliveries. */
+/** The tab of the store's register that shows its deliveries. */
 export const receiptsView: RegisterView = {
   id: 'merci',
   tab: { id: 'btn-reg-merci', icon: '📦', name: 'reg_tab_ricevimenti' },

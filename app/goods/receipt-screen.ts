@@ -103,7 +103,7 @@ export async function saveCartTotal() {
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   if (!user) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   if (!fornitore) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
-  // Users easily forget to add the last product, which may be the one that is too warm.
+  // Users forget to add the last product, which may be the one that is too warm: add it for them.
   if (isProductBegun() && !addToCart()) return;
   const prodotti = CART_ITEMS.value;
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));

@@ -107,7 +107,7 @@ export function addLocaleSupplier() {
 /** In °C. Higher limits need a confirmation. */
 const MAX_USUAL_LIMIT = 10;
 
-/** A limit of 18 °C for frozen fish lacks its minus sign: thawed deliveries would count as compliant. */
+/** Asks the user to confirm a high limit: with 18 °C instead of -18 °C, thawed fish would be accepted. */
 const confirmHighLimit = (max: number) =>
   showCustomConfirm(
     spoken(
@@ -137,7 +137,7 @@ export async function addLocaleType() {
   });
 }
 
-/** Disables the limit for a type without a temperature. */
+/** Disables the field for the limit if "no temperature" is ticked. */
 export function toggleLocaleTempInput() {
   const max = field('loc-merci-max');
   max.disabled = field('loc-merci-notemp').checked;
@@ -158,7 +158,7 @@ export function addLocaleCheck() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-check', emptyFields);
 }
 
-/** Removes an entry once confirmed. Meanwhile it may have moved or disappeared. */
+/** Removes an entry after the user has confirmed it. Meanwhile a colleague may have moved or removed it. */
 export async function removeLocaleItem(list: keyof MerciSettings, position: number) {
   const store = openStore();
   const asked = CONFIG_MERCI.value[list][position];
@@ -172,7 +172,7 @@ export async function removeLocaleItem(list: keyof MerciSettings, position: numb
   }));
 }
 
-/** Applies a change to the server's settings of the open store, or replaces them by the local ones. */
+/** Applies a change to the open store's settings on the server. Without `change`, saves the settings of this device. */
 export async function saveLocaleMerciConfig(
   change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
   button?: string,

@@ -4,7 +4,7 @@ import { asEntries, asLine, asMap, asMeasure, asName, changeable, isUnknown } fr
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
-/** A type of product, as a store receives it. */
+/** A type of product, such as frozen fish, with its ideal temperature. */
 export interface ProductType {
   name: string;
   /** The ideal temperature in °C. Products may arrive three degrees warmer. */
@@ -30,19 +30,19 @@ const DEFAULTS: MerciSettings = {
   checks: ['Camion Pulito', 'Confezioni Integre'],
 };
 
-/** The open store's settings, and whether they have loaded: before that they can't be changed. */
+/** The open store's settings, and whether they have loaded. Before that, the user cannot change them. */
 export const CONFIG_MERCI = perStore(noSettings);
 export const merciLoaded = perStore(() => false);
 
 const settingsOf = (store: string) => storeConfig<MerciSettings>(store, 'merci');
 
-/** Listens to the open store's settings. A store without any gets the defaults. */
+/** Listens to the open store's settings. A store without settings gets the defaults. */
 export function loadMerciConfig() {
   const store = openStore();
   if (!store) return;
   follow('unsubMerciConfig', settingsOf(store), (snapshot) => {
     const settings = settingsFrom(snapshot.data() ?? DEFAULTS);
-    // A change of the store's record reloads them. If they are the same, leave the user's open form alone.
+    // The settings load again whenever the store's record changes. If they are the same, do not redraw the user's form.
     const isChanged = !merciLoaded.value || !isSame(settings, CONFIG_MERCI.value);
     merciLoaded.value = true;
     if (isChanged) CONFIG_MERCI.value = settings;
@@ -60,7 +60,7 @@ const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
 function typeFrom(stored: unknown): ProductType | undefined {
   const type = asMap<Partial<ProductType>>(stored);
   if (!type) return;
-  // Some older records have the text "false". If it counted as true, meat would be accepted unmeasured.
+  // Some older records have the text "false". If that counted as `true`, meat would be accepted without measuring it.
   const noTemp = Boolean(type.noTemp) && String(type.noTemp) !== 'false';
   return {
     name: asName(type.name),
@@ -71,18 +71,18 @@ function typeFrom(stored: unknown): ProductType | undefined {
 
 const isSame = (one: MerciSettings, other: MerciSettings) => toText(one) === toText(other);
 
-/** Plain JSON would turn an unknown limit into none. */
+/** Settings as text, to compare them. Plain JSON would turn an unreadable limit into none. */
 const toText = (settings: MerciSettings) =>
   JSON.stringify(settings, (_, value) => (isUnknown(value) ? 'unknown' : value));
 
-/** Called for a store without goods receipt. */
+/** Clears the settings, for a store that receives no goods. */
 export function forgetMerciConfig() {
   release('unsubMerciConfig');
   merciLoaded.value = false;
   CONFIG_MERCI.value = noSettings();
 }
 
-/** Saves the default settings for the open store, unless a colleague has set it up already. */
+/** Saves the default settings for the open store, unless a colleague has already saved others. */
 export async function saveLocaleMerciDefault() {
   const store = openStore();
   if (!store) return;

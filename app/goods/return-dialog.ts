@@ -44,18 +44,18 @@ export const returnDialog: Sheet = {
   `,
 };
 
-/** The delivery to be saved after the dialog. */
+/** The delivery that is saved when the user confirms the dialog. */
 export const PENDING_CART_PAYLOAD = perStore<GoodsReceipt | null>(() => null);
 
 export function askForHandling(receipt: GoodsReceipt) {
   PENDING_CART_PAYLOAD.value = receipt;
-  // These notes and ticks belong to the previous delivery.
+  // Remove the notes and ticks of the previous delivery.
   emptyFields(element(DIALOG)!, ['nc-merci-azione']);
   field('nc-merci-segnalato').checked = true;
   openSheet(DIALOG, 'nc-merci-azione');
 }
 
-/** Saves nothing: the delivery stays in the form and can be corrected. */
+/** Closes the dialog without saving. The delivery stays in the form, where the user can correct it. */
 export function closeNcMerciModal() {
   PENDING_CART_PAYLOAD.value = null;
   closeSheet(DIALOG);

@@ -65,7 +65,7 @@ export const loadGlobalSuppliers = () => void suppliers.follow().catch(console.w
 
 const place = () => element('global-suppliers-list')!;
 
-/** Shows the whole register, even during a search, so that a colleague's new supplier is not missed. */
+/** Shows the whole register, even if the user has searched: a colleague's new supplier must be visible. */
 export function showSuppliers() {
   if (!isDisplayed('global-suppliers-list')) return;
   const note = noteOn(suppliers, {

@@ -12,10 +12,10 @@ import { byName, groupList } from '../ground/group-list';
 import { setNew } from '../ground/new-records';
 import { asLine, asName, readAs } from '../ground/stored';
 
-/** A supplier of the group. Everything else refers to it by its name. */
+/** A supplier of the group. Products, settings and deliveries refer to it by its name. */
 export interface Supplier {
   name: string;
-  /** VAT number, or another code of the company. */
+  /** The supplier's VAT number, or its code for electronic invoices. */
   piva: string | null;
   email: string | null;
   phone: string | null;

@@ -4,8 +4,8 @@ import { offerSuppliers } from './product-form';
 import { activeSuppliers, suppliers } from './supplier-record';
 
 /**
- * Updates the suppliers in all selects. A chosen supplier that is no longer active is deselected, but a product keeps
- * the one that it has.
+ * Updates the suppliers in all selects. If a chosen supplier is no longer active, it is deselected, except in the form
+ * of a product that has it.
  */
 export function populateSupplierDropdowns() {
   if (!suppliers.isRead) return;
@@ -15,7 +15,7 @@ export function populateSupplierDropdowns() {
   offerNames('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
 
-/** Keeps the selected option. */
+/** Offers these names in a select. The selected one stays. */
 export function offerNames(id: string, first: [value: string, label: string], names: string[]) {
   const select = element<HTMLSelectElement>(id);
   const chosen = select?.value;

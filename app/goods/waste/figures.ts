@@ -2,11 +2,11 @@ import { companyPeriod, storeNow } from '../../ground/clock';
 import { calendarDay } from '../../shell/dates';
 import { knownSum, type ListedWaste, unknownRest, type WasteReason } from './waste-record';
 
-/** The cost of a quantity in euro. An unreadable quantity (`null`) counts as 0. */
+/** Returns the cost of a quantity, in euro. An unreadable quantity (`null`) costs 0. */
 export const priceOf = (quantity: number | null, product: { unit_cost: number } | undefined) =>
   (quantity ?? 0) * (product?.unit_cost ?? 0);
 
-/** The number and the cost of the losses in the month of `today`. */
+/** Returns the number and the cost of the losses in the month of `today`. */
 export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
   const [start, end] = companyPeriod(calendarDay(today).slice(0, 7)).map(Number) as [number, number];
   const ofMonth = log.filter(({ timestamp }) => timestamp >= start && timestamp <= end);

@@ -25,7 +25,7 @@ import {
 } from './waste-log';
 import { WASTE_SLOT } from './waste-record';
 
-/** What a store throws away, and what that costs. */
+/** Waste: the products that a store throws away, and their cost. */
 export const waste = {
   screens: [
     {

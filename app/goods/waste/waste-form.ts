@@ -15,7 +15,7 @@ import { CLASS_NAMES } from '../product-texts';
 import { priceOf } from './figures';
 import { addWaste, type Waste, type WasteReason } from './waste-record';
 
-/** The dictionary keys for the reasons of a loss. */
+/** The reasons for a loss, with the dictionary keys of their names. */
 export const REASON_NAMES = {
   'Scaduto / Data Superata': 'scarti_opt_scaduto',
   'Rottura / Caduta Accidentale': 'scarti_opt_rottura',
@@ -25,7 +25,7 @@ export const REASON_NAMES = {
   Altro: 'scarti_opt_altro',
 } as const satisfies Record<WasteReason, string>;
 
-/** The form that records a loss. */
+/** The form that records a loss: a product that is thrown away. */
 export const wasteForm = html`
   <form class="card stack" @submit=${saveScarto}>
     <h2>➕ ${label('scarti_titolo_nuovo_testo')}</h2>
@@ -103,7 +103,10 @@ function applySearch() {
   offerFilteredProducts(isSearched() && matches.length === 1 ? matches[0]!.code : undefined);
 }
 
-/** Enter moves on to the quantity, or to the product: a phone's search key must not submit the form. */
+/**
+ * Enter moves on to the quantity or, if none is selected, to the product: a phone's search key must not submit the
+ * form.
+ */
 function focusNextField(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
@@ -112,7 +115,7 @@ function focusNextField(event: KeyboardEvent) {
 
 const isSearched = () => field('scarti-search').value.trim() !== '';
 
-/** After a change of the catalogue, keeps the selection. */
+/** Updates the lists after a change of the catalogue. The user's selection stays. */
 export function refreshOffer() {
   if (!isDisplayed('scarti-product')) return;
   offerCategories(field('scarti-category').value);
@@ -166,7 +169,7 @@ export async function saveScarto() {
   if (!code || !field('scarti-qty').value.trim() || !reason)
     return showCustomAlert(text('js_scarti_err_campi'), text('js_dati_mancanti'));
   const qty = quantityTyped();
-  // A barcode scanned into this field would ruin all totals for good.
+  // If the user scans a barcode into this field, the number would make all totals useless.
   if (qty === null || qty <= 0 || qty > MAX_COUNT)
     return showCustomAlert(text('js_scarti_err_qty'), text('js_scarti_titolo_err_qty'));
   const product = productOf(code);
@@ -201,5 +204,5 @@ export async function saveScarto() {
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');
 }
 
-/** Keeps the reason: several losses often have the same one. */
+/** Empties the form except for the reason, which the next loss often has, too. */
 export const forgetTyped = () => emptyFields(field('scarti-qty').form!, ['scarti-reason']);

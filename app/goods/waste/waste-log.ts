@@ -43,7 +43,7 @@ export const LOCAL_SCARTI_DATA = losses.entries;
 /** The day on which the form was last shown: on a new day it is emptied. */
 let lastShownOn = '';
 
-/** Starts with the whole catalogue, and the default period if none is chosen. */
+/** Prepares the screen with the whole catalogue, and the default period if none is chosen. */
 export function initScartiUI() {
   if (!openStore()) return;
   const today = workingDay();
@@ -61,7 +61,7 @@ export function loadScartiHistory() {
   const store = openStore();
   if (!store) return;
   applyScartiFilters();
-  // The default period starts on the first of the month, or earlier.
+  // Read from the start of the default period, which is never later than the first of the month.
   const [usual] = daysOf('mese');
   followWaste(store, startOfDay(usual));
 }
@@ -100,7 +100,7 @@ const entry = (waste: ListedWaste) => {
   `;
 };
 
-/** Unknown reasons are shown as stored. */
+/** The name of a reason. Unknown reasons are shown as stored. */
 const nameOf = (reason: WasteReason) => (reason in REASON_NAMES ? text(REASON_NAMES[reason]) : reason);
 
 function lookOf(reason: string) {

@@ -9,7 +9,7 @@ import { filledText } from '../../shell/dictionary';
 import { figures } from '../../shell/prices';
 import { storeCollection } from '../../stores/store-record';
 
-/** Why a product was lost, as stored. */
+/** Why a product was thrown away, as stored. */
 export type WasteReason =
   | 'Scaduto / Data Superata'
   | 'Rottura / Caduta Accidentale'
@@ -25,7 +25,7 @@ export interface Waste {
   um: string;
   qty: number;
   reason: WasteReason;
-  /** In euro, not rounded; 0 if the product has no cost, and `NaN` if it is unreadable. */
+  /** In euro, not rounded; 0 if the product has no cost, `NaN` if its cost is unreadable. */
   cost: number;
   notes: string;
   operatore: string;
@@ -36,7 +36,7 @@ export interface Waste {
 
 export type ListedWaste = Waste & { id: string };
 
-/** The same in the group register, where one sentence contains quantity, cost, reason and notes. */
+/** A loss in the group register. One sentence (`azione`) contains its quantity, cost, reason and notes. */
 export interface WasteRecord extends RegisterRecord {
   type: 'scarti';
   esito: 'NON CONFORME';
@@ -101,7 +101,7 @@ export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
     .sort((one, other) => other.timestamp - one.timestamp);
 }
 
-/** The register's sentence about a loss, in the user's language. The reason stays as it is stored. */
+/** Returns the sentence about a loss for the group register, in the user's language. The reason is not translated. */
 export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
   filledText('js_scarti_azione_log', {
     qty,
@@ -117,9 +117,11 @@ export function costOf({ azione }: Pick<RegisterRecord, 'azione'>) {
   return told === '?' ? Number.NaN : Number.parseFloat(told) || 0;
 }
 
-/** Adds up the known costs, each rounded to cents, so that the log and head office get the same sum. */
+/**
+ * Adds up the known costs. Rounds each to cents first, so that the store's log and the head office get the same sum.
+ */
 export const knownSum = (costs: readonly number[]) =>
   costs.reduce((sum, cost) => sum + (Number(cost.toFixed(2)) || 0), 0);
 
-/** The suffix of such a sum if some costs are unknown. */
+/** Returns " + ?", to be shown after a sum, if some of the costs are unknown. */
 export const unknownRest = (costs: readonly number[]) => (costs.some(isUnknown) ? ' + ?' : '');

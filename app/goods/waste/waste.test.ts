@@ -58,12 +58,12 @@ test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
 
 const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
 
-test('the figures of a month only include losses from its first midnight to its last', () => {
+test("a month's figures include exactly the losses of that month", () => {
   const log = ['2027-03-02T09:00', '2026-03-02T09:00', '2026-03-01T00:00', '2026-02-28T23:59:59.999'].map(at);
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18, rest: '' });
 });
 
-test("the store's log and head office get the same sum", () => {
+test("the store's log and the head office get the same sum, although costs are rounded", () => {
   const log = [waste({ cost: 2.475 }), waste({ cost: 2.475 })];
   const inRegister = log.reduce((sum, loss) => sum + costOf({ azione: sentenceOf(loss) }), 0);
   expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);
