@@ -20,9 +20,9 @@ export function updateGlobalBadge() {
   }
 }
 
-/** A channel's unread messages, at the end of its row. */
+/** A channel's number of unread messages, at the end of its row. */
 export const getBadgeHtml = (count: number) =>
   count > 0 ? html`<span class="badge">${count}</span>` : nothing;
 
-/** A store's unread messages, at the start of its heading. */
+/** A store's number of unread messages, at the start of its heading. */
 export const getBadgeHtmlLocali = getBadgeHtml;

@@ -16,7 +16,7 @@ import { startNewPrivateChat } from './new-private-chat';
 import { type ListedRoom, otherIn } from './room-record';
 import { isOffice, registry, storeAtWork, storesOfOffice } from './stores-in-reach';
 
-/** Redraws the channels. For the office, resolves once all stores are loaded. */
+/** Redraws the list of channels. For office users, resolves once all stores are loaded. */
 export async function renderChatChannels() {
   draw();
   if (isOffice()) await registry.follow().catch(console.warn);

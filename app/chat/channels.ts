@@ -6,9 +6,9 @@ export const COMPANY_CHANNEL = 'global_azienda';
 export interface Channel {
   id: string;
   icon: string;
-  /** In the user's current store. */
+  /** Its name in the user's current store. */
   name: TextKey;
-  /** In the list of all stores. */
+  /** Its shorter name in the list of all stores. */
   short: TextKey;
 }
 
@@ -34,7 +34,7 @@ const DEPARTMENTS: Record<StoreType, Channel[]> = {
   ],
 };
 
-/** The channels of a store. Unknown types get those of a restaurant. */
+/** Returns the channels for a type of store. An unknown type gets those of a restaurant. */
 export const channelsOf = (type: string | null | undefined): Channel[] => [
   BOARD,
   ...(DEPARTMENTS[type as StoreType] ?? DEPARTMENTS.fisso),

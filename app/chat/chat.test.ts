@@ -6,7 +6,7 @@ import { getPrivateRoomId } from './room-record';
 const message = (channel: string, timestamp: number, more: Partial<ChatMessage> = {}) =>
   ({ channel, timestamp, senderEmail: 'luca@example.com', taggedUser: 'ALL', ...more }) as ChatMessage;
 
-it('counts only unread messages that concern the reader', () => {
+it("counts unread messages, but not the reader's own or those for another colleague", () => {
   const messages = [
     message('sala', 100),
     message('sala', 101),
@@ -21,7 +21,7 @@ it('counts only unread messages that concern the reader', () => {
   expect(countUnread(messages.slice(0, 2), 'anna@example.com', () => 0, 'room')).toEqual({ room: 2 });
 });
 
-it('gives two people the same room ID, whoever asks and whatever the case of the addresses', () => {
+it('gives two people the same private room, whoever opens it', () => {
   expect(getPrivateRoomId('Luca@example.com', 'anna@example.com')).toBe('anna@example.com_luca@example.com');
   expect(getPrivateRoomId('anna@example.com', 'luca@Example.com')).toBe('anna@example.com_luca@example.com');
 });

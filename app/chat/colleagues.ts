@@ -11,8 +11,8 @@ export const nameAmong = (others: readonly string[], email: string) =>
     : nameOf(email);
 
 /**
- * All users with a role, as options of a list. Only the office may read them all. Asks the server, since the cache
- * contains only some of them, such as the device's own user.
+ * All users with a role, as options of a list. Only office users may read them all. Asks the server, since the cache
+ * has only some, such as this device's user.
  */
 export async function readColleagues(sign = '') {
   const { docs } = await readOnServer(roleRecords());

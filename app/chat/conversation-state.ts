@@ -6,13 +6,15 @@ export const chat = {
   /** The open channel, or the ID of the open private room. */
   currentChatChannel: null as string | null,
   currentChatLocale: null as Place | null,
-  /** Ends the listener of the conversation. */
+  /** Stops the listener for the open conversation. */
   chatUnsubscribe: null as (() => void) | null,
-  /** Ends the listener of the user's role. */
+  /** Stops the listener for the user's role. */
   unsubMyPermissions: null as (() => void) | null,
-  /** The user's role on the server, for new messages. `null` for the technician, who can act in other roles. */
+  /**
+   * The user's role as stored on the server: new messages show it. `null` for the technician, who can choose a role.
+   */
   senderRole: null as string | null,
-  /** Numbers of unread messages, by place and channel. */
+  /** Number of unread messages in each channel, by place (company, private or store). */
   CHAT_UNREAD_COUNTS: {} as Record<string, Record<string, number>>,
   MY_PRIVATE_CHATS: [] as ListedRoom[],
 };

@@ -42,7 +42,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
   show('chat-tag', place !== 'PRIVATE');
   element('chat-panel')!.classList.add('chat-talks');
   readOpenConversation();
-  // On a phone, the keyboard would cover the messages.
+  // Focus the field, but not on a phone: its keyboard would cover the messages.
   if (matchMedia('(hover: hover)').matches) field('chat-input-text').focus();
 
   shown = [];
@@ -57,7 +57,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
 
 const put = (content: unknown) => render(content, element('chat-messages')!);
 
-/** The list is reversed by CSS: its end is at position 0. */
+/** Scrolls to the latest message. CSS reverses the list: its end is at 0. */
 export const scrollToEnd = () => element('chat-messages')?.scrollTo(0, 0);
 
 const cannotBeRead = () => html`
@@ -71,13 +71,13 @@ const cannotBeRead = () => html`
 let latest: string | undefined;
 let shown: SentMessage[] = [];
 
-/** Runs daily: messages of today get a heading with their day once it is over. */
+/** Runs when a new day begins: yesterday's messages then get a heading with their date. */
 export const showDays = () => shown.length && showMessages(shown);
 
 function showMessages(messages: SentMessage[]) {
   shown = messages;
   const isPrivate = chat.currentChatLocale === 'PRIVATE';
-  // Scroll to a new message even if the user has scrolled up, since it counts as read. Confirmations do not scroll.
+  // Scroll to a new message even if the user has scrolled up, since it counts as read. Other changes do not scroll.
   const before = latest;
   latest = messages.at(-1)?.id;
   if (latest !== before) scrollToEnd();
@@ -102,7 +102,7 @@ function showMessages(messages: SentMessage[]) {
 const startsDay = (message: SentMessage, before?: SentMessage) =>
   calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
 
-/** Shows other years: "closed tomorrow" may be from last year. */
+/** The day of a message, with the year if it is not this one: "closed tomorrow" may be from last year. */
 const dayText = (moment: number) => {
   const isOfThisYear = calendarDay(moment).slice(0, 4) === calendarDay().slice(0, 4);
   return longDayText(moment, linguaAttuale, isOfThisYear ? undefined : 'numeric');
@@ -127,7 +127,7 @@ function bubble(message: SentMessage, isPrivate: boolean) {
   `;
 }
 
-/** Marks a message of the open conversation as seen by the user. */
+/** Confirms that the user has read a message of the open conversation. */
 export async function acknowledgeMessage(message: string, room?: string) {
   const { currentChatLocale: place, currentChatChannel: channel } = chat;
   const reader = auth.currentUser?.email;

@@ -22,18 +22,18 @@ export type Place = 'GLOBAL' | 'PRIVATE' | (string & {});
 export const TO_ALL = 'ALL';
 
 export interface ChatMessage {
-  /** In a private room, the room's ID. */
+  /** The ID of the channel or of the private room. */
   channel: string;
   text: string;
   senderEmail: string;
   senderRole: string;
   isUrgent: boolean;
-  /** `ALL`, or the e-mail address of one addressed colleague. */
+  /** `ALL`, or the e-mail of the colleague whom the message is for. */
   taggedUser: string;
   /** In epoch ms, from the sender's clock. */
   timestamp: number;
   targetLocale: Place;
-  /** E-mails of users who have confirmed it. */
+  /** E-mails of the users who have confirmed the message. */
   acknowledgedBy: string[];
 }
 
@@ -61,7 +61,7 @@ function messagesOf(place: Place, channel = ''): CollectionReference<ChatMessage
 /** Only the latest messages of a conversation are displayed. */
 const MAX_MESSAGES = 100;
 
-/** Listens to a conversation, oldest message first. An empty one is reported only when the server confirms it. */
+/** Listens to a conversation, oldest message first. Ignores an empty answer from the cache. */
 export const followConversation = (
   place: Place,
   channel: string,
@@ -71,7 +71,7 @@ export const followConversation = (
   followAlways(
     select({
       from: messagesOf(place, channel),
-      // Only a store's channels share one collection.
+      // The channels of a store share a collection. All others have their own.
       where: place === 'GLOBAL' || place === 'PRIVATE' ? [] : [['channel', '==', channel]],
       orderBy: [['timestamp', 'desc']],
       limit: MAX_MESSAGES,
@@ -85,15 +85,15 @@ export const followConversation = (
   );
 
 /**
- * Arrival times of new messages, by ID. A message that waited for a network, here or on the sender's device, can be
- * older than the last read mark of its channel, and is still unread.
+ * Arrival times of new messages, by ID. A message arrives late if this device or the sender's was offline. Then it is
+ * unread, even if the user has opened its channel since it was written.
  */
 const arrivals = new Map<string, number>();
 
-/** Messages written with a wrong clock can have a future time. They sort before all new ones. */
+/** When a message was written. A future time comes from a wrong clock: such messages count as the oldest. */
 const writtenAt = ({ timestamp }: ChatMessage) => (isInFuture(timestamp) ? 0 : timestamp);
 
-/** When a message became readable here. */
+/** Returns when the user could first read a message on this device. */
 export const readableSince = (id: string, message: ChatMessage) =>
   Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
@@ -107,7 +107,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   });
 }
 
-/** Listens to a place's messages since a given time, in all of its channels or in one private room. */
+/** Listens to a place's messages since this time, in all of its channels or in one private room. */
 export const followRecent = (
   place: Place,
   room: string | undefined,
@@ -118,8 +118,8 @@ export const followRecent = (
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
- * The same for all stores with one listener, for users who see the whole company. Reports only stores with changes, but
- * all messages of these: the others can have thousands.
+ * Listens to all stores' messages since this time, for users who see the whole company. Passes on only stores with
+ * changes, but all messages of these: the others can have thousands.
  */
 export function followRecentOfAll(
   since: number,
@@ -143,10 +143,10 @@ export function followRecentOfAll(
   );
 }
 
-/** Resolves once the server has accepted it. Without a network it is queued, and sent only once. */
+/** Sends a message, or queues it without a network. Resolves once the server has accepted it. */
 export const postMessage = (message: ChatMessage) =>
   setNew(doc(messagesOf(message.targetLocale, message.channel)), message);
 
-/** Adds a reader to those who have confirmed a message, even if others do so at the same time. */
+/** Adds a user to those who have confirmed a message. Others can confirm it at the same time. */
 export const confirmMessage = (place: Place, channel: string, message: string, reader: string) =>
   updateDoc(doc(messagesOf(place, channel), message), { acknowledgedBy: arrayUnion(reader) });

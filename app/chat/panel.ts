@@ -7,7 +7,7 @@ import { scrollToEnd } from './conversation';
 import { isInSight, readOpenConversation } from './read-marks';
 import { sendChatMessage, toggleUrgent } from './writing';
 
-/** Keeps the focus in the text field, so that a button does not close the phone's keyboard. */
+/** Keeps the focus in the text field when a button is pressed, so that the phone's keyboard stays open. */
 const keepFocus = (event: Event) => event.preventDefault();
 
 const markup = html`
@@ -40,7 +40,7 @@ const markup = html`
 
 export const drawPanel = () => drawLayer('chat-panel', markup);
 
-/** Opens or closes the chat. The open conversation stays, and counts as read when it is visible again. */
+/** Opens or closes the chat. The last conversation stays open, and counts as read when the chat is opened again. */
 export function toggleChatPanel() {
   if (isDisplayed('chat-panel')) {
     hide('chat-panel');
@@ -54,7 +54,7 @@ export function toggleChatPanel() {
   scrollToEnd();
 }
 
-/** On a phone, the channels and the conversation take turns. */
+/** Shows the channels in place of the conversation, on a phone. */
 function showList() {
   element('chat-panel')!.classList.remove('chat-talks');
 }

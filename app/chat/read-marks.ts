@@ -4,7 +4,7 @@ import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
 import type { Place } from './message-record';
 
-/** When the user last read each channel. The marks are stored per device, and are not shared with others. */
+/** This device stores when the user last read each channel. Other devices do not get these times. */
 
 const keyOf = (place: Place, channel: string) => {
   const user = auth.currentUser?.uid;
@@ -12,8 +12,8 @@ const keyOf = (place: Place, channel: string) => {
 };
 
 /**
- * In epoch ms, or 0 if nothing was read yet. A mark in the future comes from a wrong clock, and is ignored: otherwise
- * all messages until then would count as read.
+ * Returns when the user last read a channel, in epoch ms, or 0. Ignores a time in the future, which a wrong clock has
+ * set: all messages until then would count as read.
  */
 export function readUntil(place: Place, channel: string) {
   const mark = Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
@@ -23,7 +23,7 @@ export function readUntil(place: Place, channel: string) {
 export const markAsRead = (place: Place, channel: string) =>
   localStorage.setItem(keyOf(place, channel), String(+storeNow()));
 
-/** Whether the open conversation is visible: on a phone, the list of channels can replace it. */
+/** Whether the open conversation is visible. On a phone, the list of channels may be shown instead. */
 export const isInSight = () => isDisplayed('chat-messages');
 
 /** Marks the open conversation as read. */

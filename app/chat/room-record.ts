@@ -11,7 +11,7 @@ import { mergeOnServer } from '../ground/writing';
 interface PrivateRoom {
   /** E-mails. The user who last started the chat comes first. */
   participants: string[];
-  /** Time of that start, in epoch ms. */
+  /** When that user started it, in epoch ms. */
   created_at: number;
 }
 
@@ -25,7 +25,7 @@ const rooms = (): CollectionReference<PrivateRoom> =>
     })),
   );
 
-/** Returns the same ID whichever of the two asks. The access rules accept no other. */
+/** Returns the ID of two users' private room, which is the same for both. The access rules accept no other ID. */
 export const getPrivateRoomId = (one: string, other: string) =>
   [one.toLowerCase(), other.toLowerCase()].sort().join('_');
 
@@ -39,7 +39,10 @@ export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) 
     show(found.docs.map(withId)),
   );
 
-/** Creates a room, or updates its start. Needs the network, since a room cannot be read before the server has it. */
+/**
+ * Creates a private room, or notes who has started it again. Needs the network: nobody can read a room that the server
+ * does not have.
+ */
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {
     participants: [starter, colleague],

@@ -5,7 +5,7 @@ import { openStore, state } from '../ground/state';
 import { mayEnter } from '../shell/role-record';
 import { type StoreRecord, storeRecords } from '../stores/store-record';
 
-/** Office users can talk to each of their stores. */
+/** Whether the user is an office user, who can write to all assigned stores. */
 export const isOffice = () => may('talkToStores');
 
 /** Whether the user manages all stores. */
@@ -14,7 +14,7 @@ export const seesAllStores = () => isOffice() && Boolean(state.CURRENT_USER_LOCA
 /** The user's current store, but not if it is only open for configuration. */
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());
 
-/** All stores of the company, by name. */
+/** All stores of the company, sorted by name. */
 export const registry = groupList(
   storeRecords,
   (one, other) => byName({ name: one.id }, { name: other.id }),

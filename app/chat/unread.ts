@@ -20,7 +20,7 @@ const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
 type Followed = Map<string, () => void>;
 
-/** The listeners' stop functions: company and list of rooms, stores, and private rooms. */
+/** Functions that stop the listeners: for company and list of rooms, for stores, for private rooms. */
 const company: Followed = new Map();
 const stores: Followed = new Map();
 const rooms: Followed = new Map();
@@ -29,10 +29,10 @@ const all = [company, stores, rooms];
 
 export const unreadListeners = () => all.flatMap((followed) => [...followed.values()]);
 
-/** Older messages are not counted. */
+/** Messages from before this time are not counted, in epoch ms. */
 let since = 0;
 
-/** Restarts the counting, with the user's current rights. */
+/** Starts counting again from the beginning, with the user's current rights. */
 export function startGlobalChatListener() {
   const user = auth.currentUser;
   if (!user) return;
@@ -60,7 +60,7 @@ export function stopCounting() {
   for (const followed of all) followOnly([], followed);
 }
 
-/** Counts in the user's current store, and in all stores of an office user. */
+/** Counts in the user's current store and, for an office user, in all assigned stores. */
 export function countStores() {
   if (company.size === 0) return;
   // A start in the future, from a wrong clock, would never match new messages.
@@ -71,7 +71,7 @@ export function countStores() {
   );
   for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
   if (left.length) chatChanged();
-  // Hundreds of separate listeners would block the device for up to ten seconds.
+  // One listener for all stores: hundreds of them would block the device for up to ten seconds.
   if (seesAllStores()) {
     followOnly(['ALL'], stores, countAllStores);
     return countListed();
@@ -82,7 +82,7 @@ export function countStores() {
 // Runs when the list of stores is loaded, and whenever it changes.
 registry.whenChanged(countStores);
 
-/** Starts missing listeners and stops unwanted ones, so that nothing is read twice. */
+/** Starts missing listeners and stops unwanted ones. The others go on, so that nothing is read twice. */
 function followOnly(wanted: string[], followed: Followed, start?: (name: string) => () => void) {
   for (const [name, stop] of followed) {
     if (wanted.includes(name)) continue;
@@ -92,7 +92,7 @@ function followOnly(wanted: string[], followed: Followed, start?: (name: string)
   for (const name of wanted) if (!followed.has(name)) followed.set(name, start!(name));
 }
 
-/** Messages to be counted, by store. Those of deleted stores stay here, since nobody could open them. */
+/** Messages by store, before they are counted. Those of deleted stores are never counted: nobody could open them. */
 const uncounted = new Map<string, RecentMessages>();
 
 const countAllStores = () => {
@@ -115,7 +115,7 @@ function countListed() {
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
 
-/** Counts a place's or private room's messages that are unread on this device. */
+/** Counts a place's or private room's unread messages, and shows the number. */
 export function processUnreadMessages(...counted: Parameters<typeof countMessages>) {
   countMessages(...counted);
   chatChanged();

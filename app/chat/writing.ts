@@ -13,7 +13,7 @@ import { chat, isOpenConversation } from './conversation-state';
 import { type ChatMessage, postMessage, TO_ALL } from './message-record';
 import { isInSight, markAsRead } from './read-marks';
 
-/** Unsent texts, by conversation. In the next one, they would reach the wrong people. */
+/** Unsent texts, by conversation: a text must not stay in the field when the user opens another conversation. */
 const drafts = new Map<string, string>();
 
 const draftKey = (place = chat.currentChatLocale, channel = chat.currentChatChannel) => `${place}/${channel}`;
@@ -49,7 +49,7 @@ export async function populateTagDropdown() {
   }
 }
 
-/** Sends the typed message. Empties the field at once, so that a second press sends nothing. */
+/** Sends the typed message. Empties the field at once, so that pressing the button again sends nothing. */
 export async function sendChatMessage() {
   const { currentChatLocale: place, currentChatChannel: channel } = chat;
   const sender = auth.currentUser?.email;
@@ -71,16 +71,16 @@ export async function sendChatMessage() {
   const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
-      // After hours offline, the user may not have read what colleagues wrote meanwhile.
+      // Only if the conversation is visible: after hours offline, the user may not have read the colleagues' messages.
       if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
     },
     () => {},
   );
   await isSaved(sending, (error) => {
-    // If it may have arrived, do not return it yet: it would be sent twice.
+    // If the server may have the message, do not return it to the field yet: the user would send it twice.
     if (!isUndecided(error) || !error.later) return restoreMessage(message, error);
     error.later.catch((refusal) => restoreMessage(message, refusal));
-    // On a full device, it is lost when the page closes.
+    // Without free storage on the device, the message is lost when the page closes.
     if (isInMemory()) showFailure('', error);
   });
 }

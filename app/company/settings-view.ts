@@ -96,7 +96,7 @@ const FIELDS = {
 } as const;
 const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
 
-/** As last read or saved; `undefined` until the data have loaded. */
+/** The legal data as last read or saved; `undefined` until they have loaded. */
 let storedData: CompanyData | undefined;
 
 /** Shows the stored legal data, except in fields that the user has changed meanwhile. */
@@ -120,8 +120,8 @@ function saveFromButton({ currentTarget }: Event) {
 
 export async function saveCompanyData(pressed: HTMLButtonElement) {
   const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
-  // Save only changed fields: a colleague may have corrected the others. If the data never loaded, a field may be empty
-  // only because of that, so save only filled ones.
+  // Save only changed fields: a colleague may have corrected the others. If the data have not loaded, save only filled
+  // fields: an empty one does not mean that the user has emptied it.
   const data = Object.fromEntries(
     typed.filter(([name, value]) => (storedData ? value !== storedData[name] : value)),
   );

@@ -3,8 +3,8 @@ import { state } from '../ground/state';
 import { companySettings } from './company-record';
 
 /**
- * Reads the settings for printing. Until then, and by default, prints are in Italian without a logo. After an answer
- * from the cache it asks the server again: the authorities must get the current language.
+ * Reads the logo and the language for printed documents. Until then, they are in Italian without a logo. If the cache
+ * has answered, asks the server as well: the authorities must get documents in the current language.
  */
 export async function readCompanySettings() {
   try {

@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { operator } from './expiry-label';
 import { batchCode, HOUR, shortDate, shortDateAndTime } from './label-date';
 
-/** Content of a product's three labels. */
+/** The texts on the three allergen labels of a product. */
 export interface AllergenPrintJob {
   nomeProdotto: string;
   ingredienti: string;
@@ -22,7 +22,7 @@ export interface AllergenPrintJob {
   operatore: string;
 }
 
-/** Includes the allergens of the ingredients, since readers of a label see nothing else. */
+/** Returns the texts for the labels, with the ingredients' allergens, since staff see only the label. */
 export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): AllergenPrintJob {
   const unsaid = undeclared(sheet, sheetsById());
   const language = state.COMPANY_LEGAL_LANG;
@@ -44,7 +44,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
     const said = tracesFor(language, typed);
     return said === typed ? typed : onPaper(said);
   });
-  // Unread sheets may contain traces, too.
+  // If some ingredients' allergens are unknown, so are their traces.
   if (unknown.length) traces.push(toCheck);
   return {
     nomeProdotto: sheet.nome.toUpperCase(),

@@ -22,9 +22,9 @@ import {
 let job: AllergenPrintJob | null = null;
 export const currentAlgPrintJob = () => job;
 
-/** Prepares the labels of one of the store's allergen sheets, and asks for their number. */
+/** Prepares labels from one of the store's allergen sheets, and asks how many to print. */
 export async function printAllergenLabel(id: string) {
-  // The store's copy may be out of date, and the ingredients' own sheets are needed as well.
+  // The store's copy may be outdated, and the ingredients' allergens are in their own sheets.
   await sheets.follow().catch(console.warn);
   const inStore = () => LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
   const known = inStore();
@@ -36,7 +36,7 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    // Read the sheet again: once the latest ones have arrived, no warning tells that `known` is outdated.
+    // Read the copy again: `known` may be outdated by now, and no warning would say so.
     const copy = inStore() ?? known;
     const sheet = copy.newer ?? copy;
     if (!sheet.is_digital)
@@ -77,7 +77,7 @@ const newsNote = () => html`
   </p>
 `;
 
-/** Prints the chosen number of sets. */
+/** Prints the labels. Each copy is a set of three. */
 export async function executeAlgPrintJob(way: PrintMethod) {
   if (!job) return;
   const labels = allergenLabels(job);

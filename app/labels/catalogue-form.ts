@@ -31,7 +31,7 @@ const hoursField = (name: keyof Hours, caption: TextKey) => {
   );
 };
 
-/** Adds or changes a label in the catalogue. */
+/** The form that adds a label to the catalogue, or edits one. */
 export const labelForm = html`
   <form id="label-form" class="card stack" novalidate @submit=${createMasterLabel}>
     <label class="field">
@@ -78,7 +78,7 @@ export const labelForm = html`
 
 const form = () => element<HTMLFormElement>('label-form')!;
 
-/** The label in the form, as it was before editing. Empty while adding one. */
+/** The label being edited, as it is stored. `undefined` while the form adds a new one. */
 let edited: ListedLabel | undefined;
 export const editingLabelCode = () => edited?.id ?? null;
 
@@ -126,13 +126,15 @@ export async function createMasterLabel() {
   if (saved) showCustomAlert(html`${richText('js_label_saved', [codice])}`, text('js_successo'));
 }
 
-/** Offers the names of the allergen sheets: a label with the same name sets the expiry date on allergen labels. */
+/**
+ * Offers the names of the allergen sheets: the label with a sheet's name sets the expiry date on its allergen labels.
+ */
 export function loadAllergeniForLabels() {
   offerNames();
   sheets.follow().catch(console.warn);
 }
 
-/** Runs again when the sheets arrive, perhaps long after the form opened. */
+/** Lists these names. Runs again when the allergen sheets arrive, perhaps long after the form was opened. */
 export function offerNames() {
   const waiting = sheets.hasFailed
     ? spoken('Errore di rete', 'Network error')
@@ -146,14 +148,14 @@ export function offerNames() {
   ]);
 }
 
-/** Copies the chosen name into the form, and creates a code if it has none. */
+/** Copies the chosen name into the form, and creates a code if the user has typed none. */
 export async function linkAllergeneToLabel() {
   const { value } = field(LINK);
   const [name, code] = [field('new-label-name'), field('new-label-code')];
   name.value = value;
   name.readOnly = value !== '';
   if (!value || code.value.trim()) return;
-  // Wait for the list: a code that exists would overwrite that product.
+  // Wait for the list of labels: if the new code already existed, saving would overwrite that label.
   if (!masterLabels.isRead) await masterLabels.follow().catch(console.warn);
   if (masterLabels.isRead && name.value === value && !code.value.trim())
     code.value = newCode(value, new Set(masterLabels.records.map(({ id }) => id)));

@@ -3,7 +3,7 @@ import { spoken, type TextKey } from '../shell/dictionary';
 interface Category {
   value: string;
   icon: string;
-  /** Its name in selection lists, with examples. */
+  /** The category's name in selection lists, with examples. */
   key: TextKey;
   english: string;
 }
@@ -23,8 +23,8 @@ const known = (value: string): Category | undefined =>
 
 export const iconOf = (value: string) => known(value)?.icon ?? '🏷️';
 
-/** Freschi */
+/** In the user's language, such as "Freschi". */
 export const wordFor = (value: string) => spoken(value, known(value)?.english ?? value);
 
-/** FRESCHI */
+/** In capitals, such as "FRESCHI". */
 export const badgeFor = (value: string) => wordFor(value).toUpperCase();

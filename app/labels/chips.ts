@@ -4,7 +4,7 @@ import { iconOf, wordFor } from './categories';
 
 export const EVERY = 'ALL';
 
-/** Buttons that choose one category of labels, or all. */
+/** Buttons with which the user chooses a category of labels, or all. */
 export const categoryChips = (categories: string[], chosen: string, choose: (category: string) => void) => {
   const chip = (value: string, name: string) => html`
     <button type="button" class="btn btn-quiet" aria-pressed=${value === chosen} @click=${() => choose(value)}>

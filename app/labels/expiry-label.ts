@@ -7,7 +7,7 @@ import { getLabelHTML } from '../shell/print-texts';
 import { formatLabelDate, HOUR } from './label-date';
 import type { Phase } from './phases';
 
-/** A phase to choose, with the hours that apply to it. */
+/** A phase that the user can choose, such as thawing, with its shelf life in hours. */
 export type PhaseOption = Pick<Phase, 'id' | 'icon' | 'key'> & {
   label: string;
   hours: number;
@@ -20,9 +20,9 @@ export interface PrintJob {
   name: string;
   option: PhaseOption;
   expireStr: string;
-  /** Empty if the product is ready now. */
+  /** When the product is ready. Empty if it is ready now. */
   readyStr: string;
-  /** Start of the hours. */
+  /** When the shelf life begins. */
   now: Date;
 }
 
@@ -32,13 +32,13 @@ export function jobAt(now: Date, code: string, name: string, option: PhaseOption
   return { code, name, option, expireStr: after(option.hours), readyStr, now };
 }
 
-/** The user's name, cut to `length`. */
+/** The user's name, cut to `length` characters. */
 export const operator = (length: number) =>
   (auth.currentUser?.email ?? 'Op.').split('@')[0]!.slice(0, length);
 
 const inBothLanguages = (key: TextKey) => html`${unsafeHTML(getLabelHTML(key))}`;
 
-/** Shows when food is ready and when it expires. `inDots`: layout for label printers. */
+/** A label with the times when food is ready and expires. `inDots`: layout for label printers. */
 export const expiryLabel = (
   { code, name, option, expireStr, readyStr, now }: PrintJob,
   inDots = false,

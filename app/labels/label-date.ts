@@ -5,7 +5,7 @@ import { linguaAttuale, type TextKey, traduzioni } from '../shell/dictionary';
 
 export const HOUR = 3_600_000;
 
-/** "Lun 05 Gen - 09:30", in the legal language. Labels are thrown away before the year matters. */
+/** Returns e.g. "Lun 05 Gen - 09:30", in the legal language. No year: labels are thrown away before it matters. */
 export function formatLabelDate(date: Date) {
   const shown = companyClock(date);
   const day = legalNames('js_giorni_brevi')[shown.getUTCDay()];
@@ -16,14 +16,14 @@ export function formatLabelDate(date: Date) {
 const legalNames = (key: TextKey) =>
   (traduzioni[state.COMPANY_LEGAL_LANG][key] ?? traduzioni[linguaAttuale][key]) as string[];
 
-/** L.050126-0930 */
+/** Returns e.g. "L.050126-0930". */
 export const batchCode = (date: Date) =>
   `L.${dayMonthYear(date).join('')}-${companyTime(date).replace(':', '')}`;
 
-/** 05/01/26 */
+/** Returns e.g. "05/01/26", the day first. */
 export const shortDate = (date: Date) => dayMonthYear(date).join('/');
 
-/** 05/01 - 09:30 */
+/** Returns e.g. "05/01 - 09:30", the day first. */
 export const shortDateAndTime = (date: Date) =>
   `${dayMonthYear(date).slice(0, 2).join('/')} - ${companyTime(date)}`;
 

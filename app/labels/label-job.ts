@@ -11,7 +11,7 @@ function rasterOf({ width, height, data }: Pick<ImageData, 'width' | 'height' | 
   return dots;
 }
 
-/** The printer itself repeats the label `quantity` times. The picture's width must be a multiple of 8. */
+/** Returns a job that prints a picture `quantity` times. The picture's width must be a multiple of 8. */
 export function labelJob(picture: ImageData, quantity: number): Uint8Array {
   const before = [
     'SIZE 48 mm, 30 mm',

@@ -56,7 +56,7 @@ function shrink(text: HTMLElement) {
 
 /**
  * Cuts the texts of a box until they fit, and marks the cuts. All get the same maximum length, so that a long list of
- * allergens does not displace the traces.
+ * allergens leaves room for the traces.
  */
 function cutToFit(box: HTMLElement) {
   const texts = box.matches('p') ? [box] : [...box.querySelectorAll<HTMLElement>('.cuttable')];
@@ -77,10 +77,13 @@ function cutToFit(box: HTMLElement) {
   cutTo(fits);
 }
 
-/** In px. On a zoomed screen, equal widths can differ by less than this. Larger differences get cut off. */
+/** In px. On a zoomed screen, equal widths can differ by this much. Larger differences are cut off. */
 const ROUNDING_TOLERANCE = 0.001;
 
-/** `scrollWidth` is rounded, but half a pixel too much already cuts off a name's last letters. */
+/**
+ * Whether a text is too large for its box. `scrollWidth` is rounded, but half a pixel too much already cuts off
+ * letters.
+ */
 function isTooLarge(box: HTMLElement) {
   const words = box.ownerDocument.createRange();
   words.selectNodeContents(box);
@@ -91,7 +94,7 @@ function isTooLarge(box: HTMLElement) {
   );
 }
 
-/** In ms. The dialog prints what the frame has drawn by then. */
+/** In ms. The print dialog only prints what is drawn by then. */
 const DRAWING_TIME = 500;
 
 /** Opens the print dialog, with one label per page. */
@@ -107,7 +110,7 @@ export async function printPages(labels: TemplateResult[]) {
   });
 }
 
-/** Draws a rendered label in black on white. The picture may be larger than the label. */
+/** Returns a picture of a rendered label, in black on white. It may be larger than the label. */
 export async function pictureOf(
   label: HTMLElement,
   { width, height, scale }: { width: number; height: number; scale: number },
@@ -131,7 +134,7 @@ export async function pictureOf(
   return brush.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** Invalid characters in SVG, such as half an emoji, would make the whole label fail. */
+/** Characters that SVG does not allow, such as half an emoji. With one of them, no label would be drawn. */
 const INVALID_IN_SVG = /[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu;
 
 const asMarkup = (page: Element) => new XMLSerializer().serializeToString(page).replace(INVALID_IN_SVG, '');

@@ -18,11 +18,11 @@ import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
 
-/** A product's shelf life in the whole group. The code is its ID. */
+/** A label in the group's catalogue: a product with its shelf lives. Its code is its ID. */
 export interface MasterLabel extends Hours {
   codice: string;
   nome: string;
-  /** Other programs may write other categories. */
+  /** Other programs may store other categories. */
   categoria: (typeof CATEGORIES)[number]['value'] | (string & {});
   creato_il?: Timestamp;
   modificato_il?: Timestamp;
@@ -30,7 +30,7 @@ export interface MasterLabel extends Hours {
 
 export type ListedLabel = Listed<MasterLabel>;
 
-/** Unreadable hours are `NaN`, not missing: otherwise food would get the group's hours, which may be longer. */
+/** Unreadable hours become `NaN`. If they were missing, food would get the group's hours, which may be longer. */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
 const labelRecords = (): CollectionReference<MasterLabel> =>
@@ -47,8 +47,8 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
 export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.nome, other.nome));
 
 /**
- * Finds the label with exactly this name, or the first by code. If this device knows none, it waits for the server, so
- * that food is not left without a date. A known label may be outdated, unless `isCurrent`.
+ * Finds the label with exactly this name; of several, the first by code. If the cache has none, asks the server, so
+ * that food has an expiry date. Unless `isCurrent`, the label may be outdated.
  */
 export async function labelNamed(nome: string) {
   const { records, isCurrent } = masterLabels;

@@ -18,7 +18,7 @@ beforeEach(() => {
 test.each([
   ['2026-01-05T09:30', 'Lun 05 Gen - 09:30', 'Mon 05 Jan - 09:30'],
   ['2026-12-31T00:05', 'Gio 31 Dic - 00:05', 'Thu 31 Dec - 00:05'],
-])("a label dates %s in the legal language, not the screen's", (moment, italian, english) => {
+])('a label shows the date %s in the legal language', (moment, italian, english) => {
   setLanguage('en');
   expect(formatLabelDate(new Date(moment))).toBe(italian);
   setLanguage('it');
@@ -26,7 +26,7 @@ test.each([
   expect(formatLabelDate(new Date(moment))).toBe(english);
 });
 
-test('a label shows when the product is ready if that takes time, in any phase', () => {
+test('a label says when the product is ready, unless it is ready at once', () => {
   const [now, option] = [new Date('2026-01-05T09:30'), { icon: '', label: '', hours: 24 }];
   const ready = (id: 'thaw' | 'open', hours?: number) =>
     jobAt(now, '1', 'Torta', { ...option, id, key: 'js_lbl_apertura', ready: hours }).readyStr;
@@ -68,7 +68,7 @@ test.each([
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
 });
 
-test("unreadable hours do not become the group's, and stay until others are typed", () => {
+test("a store's unreadable hours stay until the user types others, and the group's do not apply", () => {
   expect(effectiveHours({ ore_apertura: 72 }, UNREAD).ore_apertura).toBeNaN();
   const typed = (ore_apertura: string) => hoursIn({ ore_apertura, ore_linea: '' }, UNREAD);
   expect([typed(''), typed('24')]).toEqual([{ ore_linea: 0 }, { ore_apertura: 24, ore_linea: 0 }]);
@@ -82,7 +82,7 @@ test.each([
   ['due', 0],
 ])('hours typed as %j become %i', (typed, hours) => expect(typedHours(typed)).toBe(hours));
 
-test('a new code differs from all existing ones', () => {
+test("a new label's code starts like its name and differs from all existing ones", () => {
   expect(newCode('Pane Hamburger', new Set(), () => 0)).toBe('PANE-100');
   expect(newCode('Pane Hamburger', new Set(['PANE-100']), () => 0)).toBe('PANE-101');
   expect(newCode('È un’Oca', new Set(), () => 0.9999)).toBe('UNOC-999');

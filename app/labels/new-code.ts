@@ -1,4 +1,4 @@
-/** "PANE-417": the start of the name and a random number. Never an existing code. */
+/** A new code such as "PANE-417": the start of the name and a random number. Empty if all 900 are taken. */
 export function newCode(name: string, taken: ReadonlySet<string>, chance = Math.random) {
   const start = name
     .replace(/[^a-z\d]/gi, '')

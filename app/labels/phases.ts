@@ -4,7 +4,7 @@ import type { TextKey } from '../shell/dictionary';
 
 /** The durations of a label, in the order of the parameters of `startLabelWizard`. */
 export const HOUR_FIELDS = [
-  // From the start of thawing until the product is ready. Only valid with the next one.
+  // From the start of thawing until the product is ready. Only valid if `ore_scongelamento_scadenza` is set, too.
   'ore_scongelamento_pronto',
   'ore_scongelamento_scadenza',
   'ore_apertura',
@@ -12,7 +12,7 @@ export const HOUR_FIELDS = [
   'ore_cottura',
 ] as const;
 
-/** Durations in hours. Values up to 0 do not apply. */
+/** Durations in hours. With 0 or less, the product has no such phase. */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
 /** A step in the kitchen that starts a new shelf life. */
@@ -21,12 +21,12 @@ export interface Phase {
   icon: string;
   expiry: Exclude<keyof Hours, 'ore_scongelamento_pronto'>;
   ready?: 'ore_scongelamento_pronto';
-  /** On a label and in its wizard. */
+  /** Name on a label and in the wizard that prints it. */
   key: TextKey;
-  /** In the group's catalogue, with and without the icon. */
+  /** Names in the group's catalogue, with and without the icon. */
   listedAs: TextKey;
   inCatalogue: TextKey;
-  /** In a store: tooltip of the icon on a card, and heading of the hours. */
+  /** Names in a store: tooltip of the icon on a card, and heading of the hours. */
   hint: [italian: string, english: string];
   inStore?: TextKey;
 }
@@ -74,20 +74,20 @@ export const PHASES: readonly Phase[] = [
   },
 ];
 
-/** Phases with a shelf life, even if it cannot be read. */
+/** Returns the phases that have a shelf life, even if it cannot be read. */
 export const phasesOf = (hours: Hours) =>
   PHASES.filter(({ expiry }) => hours[expiry]! > 0 || isUnknown(hours[expiry]));
 
 export const hoursText = (hours: number | undefined) => (isUnknown(hours) ? '?' : String(hours));
 
-/** A store's hours: its own if saved, even 0, or else those of the group. */
+/** Returns a store's hours: its own if saved, even 0, otherwise the group's. */
 export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
   Object.fromEntries(HOUR_FIELDS.map((field) => [field, ofStore[field] ?? ofGroup[field] ?? 0]));
 
-/** The typed hours without decimals, or 0. */
+/** The typed hours without decimals; 0 if they are no number. */
 export const typedHours = (typed: string | null) => typedWhole(typed ?? '') ?? 0;
 
-/** The hours of a form. Unreadable stored hours leave their field empty, and stay until the user types others. */
+/** Returns the typed hours. Unreadable stored hours leave their field empty, and stay until the user types others. */
 export const hoursIn = (typed: Record<string, string | null>, before: Hours = {}): Hours =>
   Object.fromEntries(
     HOUR_FIELDS.filter((field) => field in typed && (typed[field] || !isUnknown(before[field]))).map(

@@ -9,7 +9,7 @@ import { followLabelPrinter, LABEL_PRINTER_IP, saveLabelPrinter } from './store-
 const ADDRESS = 'local-label-printer-ip';
 const BUTTON = 'btn-save-label-printer';
 
-/** Sets the address of the store's label printer. */
+/** The form with the address of the store's label printer. */
 export const printerCard = html`
   <form class="card stack" novalidate @submit=${salvaIPStampanteEtichette}>
     <header>
@@ -46,7 +46,7 @@ export const showPrinterAddress = () => {
   field(ADDRESS).defaultValue = LABEL_PRINTER_IP.value;
 };
 
-/** Shows the stored address again. */
+/** Discards typed text, and shows the stored address. */
 export const forgetTypedAddress = () => field(ADDRESS).form!.reset();
 
 export async function salvaIPStampanteEtichette() {

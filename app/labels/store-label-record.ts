@@ -9,7 +9,7 @@ import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
 import type { Hours } from './phases';
 
-/** A label that a store uses, with its own hours. The code is that of the group's label. */
+/** A label that a store uses, with the store's own hours. It has the same code as the group's label. */
 interface StoreLabel extends Hours {
   codice: string;
   nome: string;
@@ -29,18 +29,18 @@ export const followStoreLabels = (store: string) =>
     usedLabels.value = new Map(used.map((label) => [label.id, label]));
   });
 
-/** Adds a label to a store, with the group's hours. */
+/** Adds a label to a store. The group's hours apply until the store sets its own. */
 export const useLabel = (store: string, { codice, nome }: Pick<MasterLabel, 'codice' | 'nome'>) =>
   setDoc(doc(storeLabelsOf(store), codice), { codice, nome, attiva: true });
 
-/** Removes a label from a store, with the store's own hours. */
+/** Removes a label from a store, and the store's own hours. */
 export const dropLabel = (store: string, code: string) => deleteDoc(doc(storeLabelsOf(store), code));
 
 export const changeOwnHours = (store: string, code: string, hours: Hours) =>
   updateDoc(doc(storeLabelsOf(store), code), { ...hours });
 
 interface LabelPrinter {
-  /** Its address in the store's network. */
+  /** The printer's address in the store's network. */
   ip: string;
 }
 
@@ -59,7 +59,7 @@ export const followLabelPrinter = (store: string) =>
 
 const READ_TIMEOUT = 6000;
 
-/** The same, for printing before the store's labels screen was opened. */
+/** Reads a store's printer address, for printing before its labels screen was opened. */
 export const readLabelPrinter = async (store: string) => {
   const silence = pause(READ_TIMEOUT).then(() => {
     throw new NoAnswer('nothing changed');

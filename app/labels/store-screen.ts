@@ -86,7 +86,7 @@ export function searchOperativeLabels() {
   const products = masterLabels.records.filter(({ id }) => used.has(id));
   if (!products.length) return render(html`<p class="empty">${text('js_nessun_prod_store')}</p>`, place);
   const categories = [...new Set(products.map(({ categoria }) => categoria))];
-  // A category chosen in another store could hide all products here.
+  // The category may have been chosen in another store. If no product here has it, show all.
   const shown = categories.includes(category) ? category : EVERY;
   const found = products.filter(
     (product) =>

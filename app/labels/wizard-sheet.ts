@@ -7,7 +7,7 @@ import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
 const WIZARD = 'label-wizard-modal';
 
-/** Asks what to print, and how many. */
+/** The dialog that asks which label to print, and how many. */
 export const wizardSheet: Sheet = {
   id: WIZARD,
   heading: html`<span id="wizard-product-name"></span>`,
@@ -19,7 +19,7 @@ export const wizardSheet: Sheet = {
   `,
 };
 
-/** Shows the next step. The number of labels starts at 1. */
+/** Shows the wizard's next step. Sets the number of labels to 1. */
 export function showInWizard(title: string, content: TemplateResult) {
   write('wizard-product-name', title);
   render(content, element('wizard-content')!);
@@ -32,7 +32,7 @@ export function closeWizard() {
   closeSheet(WIZARD);
 }
 
-/** The cached shelf life may be longer than the current one. */
+/** Warns that the cached shelf life may be longer than the current one. */
 export const outdatedNote = () => html`
   <p class="notice warn">
     ⚠️
@@ -68,7 +68,7 @@ export const printControls = (print: (way: PrintMethod) => void, or: string) => 
   </div>
 `;
 
-/** The typed number of labels, within the limits. */
+/** The typed number of labels, at least 1 and at most `MAX_LABELS`. */
 export const printQuantity = () => withinBounds(typedQuantity());
 
 export function changeLabelQty(change: number) {

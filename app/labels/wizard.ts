@@ -21,11 +21,11 @@ import {
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
 
-/** `askPhase` for external callers, with the hours as separate parameters. */
+/** `askPhase` for callers outside the modules, with the hours as separate parameters. */
 export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
   askPhase(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
 
-/** Asks which phase the product is in, unless it has only one. */
+/** Asks which phase the label is for, such as thawing, unless the product has only one. */
 export function askPhase(code: string, name: string, hours: Hours) {
   const options = optionsFor(hours);
   const [only, ...others] = options;
@@ -62,8 +62,8 @@ const optionsFor = (hours: Hours) =>
   );
 
 /**
- * Shows when the product expires if it is labelled now, and asks for the number of labels. `areCurrent` says whether
- * the hours were up to date when they were read.
+ * Shows when the product expires if it is labelled now, and asks for the number of labels. `areCurrent`: whether the
+ * hours were up to date when they were read.
  */
 export function showLabelQuantityStep(
   code: string,

@@ -7,11 +7,11 @@ import { spoken, text } from '../shell/dictionary';
 
 interface OpenedAccount {
   created: boolean;
-  /** Known if the account is new, or has the given password. */
+  /** The account's ID. Only known if the account is new, or if the given password is right. */
   uid?: string;
 }
 
-/** Returns the account for a new user, or `undefined` after an error or if the manager cancels. */
+/** Returns the account for a new user; `undefined` after an error, or if the manager cancels. */
 export async function accountFor(email: string, password: string): Promise<OpenedAccount | undefined> {
   try {
     const account = await openAccount(email, password);
@@ -26,8 +26,8 @@ export async function accountFor(email: string, password: string): Promise<Opene
 }
 
 /**
- * The e-mail may already have an account: from a former employee, or from a stranger who opened it in advance. The
- * manager has to confirm, and is warned if its password is not the given one.
+ * Asks whether an existing account with this e-mail gets the rights. It may belong to a former employee, or a stranger
+ * may have opened it in advance. So the manager is warned if it has another password.
  */
 const confirmExistingAccount = ({ uid }: OpenedAccount) =>
   showCustomConfirm(

@@ -42,10 +42,7 @@ const documentsOf = (user: string, database = db): CollectionReference<PersonalD
 const SLOT = 'unsubUserDocs';
 const nextPerson = latestOnly();
 
-/**
- * Listens to a user's documents, latest upload first, without caching them on this device. So they can't be shown
- * without a network.
- */
+/** Listens to a user's documents, latest upload first. They are not cached on this device, and so not shown offline. */
 export async function followDocuments(
   user: string,
   show: (documents: QueryDocumentSnapshot<PersonalDocument>[]) => void,
@@ -64,7 +61,7 @@ export function stopFollowing() {
   return nextPerson();
 }
 
-/** Uploads a document's file. The browser must not cache it either. */
+/** Uploads a document's file, which the browser must not cache. */
 export const storeDocument = (user: string, file: File, progress?: Progress) =>
   storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file, progress, 'no-store');
 

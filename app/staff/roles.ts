@@ -14,10 +14,10 @@ export const OFFERED_ROLES = {
   manutentore: 'opt_ruolo_manutentore',
 } satisfies Partial<Record<Role, TextKey>>;
 
-/** Returns the role to show in the form: the one with the fewest rights if it is missing or can't be assigned. */
+/** Returns the role to show in the form: `utente` if there is none, or one that cannot be assigned. */
 export const offeredRole = ({ role }: RoleRecord) => (role && role in OFFERED_ROLES ? role : 'utente');
 
-/** Returns `true` for users who may not manage the staff, and tells them. */
+/** Returns `true` if the user may not manage the staff, and shows a message. */
 export function isTurnedAway() {
   const turnedAway = !may('manageStaff');
   if (turnedAway) showCustomAlert(text('js_azione_riservata_sa'), text('js_accesso_negato'), '🚫');

@@ -10,11 +10,11 @@ import { storeRecords } from '../stores/store-record';
 const everywhere = () => field('new-user-loc-all');
 const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-checkbox')];
 
-/** Resolves once the checkboxes are there or have failed to load. Tick them only after that. */
+/** Resolves once the checkboxes have loaded, or have failed to. Tick them only after that. */
 export let storesRead: Promise<void> = Promise.resolve();
 let areStoresKnown = false;
 
-/** Redraws the checkboxes. Existing ones keep their state, even if the user is just ticking some. */
+/** Redraws the checkboxes. Those that are ticked stay ticked. */
 export function drawStoreBoxes() {
   storesRead = readStores();
 }
@@ -23,7 +23,7 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!areStoresKnown) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    // Use the cache only without a network, not while the server is slow: saving a user removes all stores that have no
+    // Use the cache only without a network, not if the server is slow. Saving a user removes all stores that have no
     // checkbox.
     const { docs } = await (navigator.onLine ? readOnServer : readSoon)(storeRecords());
     areStoresKnown = true;
@@ -50,7 +50,7 @@ export function toggleAllLocales(all: boolean) {
   }
 }
 
-/** Reloads the checkboxes if one of these stores has none: saving the user would remove it. */
+/** Reloads the checkboxes if one of these stores has none: saving the user would remove that store. */
 export async function ensureBoxesFor(assigned: readonly string[]) {
   await storesRead;
   const offered = ['ALL', ...boxes().map((box) => box.value)];

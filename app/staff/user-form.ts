@@ -132,7 +132,7 @@ export async function createNewUser() {
   if (givesUpOwnRights(rights) && !(await isSure())) return;
 
   const grant = async () => {
-    // Create the account before the role: otherwise a stranger could open it first and get the role.
+    // Create the account before its role: otherwise a stranger could open one with this e-mail, and get the role.
     const account = editing ? null : await accountFor(email, password);
     const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
@@ -141,12 +141,12 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // Locked: a user typed in meanwhile would get this one's role and stores.
+  // Lock the form: the next user, typed in meanwhile, would get this one's role and stores.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   updateButtonText();
 }
 
-/** The record as last loaded into the form or saved. */
+/** The user's rights as last loaded into the form or saved. */
 let edited: RoleRecord = {};
 
 /** Saves only changed fields: another manager may have changed the others, for instance revoked a role. */
@@ -159,14 +159,14 @@ async function changeExisting(rights: Rights) {
   edited = { ...edited, ...rights };
 }
 
-/** No role in the form would restore the technician's rights. */
+/** The form cannot change the technician's account: none of its roles would restore the rights. */
 const technicianNotice = () =>
   spoken(
     html`Questo è l’account del tecnico, che ha già tutti i locali. Usa un’altra e-mail per chi lavora qui.`,
     html`This is the technician’s account, which has all stores already. Use another e-mail for people who work here.`,
   );
 
-/** Only another company manager could restore the rights, and there may be none. */
+/** Whether managers are taking away their own rights. Only another manager could restore them. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
   email === auth.currentUser?.email && !may('manageStaff', role);
 
@@ -182,7 +182,7 @@ const isSure = () =>
 
 let requestedKey = '';
 
-/** Loads a user into the form. If another one is chosen meanwhile, only that one is shown. */
+/** Loads a user into the form. If the manager chooses another user meanwhile, only that one is shown. */
 export async function editUser(key: string) {
   if (!key)
     return showCustomAlert(

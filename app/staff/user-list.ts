@@ -33,7 +33,7 @@ export function loadUsersList() {
   if (followed || !may('manageStaff')) return;
   followed = true;
   let known = 0;
-  // With a thousand users, the listener's first result takes seconds: show the result of a quick read until then.
+  // With a thousand users, the listener first fires after seconds: until then, show the result of a quick read.
   readMany({ from: roleRecords() }).then((read) => {
     if (read.length <= known) return;
     known = read.length;
@@ -63,7 +63,7 @@ function showUsers(all: User[]) {
   );
 }
 
-/** For long addresses */
+/** Allows a line break before the "@" of a long address. */
 const breakBeforeAt = (email: string) =>
   email.split('@').map((part, place) => (place ? html`<wbr />@${part}` : part));
 

@@ -7,7 +7,7 @@ import { openStore, state } from '../ground/state';
 import { asLine, asStory, asTime, settled } from '../ground/stored';
 import { storeCollection } from './store-record';
 
-/** Who did what in a store. Entries are added and never changed. */
+/** An entry in a store's audit log: who did what. Entries are never changed. */
 export interface AuditEntry {
   timestamp?: Timestamp;
   user?: string;

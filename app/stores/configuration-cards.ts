@@ -52,14 +52,14 @@ const CARDS: Card[] = [
 
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
-/** Reloads the cards that are still unfolded from the previous store. */
+/** Reloads the unfolded cards: they may still show the previous store. */
 export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }
 
 /**
- * Clears text that was typed for the previous store and not added. Other fields are not touched: once a field's value
- * has been set, it no longer follows its `defaultValue`.
+ * Removes text that the user has typed for the previous store and not saved. Other fields are not touched: once its
+ * value has been set, a field no longer follows its `defaultValue`.
  */
 function clearTypedText() {
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(
@@ -68,7 +68,7 @@ function clearTypedText() {
     if (field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
-/** Draws the cards, each with its folder's content. */
+/** Draws the cards, with the content that other folders provide. */
 export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
     ({ opened }: Card) =>

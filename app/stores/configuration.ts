@@ -31,7 +31,7 @@ export const configurationView = html`
   </section>
 `;
 
-/** Opens the configuration of a store, which becomes the current one. No PIN is needed. */
+/** Opens the configuration of a store, without its PIN. It becomes the current store. */
 export function configureLocale(store: string) {
   // If the user works in this store, keep its listeners: its home screen needs them.
   const worksThere = state.CURRENT_LOCALE === store && stopOf('unsubLocaleFeatures');
@@ -60,7 +60,7 @@ export function configureLocale(store: string) {
   });
 }
 
-/** Shows a message instead of the configuration, so that another store's does not stay visible. */
+/** Shows a message instead of the configuration: that of another store must not stay visible. */
 function showMessage(store: string, words: string) {
   write('config-locale-title', `${text('js_cfg_titolo')} ${store}`);
   write('config-locale-state', words);

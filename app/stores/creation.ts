@@ -62,7 +62,7 @@ async function welcome(name: string, type: StoreType) {
   await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
   const typed = field('new-locale-name');
   if (typed.value.trim() === name) typed.value = '';
-  // Don't wait for the list: the next store can be created meanwhile.
+  // Do not wait for the list: the user can create the next store meanwhile.
   loadAdminLocalesList();
 }
 

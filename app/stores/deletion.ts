@@ -8,7 +8,7 @@ import { spoken, text } from '../shell/dictionary';
 import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
 import { deleteStore } from './store-record';
 
-/** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
+/** Deletes a store with its configuration. The user has to confirm it, and to type the password. */
 export async function deleteLocale(store: string) {
   if (!auth.currentUser) return;
   if (!navigator.onLine) return showCustomAlert(text('js_err_offline'));
@@ -42,7 +42,7 @@ export async function deleteLocale(store: string) {
 
 async function confirmedDeletion(store: string, password: string) {
   await provePassword(password);
-  // Otherwise a listener of the configuration screen would recreate its document.
+  // Stop the listeners of the configuration screen: one of them would create its document again.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   await deleteStore(store);
 }

@@ -62,13 +62,13 @@ export const gasHubFields = html`
   </div>
 `;
 
-/** The stored module map, once the configuration screen has read it. */
+/** The open store's modules as stored, once the configuration screen has read them. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
-/** The stores that can supply the open one with gas. Reloaded each time its configuration opens. */
+/** The stores that can supply the open store with gas. Loaded again whenever a configuration is opened. */
 export const suppliers = perStore<string[] | null>(() => null);
 
-/** Sets the switches of the configuration screen from a module map, and shows the cards of active modules. */
+/** Sets the switches of the configuration screen to a store's modules, and shows the cards of active ones. */
 export function loadLocaleFeaturesUI(modules: ModuleMap) {
   if (!openStore()) return;
   for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
@@ -82,7 +82,7 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
 /** Lists all other stores as possible gas suppliers. */
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
-  // The chosen store may be newer than the list: reload it. Until then, the stored choice is kept.
+  // If the stored supplier is not in the list, it may be new: reload the list. Until then, saving keeps it.
   if (chosen && !suppliers.value?.includes(chosen)) suppliers.value = null;
   if (!suppliers.value) {
     const stores = await readSoon(storeRecords()).catch(() => null);
@@ -98,7 +98,7 @@ export async function offerSuppliers(store: string, chosen = '') {
   refill('loc-gas-hub-servente', [['', none], ...options], chosen);
 }
 
-/** Shows the cards of the configuration screen whose modules are on. */
+/** Shows only the configuration cards whose modules are on. */
 export function updateAdminConfigVisibility(modules: ModuleMap) {
   for (const [card, shown] of moduleCards(modules, state.CURRENT_LOCALE_TYPE)) show(card, shown);
 }
@@ -111,7 +111,7 @@ function gasHubModeChosen() {
   saveLocaleFeatures();
 }
 
-/** Saves the switches as the open store's module map. The listener on its record then updates the screen. */
+/** Saves the switches for the open store. The listener for the store's record then updates the screen. */
 export async function saveLocaleFeatures() {
   const store = openStore();
   if (!store) return;
@@ -134,7 +134,7 @@ export async function saveLocaleFeatures() {
   });
 }
 
-/** When orders are switched on, asks whether the store is only a till, without the daily checks. */
+/** Saves the switch for orders. If it is on, asks whether the store is only a till, without daily checks. */
 async function ordersSwitched() {
   const on = field('feat-switch-comande').checked;
   const tillOnly = field('feat-switch-pos-only');

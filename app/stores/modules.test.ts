@@ -40,7 +40,7 @@ describe('the saved module map', () => {
   const hub = { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Centrale' } as const;
   const saved = moduleMapOf((id) => ['feat-switch-laundry', 'feat-switch-pest'].includes(id), hub);
 
-  it('has a value for every module, except for the legionella register', () => {
+  it('has a value for each module except the legionella register', () => {
     expect(Object.keys(saved)).toHaveLength(22);
     expect(saved).toMatchObject({
       hotel_laundry: true,
@@ -52,7 +52,7 @@ describe('the saved module map', () => {
     expect(saved).not.toHaveProperty('legionella_control');
   });
 
-  it('contains only the switched modules, or all if the record has no map yet', () => {
+  it('changes only what the user has switched, or all if nothing is stored yet', () => {
     const stored: ModuleMap = { macchinari: true, legionella_control: true };
     const switches = { ...withDefaults(stored, 'fisso'), merci: true, allergeni: false };
     expect(changedModules(switches, stored, 'fisso')).toEqual({ merci: true, allergeni: false });
@@ -60,7 +60,7 @@ describe('the saved module map', () => {
   });
 });
 
-it('shows the cards of active modules, and always the pools of a room', () => {
+it('the configuration shows the cards of active modules, and always the pools of a room', () => {
   const shown = (modules: ModuleMap, type: StoreType) =>
     moduleCards(modules, type).flatMap(([card, isShown]) => (isShown ? [card] : []));
   expect(shown({ merci: true, gas: false }, 'fisso')).toEqual(['loc-config-merci-card']);

@@ -35,16 +35,16 @@ export const DOCUMENTS: Offer[] = [
 
 const ON_UNLESS_SWITCHED_OFF: ModuleSwitch[] = ['allergeni', 'sds', 'pest_control'];
 
-/** Whether a module's switch is on. Modules that the store's record lacks have a default. */
+/** Whether a module's switch is on. If the store's record does not say so, a default applies. */
 export const isSwitchedOn = (modules: ModuleMap, module: ModuleSwitch, type: StoreType | null): boolean =>
   modules[module] ??
   (ON_UNLESS_SWITCHED_OFF.includes(module) ||
     (module === 'etichette' && type !== 'rooms' && type !== 'mobile'));
 
-/** Stored in every record, although the screen has no switch for them. */
+/** Modules without a switch on the screen, which each store's record contains all the same. */
 const WITHOUT_SWITCH = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
 
-/** Converts the switches to a module map. */
+/** Returns the module map to store for these switches. */
 export const moduleMapOf = (
   isOn: (id: string) => boolean,
   gasHub: Required<Pick<ModuleMap, 'gas_hub_mode' | 'gas_hub_servente'>>,
@@ -55,7 +55,7 @@ export const moduleMapOf = (
   ...gasHub,
 });
 
-/** Fills in the modules that a store's map lacks, with what their switches show. */
+/** Completes a store's module map: modules that it lacks get the value that their switch shows. */
 export const withDefaults = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
   ...Object.fromEntries(
     [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, isSwitchedOn(modules, module, type)]),
@@ -67,13 +67,13 @@ export const withDefaults = (modules: ModuleMap, type: StoreType | null): Module
 });
 
 /**
- * Returns only the modules that the user has switched: a colleague may have changed others while this device was
- * offline. If the record has no map yet, returns all modules, or the others would go off.
+ * Returns only the modules that the user has switched: a colleague may have changed others meanwhile. If no modules are
+ * stored yet, returns all, since missing ones would be off.
  */
 export const changedModules = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
   stored ? changesOf(switches, withDefaults(stored, type)) : switches;
 
-/** The module of each configuration card. Cards without one are always shown. */
+/** The module that each configuration card belongs to. All other cards do not depend on modules. */
 const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
   'loc-config-merci-card': 'merci',
   'card-config-prodotti': 'prodotti',

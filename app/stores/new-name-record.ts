@@ -5,7 +5,7 @@ import { changeOnServer, inBatches } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord, storeRecords } from './store-record';
 
-/** Names with a special meaning: assigned to a user, `ALL` would give access to every store. */
+/** Names that no store may have. A user who is assigned to `ALL`, for example, can enter every store. */
 const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
 
 /** Names that the database reserves. */
@@ -21,13 +21,12 @@ export async function isNameFree(name: string): Promise<boolean> {
   return !stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase());
 }
 
-/** What can be copied from another store. */
+/** The collections that are copied from another store. */
 const COPIED_COLLECTIONS = ['macchinari', 'config', 'allergeni_attivi'] as const;
 
 /**
- * Copying a store takes several batches, and the new store's record is written last. Until then this document holds the
- * ID of the current attempt. A later attempt, or a new store of this name, replaces the ID, and the earlier attempt
- * stops.
+ * Copying a store takes several batches. Its record is written last. Until then, this document contains the ID of the
+ * attempt. If another attempt or a new store takes the name, the ID changes, and the first attempt stops.
  */
 export const attemptAt = (name: string) =>
   doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
@@ -40,7 +39,7 @@ interface Attempt {
   write(copies: Change[]): Promise<void>;
 }
 
-/** Reserves a new name, and deletes what a failed attempt has left under it. */
+/** Reserves the name of a new store, and deletes what a failed attempt has left under this name. */
 export async function beginCopies(name: string): Promise<Attempt> {
   const { id } = doc(storeRecords());
   const isFree = await changeOnServer(async (transaction) => {
@@ -72,7 +71,10 @@ export async function beginCopies(name: string): Promise<Attempt> {
   return { id, write };
 }
 
-/** Deletes what a failed attempt has left under a name. Returns the ID of the new attempt, if there was one. */
+/**
+ * Deletes what a failed copy has left under a name. If there was one, reserves the name, and returns the ID of this new
+ * attempt.
+ */
 export async function deleteLeftovers(name: string): Promise<string | undefined> {
   const hasBegun = (await readOnServer(attemptAt(name))).exists();
   return hasBegun ? (await beginCopies(name)).id : undefined;

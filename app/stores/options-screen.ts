@@ -7,7 +7,7 @@ import { managementTiles, managementViews } from './management-views';
 import { storeTable } from './store-list';
 import './stores.css';
 
-/** The options: the list of stores, the configuration of each, and the views that apply to all. */
+/** The options screen: the list of stores, the configuration of each, and the settings for all of them. */
 export const optionsScreen = html`
   <section id="admin-view-locali" class="stack">
     ${managementTiles}

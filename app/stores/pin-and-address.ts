@@ -51,7 +51,7 @@ function addressSubmitted(event: SubmitEvent) {
   saveLocaleAddress(event.submitter as HTMLButtonElement);
 }
 
-/** Shows the stored address and later changes, but never replaces what the user is typing. */
+/** Shows the stored address, but never replaces what the user is typing. */
 export function showAddress(address?: string | null) {
   field('loc-indirizzo').defaultValue = address ?? '';
 }
@@ -62,7 +62,7 @@ export function followAddress(address?: string) {
   field('loc-indirizzo').form!.reset();
 }
 
-/** Saves the store's address, which its reports show. */
+/** Saves the store's address, which is printed on its reports. */
 export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
@@ -73,7 +73,7 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   await showCustomAlert(done, text('js_successo'), '✅');
 }
 
-/** Loads the open store's PIN into the masked field, which is disabled until then. */
+/** Loads the open store's PIN into its field, which is disabled until then. */
 export async function loadLocalePin() {
   const store = openStore();
   if (!store) return;
@@ -93,7 +93,7 @@ export async function loadLocalePin() {
   }
 }
 
-/** Saves the store's PIN as text, since leading zeros count. */
+/** Saves the store's PIN, as text: as a number, it would lose zeros at its start. */
 export async function saveLocalePin() {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));

@@ -38,7 +38,7 @@ export const announceStoreList = () => put(message(`⏳ ${text('opt_caricamento_
 
 let followed = false;
 
-/** Lists all stores, also in the report centre. Does nothing while the user works in a store. */
+/** Lists all stores on the options screen and in the report centre. Does nothing while the user works in a store. */
 export function loadAdminLocalesList() {
   if (followed || isInsideOperationalUnit()) return;
   followed = true;

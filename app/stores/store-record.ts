@@ -33,28 +33,28 @@ export interface StoreRecord {
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
-  /** When all its records were last deleted, and whether such a deletion is unfinished. */
+  /** When all records of the store were last deleted, and whether that has not finished yet. */
   azzerato_il?: Timestamp;
   in_azzeramento?: boolean;
-  /** The PIN that opens the store, as text; empty or absent for free entry. */
+  /** The PIN that users need to enter the store, as text. Empty or missing if they need none. */
   security_pin?: string;
   indirizzo?: string;
-  /** Booking of a room: local dates, YYYY-MM-DD. */
+  /** The booking of a hotel room. Dates are YYYY-MM-DD. */
   guest?: string;
   checkIn?: string;
   checkOut?: string;
   isCheckedIn?: boolean;
-  /** When the last guest came and when the last one left, in epoch milliseconds. */
+  /** When a guest last arrived, and when one last left, in epoch ms. */
   arrivato_il?: number;
   partito_il?: number;
 }
 
-/** The store that total management opens first. */
+/** The central warehouse. Total management opens it first, and it receives goods by default. */
 export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
 const TYPES: StoreType[] = ['fisso', 'mobile', 'rooms'];
 
-/** Drops an unknown type: the store then counts as a fixed site. */
+/** Returns `undefined` for an unknown type: the store then counts as a fixed location. */
 const asStoreType = (stored: unknown) => TYPES.find((type) => type === stored);
 
 export const storeRecords = (): CollectionReference<StoreRecord> =>
@@ -75,23 +75,21 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
     }),
   );
 
-/**
- * The query for a user's stores. If these are few, it reads only them. Without any, it finds out whether stores exist.
- */
+/** Returns a query for a user's stores. If these are many, or none, it reads all stores of the company. */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
   const areFew = names.length > 0 && names.length <= MAX_IDS_PER_QUERY && !names.includes('ALL');
   return areFew ? named(storeRecords(), names) : storeRecords();
 }
 
-/** When a store was created or last reset: checks due before that do not count as missed. */
+/** Returns when a store was created or last reset: checks that were due before that do not count as missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
 
-/** A time in the future comes from a wrong server clock: until then, no check would count as missed. */
+/** Excludes a time in the future, which a wrong server clock has set: until then, no check would count as missed. */
 const isPast = (moment: number) => !isInFuture(moment);
 
-/** The same for the open store. */
+/** When the open store was created or last reset, in epoch ms. */
 export const openStoreBegan = perStore(() => 0);
 
 export const storeRecord = (store: string) => doc(storeRecords(), store);
@@ -104,7 +102,7 @@ export const storeConfig = <T>(store: string, name: string) =>
 export const storeCollection = <T>(store: string, name: string) =>
   collection(db, 'anagrafica_locali', store, name) as CollectionReference<T>;
 
-/** Changes only these fields of a store's record: colleagues may be changing others. */
+/** Changes only these fields of a store's record: a colleague may be changing others. */
 export const changeStore = (store: string, change: Pick<StoreRecord, 'security_pin' | 'indirizzo'>) =>
   updateDoc(storeRecord(store), change);
 
@@ -125,13 +123,13 @@ export const completeModules = (store: string) =>
   });
 
 /**
- * Deletes a store's record and its configuration, but not its registers, which are legal records. The record goes last:
- * after an interruption the store is still listed, and can be deleted again. Transactions either work now or fail,
- * while a plain write could wait on a device without a network.
+ * Deletes a store's record and its configuration, but not its registers, which are legal records. The store's record is
+ * deleted last: after an interruption, the store is still listed and can be deleted again. Without a network, a
+ * transaction fails, while a plain write would delete the store much later.
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(
-    // `config` comes last, with the record: without it, a tablet in the store would use the default hours.
+    // Delete `config` last, with the store's record: without it, a tablet in the store would use the default hours.
     ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
@@ -144,7 +142,7 @@ export async function deleteStore(store: string) {
 export const storeIcon = (type: string | null | undefined) =>
   type === 'mobile' ? '🚚' : type === 'rooms' ? '🛏️' : '🏢';
 
-/** The modules of a store whose record says nothing about them. */
+/** Returns the modules of a store whose record has none yet. */
 export function defaultModules(store: string, type: StoreType): ModuleMap {
   if (type === 'rooms')
     return {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountChoices } from './accounts';
 
-test('accounts are sorted by role and e-mail, with the technician once, at the top', () => {
+test("accounts are sorted by role and e-mail, but the technician's comes first, and only once", () => {
   const choices = accountChoices(
     [
       { email: 'zoe@zelu.it', role: 'admin' },

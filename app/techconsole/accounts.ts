@@ -6,7 +6,9 @@ export interface Account {
   role?: Role;
 }
 
-/** The accounts that the technician can impersonate, sorted by role and e-mail after the technician's own. */
+/**
+ * Returns the accounts that the technician can act as: first the technician's own, then the others by role and e-mail.
+ */
 export function accountChoices(accounts: Account[], technician: string) {
   const others = accounts
     .filter(({ email }) => email !== technician)

@@ -3,7 +3,7 @@ import { readOnServer } from '../ground/reading';
 import { attemptAt, beginCopies, type Change, isNameFree, nameTaken } from '../stores/new-name-record';
 import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
 
-/** The configuration documents that are copied. */
+/** The configuration documents that a copied store gets. */
 const CONFIGURATION = ['checklist', 'turni', 'prodotti', 'merci', 'lavanderia'];
 
 /**
@@ -48,5 +48,5 @@ export async function cloneStore(source: string, name: string) {
   return type;
 }
 
-/** A sensor belongs to one fridge. If it were copied, its readings would also count for the new one. */
+/** Removes the link to a sensor, which belongs to one fridge: its readings would also count for the copy. */
 const withoutSensor = (machine: object) => ('iot_id' in machine ? { ...machine, iot_id: null } : machine);

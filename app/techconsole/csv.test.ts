@@ -3,7 +3,7 @@ import { HEADER, lineOf } from './csv';
 
 const timestamp = new Date(2026, 2, 24, 9, 15).getTime();
 
-/** Returns what the file has in one column of a record. */
+/** Returns what the CSV file contains for a record in this column. */
 function inColumn(name: string, fields: object) {
   const cells = lineOf({ id: 'a1', data: { timestamp, ...fields } })
     .trimEnd()

@@ -3,7 +3,7 @@ import { doneAt } from '../register/register-record';
 import { recordedAt } from '../shell/dates';
 import type { RawRecord } from './register-dump-record';
 
-/** The columns of the export: the name, and the value of a record. */
+/** The columns of the export: name, and how to get a record's value. */
 const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown][] = [
   ['Doc_ID', (_, id) => id],
   ['Timestamp_Unix', ({ timestamp }) => timestamp],
@@ -31,11 +31,11 @@ export const HEADER = `${COLUMNS.map(([name]) => name).join(';')}\n`;
 export const lineOf = ({ id, data }: Row<RawRecord>) =>
   `${COLUMNS.map(([, value]) => cell(value(data, id))).join(';')}\n`;
 
-/** Returns the first field with a value: the types of records have different names for the same thing. */
+/** Returns the value of the first field that has one: types of records have different names for the same thing. */
 const first = (record: RawRecord, ...fields: string[]) =>
   fields.map((field) => record[field]).find((value) => value != null && value !== '');
 
-/** Pools have three values. */
+/** Returns the measured value; for a pool, also chlorine and pH. */
 function measuredValues({ valore, cloro, ph }: RawRecord) {
   return cloro == null ? valore : `${plain(valore)} | Cl: ${plain(cloro)} | pH: ${plain(ph)}`;
 }
@@ -47,7 +47,7 @@ function cell(value: unknown): string {
 
 const NUMBER = /^[-+]?\d+([.,]\d+)?$/;
 
-/** Spreadsheets run texts that start like this, unless they follow an apostrophe. */
+/** Spreadsheets run texts that start like this as formulas, unless an apostrophe is before them. */
 const FORMULA = /^\s*[=+\-@＝＋－＠]./s;
 
 const escapeFormula = (text: string) => (FORMULA.test(text) && !NUMBER.test(text) ? `'${text}` : text);

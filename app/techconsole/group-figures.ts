@@ -9,7 +9,7 @@ import { storeRecords } from '../stores/store-record';
 
 const ANOMALY = /NON|ERR|RITARDO/;
 
-/** Shows the number of records, in total and of today. */
+/** Shows how many records there are in total, and how many of today. */
 export async function showGlobalAnalytics() {
   _resetSysModal();
   const counting = html`

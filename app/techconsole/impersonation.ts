@@ -41,7 +41,7 @@ async function problemWith(email: string) {
   }
 }
 
-/** Adds the button that ends the impersonation, beside the sign-out. */
+/** Adds the button that ends the impersonation, beside the logout button. */
 export function showExitGhostButton() {
   element('exit-ghost-btn')?.remove();
   const button = document.createElement('button');
@@ -50,7 +50,7 @@ export function showExitGhostButton() {
   button.className = 'btn';
   button.textContent = wayBackLabel();
   button.onclick = leaveImpersonation;
-  // A maintenance worker has no sidebar.
+  // Maintenance workers see no logout button in a sidebar.
   if (isDisplayed('logout-btn')) element('logout-btn')!.before(button);
   else document.body.append(button);
 }

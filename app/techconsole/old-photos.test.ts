@@ -5,7 +5,7 @@ test.each([
   ['2026-06-15T08:00Z', '2025-05-15T08:00Z'],
   ['2026-03-31T00:00Z', '2025-03-03T00:00Z'],
   ['2025-03-31T00:00Z', '2024-03-02T00:00Z'],
-])('on %s photos are kept from %s on', (now, cutOff) => {
+])('on %s, photos since %s are not deleted', (now, cutOff) => {
   expect(photoCutOff(new Date(now))).toEqual(new Date(cutOff));
 });
 
@@ -15,11 +15,11 @@ test.each([
   ['haccp__uid.jpg', false],
   ['haccp_', false],
   ['mcs_999_uid.jpg', false],
-])('%s is old: %s', (name, expected) => {
+])('photo %s is older than the limit: %s', (name, expected) => {
   expect(isOldPhoto(name, new Date(1000))).toBe(expected);
 });
 
-test('file names are found in the URLs of any server', () => {
+test("a photo's name is found in its URL, whichever server that is on", () => {
   const files = filesNamedIn([
     'https://files.example.com/v0/b/bucket/o/foto_rilevazioni%2Fhaccp_1_uid.jpg?alt=media&token=x',
     'http://localhost/foto_rilevazioni/haccp_2_uid.jpg',

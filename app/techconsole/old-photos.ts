@@ -1,6 +1,6 @@
 const MONTHS_KEPT = 13;
 
-/** Photos from before this time can be deleted. */
+/** Returns the time before which photos can be deleted. */
 export function photoCutOff(now: Date): Date {
   const cutOff = new Date(now);
   cutOff.setUTCMonth(cutOff.getUTCMonth() - MONTHS_KEPT);
@@ -11,6 +11,6 @@ export function photoCutOff(now: Date): Date {
 export const isOldPhoto = (name: string, cutOff: Date) =>
   name.startsWith('haccp_') && Number.parseInt(name.split('_')[1]!, 10) < cutOff.getTime();
 
-/** Returns the file names in these URLs as a set: searching all URLs for each of 100,000 files would take minutes. */
+/** Returns the file names in these URLs as a set. To search the URLs for each of 100,000 files would take minutes. */
 export const filesNamedIn = (addresses: string[]) =>
   new Set(addresses.flatMap((address) => address.split(/\/|%2F|\?/i)));

@@ -23,7 +23,7 @@ import './techconsole.css';
 export async function openTechPanel() {
   closePanel();
   try {
-    // The console writes these values back, so they must be current.
+    // The technician may save these values again, so they must be current.
     const now = Promise.all([
       readOnServer(systemControl()),
       readMany({ from: roleRecords() }),

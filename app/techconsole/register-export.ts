@@ -8,7 +8,7 @@ import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** In browsers without a month field, the user types the month. */
+/** Checks the month: some browsers have no field for it, and the user types it as text. */
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 
 /** Saves a month of the group register as a CSV file, for one store or all. */
@@ -39,7 +39,9 @@ export async function executeCSVExport() {
   });
 }
 
-/** Reads day by day: a large company has hundreds of thousands of records in a month. */
+/**
+ * Returns the records of a month as CSV. Reads them day by day: a large company has hundreds of thousands in a month.
+ */
 async function tableOf(month: string, target: string, progress: (share: number) => void) {
   const days = daysOf(month);
   const lines: string[] = [];
@@ -55,7 +57,7 @@ async function tableOf(month: string, target: string, progress: (share: number) 
   return isEmpty ? null : new Blob(['\uFEFF', HEADER, ...lines], { type: 'text/csv;charset=utf-8' });
 }
 
-/** All days of a month, such as `2026-03-01`. */
+/** Returns all days of a month, in the form `2026-03-01`. */
 function daysOf(month: string) {
   const days = [`${month}-01`];
   for (let day = dayAfter(days[0]!); day.startsWith(month); day = dayAfter(day)) days.push(day);

@@ -5,7 +5,7 @@ import type { Selection } from '../ground/selection';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
-/** A store's records are in its own collections, and in those of the whole company under its name. */
+/** A store's records are in collections of its own, and in those of the whole company, with its name. */
 const STORE_COLLECTIONS = [
   'registrazioni',
   'merci',
@@ -31,8 +31,8 @@ const recordsOf = (store: string): Selection<OfStore>[] => [
 ];
 
 /**
- * Deletes all records of a store, but not its configuration. After an interruption the next call continues, and until
- * then `in_azzeramento` is set on the store. `tell` receives the progress.
+ * Deletes all records of a store, but not its configuration. Until it has finished, `in_azzeramento` is set in the
+ * store's record. After an interruption, the next call continues. `tell` receives the progress.
  */
 export async function deleteRecords(store: string, tell: (deleted: number, all: number) => void) {
   const records = recordsOf(store);
@@ -49,6 +49,6 @@ export async function deleteRecords(store: string, tell: (deleted: number, all: 
   await updateStore(store, { in_azzeramento: deleteField() });
 }
 
-/** Fails if the store has been deleted meanwhile, so that it is not created again. */
+/** Changes a store's record. Fails if the store was deleted meanwhile, so that it is not created again. */
 const updateStore = (store: string, fields: object) =>
   changeOnServer(async (transaction) => void transaction.update(storeRecord(store), fields));

@@ -6,7 +6,7 @@ import { spoken, text } from '../shell/dictionary';
 import { applyKit } from './starter-kit-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** Adds basic equipment and checks to the chosen store. */
+/** Adds a starter kit, with basic equipment and checks, to the chosen store. */
 export async function runInjectionKit() {
   _resetSysModal();
   const store = chosenTarget();
@@ -52,7 +52,7 @@ export async function runInjectionKit() {
   }
 }
 
-/** The kit's checklists do not ask for the temperatures of its fridges: the manager has to add such a check. */
+/** The kit's checklists do not ask for the temperatures of its fridges: a manager has to add such a check. */
 const missingCheckNotice = () => html`
   ⚠️ ${spoken(
     'Le sue checklist non chiedono ancora di misurare i frigoriferi: aggiungi un controllo 🌡️ nelle opzioni del locale, in',

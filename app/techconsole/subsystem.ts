@@ -14,7 +14,7 @@ import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './ser
 import { runInjectionKit } from './starter-kits';
 import { openTrashPanel, restoreMacchinario } from './trash';
 
-/** The platform technician's console. */
+/** The console of the technician, who maintains the whole system. */
 export const techconsole = {
   operations: {
     openTechPanel,

@@ -9,7 +9,7 @@ import { wipeLocaleData } from './reset';
 import { runInjectionKit } from './starter-kits';
 import { openTrashPanel } from './trash';
 
-/** The equipment trash and the audit log. */
+/** The buttons that open the equipment trash and the audit log. */
 export const viewTools = () => html`
   <div class="tech-views">
     <button type="button" class="btn btn-quiet" @click=${openTrashPanel}>

@@ -8,7 +8,7 @@ import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/d
 import { richText, spoken, text } from '../shell/dictionary';
 import { chosenStore } from './target';
 
-/** Only the latest list may return to the console when it closes. */
+/** Only the list that was opened last may return to the console when it is closed. */
 const nextList = latestOnly();
 
 /** Shows the chosen store's deleted equipment, which can be restored. */
