@@ -62,7 +62,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await manager.getByRole('button', { name: 'Global Allergen Catalogue' }).click();
   await expect(rowOf(manager, 'Farina')).toBeVisible();
 
-  // In English. Ticked ingredients survive further searches.
+  // The manager works in English. Ticked ingredients stay ticked during further searches.
   await manager.getByRole('button', { name: 'Create in App' }).click();
   await manager.getByLabel('Product / Dish Name').fill('Tiramisu');
   await manager.getByText('Build Recipe').click();
@@ -70,10 +70,10 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // Allergens added by hand are removed, but the user is told.
+  // Merging removes allergens that the user has added, but a message names them.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
-  // Enter moves on to the checkboxes below, and saves nothing yet.
+  // Enter focuses the checkboxes below, and does not save.
   await manager.locator('#alg-traces').press('Enter');
   await expect(manager.locator('#alg-processing input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
@@ -83,7 +83,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Tiramisu')).toBeVisible();
 
-  // Edited in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
+  // Now the manager works in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
   await backstage.write('allergeni_catalogo/mascarpone', { deleted: true });
   await expect(rowOf(manager, 'Mascarpone')).toBeHidden();
   await speak(manager, 'it');
@@ -143,7 +143,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // The same notice for nuts, while the milk filter is on.
+  // The notice also appears for nuts, while the milk filter is on.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');
@@ -185,14 +185,14 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await answer(manager, 'Conferma');
   await expect(sheet).toContainText('RITIRATA');
 
-  // A misspelt allergen may be the one in the filter.
+  // The page warns of a misspelt allergen: it may be the one in the filter.
   const unclear = boss.locator('#local-alg-files');
   await expect(unclear).toBeHidden();
   await backstage.write(`${STORE}/allergeni_attivi/salsa`, raw('Salsa', ['Late']));
   await expect(unclear).toBeVisible();
 });
 
-test('a sheet can only become a file with an upload, and keeps its allergens', async ({
+test('an allergen sheet can only become a file if one is uploaded, and keeps its allergens', async ({
   backstage,
   openOffice,
 }) => {
@@ -226,7 +226,7 @@ test('a sheet can only become a file with an upload, and keeps its allergens', a
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // Typed in again, it has its allergens, but no longer the link to a product that does not exist.
+  // The sheet is typed in again. It still has its allergens, but no link to a product that does not exist.
   await edit(manager, 'Burro');
   await answer(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -272,12 +272,12 @@ test('two users can add ingredients to a recipe at the same time', async ({ back
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
-  // A file may contain allergens.
+  // Pesto is now only a file, which may contain any allergen.
   await backstage.write('allergeni_catalogo/pesto', { is_digital: false });
   await expect(rowOf(manager, 'Trofie')).not.toContainText('Nessun allergene');
 });
 
-test("a dish keeps its ingredients' allergens when it or they change their category", async ({
+test("a dish keeps its ingredients' allergens when the dish or an ingredient changes category", async ({
   backstage,
   openOffice,
 }) => {
@@ -307,20 +307,20 @@ test("a dish keeps its ingredients' allergens when it or they change their categ
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
-  // There may be more to tick than milk.
+  // There may be more undeclared allergens than milk.
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('Controlla anche gli altri allergeni');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome)).toEqual(['Besciamella', 'Basilico']);
 
-  // Without a recipe, it lists the milk itself.
+  // As a raw material, the lasagne has no recipe: its own sheet now lists the milk.
   await change('Lasagne al forno', () => category.selectOption('Materia Prima'));
   expect(await backstage.read('allergeni_catalogo/dish')).toMatchObject({
     allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
   });
 
-  // The same for a dish that was a file meanwhile.
+  // A dish whose sheet was a file also gets its ingredients' allergens.
   await backstage.write('allergeni_catalogo/file', {
     ...raw('Cannelloni', []),
     categoria: 'Singolo Piatto',
@@ -338,7 +338,7 @@ test("a dish keeps its ingredients' allergens when it or they change their categ
   });
 });
 
-test("on a slow network, an open sheet adds its ingredients' allergens when they arrive", async ({
+test("on a slow network, an open sheet shows its ingredients' allergens as soon as they arrive", async ({
   backstage,
   workIn,
 }) => {
@@ -393,7 +393,7 @@ test("a dish's sheet keeps its warning if the network drops before its ingredien
   await backstage.write('allergeni_catalogo/dish', dish);
   await backstage.write('allergeni_catalogo/cream', raw(cream.nome, ['🥛 Latte/Lattosio']));
   const page = await workIn(['allergeni'], { 'allergeni_attivi/dish': dish });
-  // Single sheets load, but not the list of all.
+  // The server answers requests for single sheets, but not for the list of all.
   await page.route(/documents:runQuery|Listen.channel/, (route) => {
     const asked = route.request().postData() ?? '';
     if (!asked.includes('allergeni_catalogo') || !asked.includes('structuredQuery')) return route.continue();
@@ -403,7 +403,7 @@ test("a dish's sheet keeps its warning if the network drops before its ingredien
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
   await page.context().setOffline(true);
-  // By then the page uses the cache.
+  // After this time, the page uses the cache.
   await page.waitForTimeout(6500);
   await expect(sheet).toContainText('non sono ancora arrivate');
   await expect(sheet).not.toContainText('Nessun allergene');
@@ -419,7 +419,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // Without this label, the page would ask the server for one each time, behind the held requests.
+  // Without this label, the page would ask the server for one each time, and wait behind the held requests.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -487,7 +487,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
 
-  // An open sheet of the group updates itself.
+  // The group's sheet is updated while it is open.
   await page.evaluate("visualizzaAllergene('cake', 'global')");
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   letGo();
@@ -496,7 +496,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   expect(await backstage.read(`${STORE}/allergeni_attivi/cake`)).toMatchObject({ aggiunto_il: 11 });
 });
 
-test('a label that waits for a slow server includes sheets that arrive meanwhile', async ({
+test('an allergen label uses the latest sheet, even if the server takes long to send it', async ({
   backstage,
   workIn,
 }) => {

@@ -38,7 +38,7 @@ test("the archive lists a store's phases, and a missed one can be justified once
   await expect(row('TURNO')).toContainText('PERSA');
   await expect(row('SOSTA')).toContainText('👤 Operatore');
 
-  // No button calls this: the caller provides the field.
+  // No button calls this function. Its callers have to provide the field with the reason.
   await page.evaluate(() => {
     const reason = document.createElement('input');
     reason.id = 'giustifica-LOST_TURNO_2026-03-24';
@@ -57,7 +57,7 @@ test("the archive lists a store's phases, and a missed one can be justified once
     esito: 'GIUSTIFICATA',
   });
 
-  // The first reason stays, in both copies.
+  // A second justification does not replace the first reason.
   await page.evaluate(() => {
     (document.getElementById('giustifica-LOST_TURNO_2026-03-24') as HTMLInputElement).value = 'Ferie';
     (globalThis as unknown as Named).salvaGiustificazione('LOST_TURNO_2026-03-24', 'TURNO', '');

@@ -26,7 +26,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.evaluate(() => (globalThis as unknown as Global).loadGlobalProducts());
   await manager.waitForFunction(() => (globalThis as unknown as Global).GLOBAL_PRODUCTS_CACHE.length);
   await manager.context().setOffline(true);
-  // The cache now has one supplier, not all.
+  // The cache now has only the new supplier, not all of them.
   await manager.getByRole('button', { name: 'Anagrafica Fornitori' }).click();
   await manager.getByLabel('Ragione Sociale Fornitore').fill('Nuovo');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
@@ -36,7 +36,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
   await manager.getByLabel('Nome Prodotto *').fill('Latte intero');
-  // The price is corrected while the name is being saved.
+  // The user corrects the price while the name is being saved.
   await manager.locator('#btn-save-global-product').evaluate((button: HTMLButtonElement) => {
     button.click();
     const cost = button.form!.elements.namedItem('unit_cost') as HTMLInputElement;
@@ -49,12 +49,12 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  // By the old name, a minibar finds the lots that it was filled with.
+  // The old name is stored, too: a minibar that was filled before finds its lots by it.
   const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
   await expect.poll(stored).toMatchObject(renamed);
 });
 
-test('the first visit shows a large catalogue, and products that are added or changed', async ({
+test('a large catalogue shows added and changed products, even on the first visit', async ({
   backstage,
   openOffice,
 }) => {
@@ -81,7 +81,7 @@ test('the first visit shows a large catalogue, and products that are added or ch
   await expect(rowOf(manager, 'Latte 000 fresco')).toBeVisible();
 });
 
-test('the first visit to a catalogue reads each product once, and replaces cached ones', async ({
+test('the first visit to the catalogue reads each product once, and replaces outdated copies', async ({
   backstage,
   openOffice,
   server,
@@ -129,7 +129,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await backstage.write('global_suppliers/1', { name: 'acque Dolomiti', piva: '0123', active: true });
   const manager = await openOffice('GESTIONE TOTALE');
 
-  // A store's configuration lists them even if the register was never opened.
+  // A store's configuration offers the suppliers even if their register was never opened.
   await manager.getByRole('button', { name: `Opzioni Store: ${STORE_NAME}` }).click();
   await expect.poll(() => offered(manager, '#loc-merci-supp')).toContain('acque Dolomiti');
   await manager.locator('#btn-back-locali-list').click();
@@ -159,7 +159,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
-  // A product keeps its supplier after other changes, even if the register changes meanwhile.
+  // A product keeps its supplier, although that is inactive now, and the register changes meanwhile.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
@@ -252,7 +252,7 @@ test('waste of a product is recorded and its cost is counted, even without a net
     azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
   });
 
-  // Old entries load when the user looks back that far. A form begun yesterday is empty.
+  // Old entries load when the user chooses earlier dates. What was typed yesterday and not saved is removed.
   await cook.locator('#scarti-date-start').fill('2020-01-01');
   await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg/, /-2.5 Kg/, /Burro/]);
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');

@@ -105,7 +105,7 @@ test('messages written with a wrong date do not hide later ones', async ({ workI
   await anna.locator('#chat-fab').click();
   for (const page of [boss, anna]) {
     await page.clock.setFixedTime(on(24));
-    // Wait until the page has noticed.
+    // Wait until the page has noticed the new date.
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_clock'))).toContain(`${+on(24)}`);
   }
   await openChannel(boss, 'Staff Sala');
@@ -145,7 +145,7 @@ test('two colleagues who contact each other at once share one private room', asy
   );
   const manager = await workIn([], {}, { role: 'superadmin' });
   await expect(boss.locator('#chat-badge')).toHaveText('2');
-  // The office counts the messages of all stores, not of one.
+  // The manager's number includes the messages of all stores.
   await expect(manager.locator('#chat-badge')).toHaveText('3');
   await backstage.write('anagrafica_locali/Bar/chat_messages/1', toManager);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
@@ -173,7 +173,7 @@ test('two colleagues who contact each other at once share one private room', asy
   await expect(boss.locator('#chat-badge')).toHaveText('2');
 });
 
-test('a message written offline is unread even if its channel was opened since', async ({
+test('a message written offline is unread even if the reader has opened its channel since', async ({
   backstage,
   workIn,
 }) => {
@@ -216,14 +216,17 @@ test('a message written offline is unread even if its channel was opened since',
   await expect(unread(anna)).toHaveText('2');
 });
 
-test('a kiosk can mark a typed message as urgent, and sends it once', async ({ backstage, workIn }) => {
+test('on a kiosk, the user can mark a typed message as urgent, and it is sent once', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn([]);
   await page.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
   await openChannel(page, 'Staff Sala');
   await page.locator('#chat-input-text').click();
   const keys = page.locator('#virtual-keyboard');
   for (const key of 'sos') await keys.getByRole('button', { name: key, exact: true }).click();
-  // The on-screen keyboard covers the page.
+  // `force`: the on-screen keyboard covers these buttons.
   await page.locator('#chat-urgent').click({ force: true });
   await page.getByRole('button', { name: 'Invia', exact: true }).click({ force: true });
   await expect(bubble(page, 'sos')).toHaveClass(/urgent/);

@@ -56,7 +56,7 @@ test('the manager sets legal data, logo and legal language for every page', asyn
     piva: '0123',
     sede_legale: '',
   });
-  // A colleague has corrected a value that this page still shows.
+  // A colleague has corrected the VAT number. Saving the old page must not undo that.
   await backstage.write('configurazione/azienda', { piva: '0456' });
   await manager.locator('#azienda-sede-legale').fill('Via Roma 1');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
@@ -140,7 +140,7 @@ test('photos are compressed before the upload', async ({ visit }) => {
       const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
       const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);
       const lying = await compressImageFile(await drawn(800, 600, 'camera'));
-      // Like older iPads and iPhones, which ignore the note.
+      // Simulates older iPads and iPhones, which ignore this note.
       window.createImageBitmap = () => look(lying);
       return new File([lying.slice(0, 2), turned, lying.slice(2)], 'camera', { type: lying.type });
     };

@@ -5,7 +5,7 @@ import { expect, test } from './fixture';
 import { startCounting, sumOf } from './load/charges';
 import { answer, COMMITS, hold, told } from './steps';
 
-// A morning at the head office: which stores work, which machine is too warm, what was thrown away.
+// The head office's control room: which stores work, which machine is too warm, what was thrown away.
 
 async function furnish(backstage: Backstage) {
   const record = (id: string, fields: Record<string, unknown>) =>
@@ -193,7 +193,7 @@ test('a refresh without a network is repeated once the network is back', async (
   await expect(atWork).toHaveText('1 / 1');
 });
 
-test('a late answer does not replace a newer one, and a lost one is requested again', async ({
+test('the control room ignores a late answer to an old request, and repeats a lost request', async ({
   backstage,
   openOffice,
 }) => {
@@ -236,7 +236,10 @@ test('a late answer does not replace a newer one, and a lost one is requested ag
   await expect(dirty).toHaveText('30');
 });
 
-test('the open menu counts a new alarm, even at a plain http address', async ({ backstage, visit }) => {
+test("the head office's menu counts a new alarm while it is open, even at a plain http address", async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager');
   await page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'randomUUID'));
@@ -260,7 +263,7 @@ test('a reader sees missed phases, and only the head office records them', async
   }
   await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
   await backstage.write('anagrafica_locali/Camera 1/config/turni', { HK_FERMATA: { start: 8, end: 12 } });
-  // Signed in the store, but not in the register yet.
+  // This phase is in the store's own records, but not in the group register yet.
   await backstage.write('anagrafica_locali/Osteria/checklist/1', {
     fase: 'APERTURA',
     timestamp: new Date(`${DAY}T09:00:00`),
@@ -280,7 +283,7 @@ test('a reader sees missed phases, and only the head office records them', async
   expect(await backstage.list('registri_haccp')).toEqual([]);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // A colleague's page finds the same, but its writes are held back.
+  // A colleague's page finds the same missed phase, but its write reaches the server later.
   const colleague = await visit('manager', { at });
   const letGo = await hold(colleague);
   const heldBack = colleague.waitForRequest(COMMITS);
@@ -298,7 +301,7 @@ test('a reader sees missed phases, and only the head office records them', async
   const timestamp = new Date(at).getTime();
   const room = { type: 'checklist', locale: 'Camera 1', fase: 'HK_FERMATA', timestamp };
   await backstage.write('registri_haccp/room', room);
-  // Choosing a store for the cleaning figures does not affect the phases.
+  // The store that is chosen for the cleaning figures does not affect the phases.
   const cleaning = office.locator('#sa-mcs-dashboard-container');
   await cleaning.locator('select').selectOption('Osteria');
   await expect(cleaning.locator('b')).toHaveText(['0', '0', '0']);
@@ -312,7 +315,7 @@ test('a reader sees missed phases, and only the head office records them', async
   await office.locator('#tab-parco').click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 
-  // The late write must not undo that.
+  // The colleague's late write must not undo the justification.
   const arrived = colleague.waitForResponse(COMMITS);
   letGo();
   await arrived;
@@ -321,7 +324,7 @@ test('a reader sees missed phases, and only the head office records them', async
   expect(await backstage.list('registri_haccp')).toContainEqual(justified);
 });
 
-test('missed phases of last night appear in the morning, even with a wrong clock in Bangkok', async ({
+test("phases missed last night appear in the morning, even if the device's clock is wrong", async ({
   backstage,
   visit,
 }) => {
@@ -370,7 +373,7 @@ test('opening the company management records no missed phases', async ({ backsta
   const page = await visit('manager', { at: '2026-03-24T09:00' });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
-  // Time enough for a device to record missed phases.
+  // In this time, a page would have recorded missed phases.
   await page.waitForTimeout(2000);
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
@@ -415,7 +418,10 @@ test('the control room shows who works at night, and in the morning what a room 
     .toMatchObject([{ locale: 'Camera', fase: 'HK_FERMATA', data_str: '2026-03-24' }]);
 });
 
-test('a server that is a day ahead does not record future phases as missed', async ({ backstage, visit }) => {
+test('if the clocks of device and server disagree, no future phase is recorded as missed', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Bar/config/turni', {
     ...{ APERTURA: { start: 5, end: 7 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 23 } },
@@ -425,13 +431,13 @@ test('a server that is a day ahead does not record future phases as missed', asy
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-24T10:00', wrongBy: -86_400_000 });
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-  // Only phases that are over on both clocks are recorded, all at once.
+  // Only phases that are over on both clocks are recorded as missed.
   await expect
     .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
     .toMatchObject([{ fase: 'APERTURA', data_str: '2026-03-24' }]);
 });
 
-test('each record of the day is read once, and then only when it changes', async ({
+test('the control room reads each record of the day once, and again only when it changes', async ({
   backstage,
   openOffice,
   server,
@@ -485,7 +491,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // The waste figures use the same record, and get its deletion first.
+  // The waste figures also use this record, and their listener reports the deletion first.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

@@ -6,7 +6,7 @@ import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
 import { answer, hold, told } from './steps';
 
-// The documents that inspectors ask for, which open without entering a store.
+// The documents that inspectors ask for. Users open them without entering the store.
 
 /** The date `days` from now, as stored and as the page shows it. */
 function dayIn(days: number) {
@@ -46,10 +46,7 @@ async function exported(page: Page) {
 
 const tabs = (page: Page) => page.locator('#doc-tabs-container .tab:visible');
 
-test("a van's documents include a large file, which is uploaded completely or not at all", async ({
-  backstage,
-  visit,
-}) => {
+test('a large document of a van is uploaded completely or not at all', async ({ backstage, visit }) => {
   test.slow();
   await backstage.write('anagrafica_locali/Furgone', { type: 'mobile', features: { sds: true } });
   await backstage.write('anagrafica_locali/Camion', { type: 'mobile' });
@@ -78,7 +75,7 @@ test("a van's documents include a large file, which is uploaded completely or no
   await answer(page);
   expect(await backstage.list('anagrafica_locali/Furgone/documenti_mezzo')).toEqual([]);
 
-  // The form is unchanged for another attempt.
+  // The form is unchanged, and the user tries again.
   await page.unroute(lost);
   await button.click();
   await expect(told(page)).toHaveText('✅ Documento del mezzo salvato con successo!');
@@ -106,7 +103,7 @@ test('an upload continues after the server has restarted', async ({ backstage, s
   let parts = 0;
   await page.route(/upload_id=/, async (part) => {
     const number = ++parts;
-    // First the new server gets a part of an upload that it does not know, then the connection breaks.
+    // The server restarts before the second and the fourth request. The fourth is also lost.
     if (number === 2 || number === 4) {
       await server.kill();
       await server.start();
@@ -194,11 +191,11 @@ test("inspections that are due are marked, and the company's papers appear in ea
   await expect(cook.locator('#topbar-company-title')).toHaveText('Rossi S.p.A.');
   await expect(cook.locator('#topbar-locale-title')).toBeVisible();
 
-  // The tablet stays on for days: the proposed date moves on.
+  // The tablet stays on for days: the proposed date changes to today's.
   await cook.clock.setFixedTime(dayIn(3).stored);
   await cook.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(3).stored);
-  // An older chosen date belonged to another delivery.
+  // A date that was typed days ago is replaced, too: it belonged to another delivery.
   await cook.locator('#btn-sic-dpi').click();
   await cook.locator('#sic-dpi-data').fill(dayIn(2).stored);
   await cook.clock.setFixedTime(dayIn(9).stored);
@@ -227,7 +224,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   await expect(page.locator('#pest-esito')).toBeFocused();
   await page.locator('#pest-esito').selectOption('Positivo (Presenza rilevata)');
   await page.locator('#pest-foto').setInputFiles(PICTURE);
-  // There is no network in the cellar: the photo follows later.
+  // There is no network in the cellar: the photo is uploaded later.
   await page.context().setOffline(true);
   await save.click();
   await expect(told(page)).toHaveText('✅ Registrato!');
@@ -303,7 +300,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   await expect(cook.getByRole('button', { name: /Elimina|Carica|Nuova/ })).toHaveCount(0);
 });
 
-test('installed on an iPad, the application shares files: a download would cover it for good', async ({
+test('installed on an iPad, the application shares files instead of downloading them', async ({
   backstage,
   visit,
 }) => {
@@ -313,7 +310,7 @@ test('installed on an iPad, the application shares files: a download would cover
     const share = async ({ files: [file] }: { files: File[] }) => {
       if (!navigator.userActivation.isActive) throw new Error('nobody has pressed');
       document.title = `${file!.name} ${(await file!.text()).slice(0, 5)}`;
-      // On some devices `share` never settles.
+      // On some devices, the promise of `share` never settles.
       await new Promise(() => {});
     };
     Object.assign(navigator, { standalone: true, canShare: () => true, share });
@@ -328,7 +325,7 @@ test('installed on an iPad, the application shares files: a download would cover
   await answer(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
-  // A link to a stored file would replace the application.
+  // A stored file is shared as well: a link to it would replace the application.
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
@@ -379,7 +376,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   await page.locator('#sds-nome').press('Enter');
   await expect(page.locator('#sds-cod-casa')).toBeFocused();
   await page.locator('#sds-scorta').fill('12');
-  // Longer than a page when printed.
+  // This makes the product's row longer than a printed page.
   await page.locator('#sds-ubicazione').fill('Scaffale '.repeat(700));
   for (const hazard of ['Tossicità Acuta', 'Corrosivo'])
     await page.getByRole('checkbox', { name: hazard }).check();
@@ -427,7 +424,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   await page.getByRole('button', { name: 'Tutti' }).click();
   expect((await page.request.get((await sheet.first().getAttribute('href'))!)).status()).toBe(200);
 
-  // Dragging the row of tabs with a mouse opens none of them.
+  // Dragging the row of tabs with the mouse does not open a tab.
   await page.setViewportSize({ width: 390, height: 800 });
   const row = page.locator('#doc-tabs-container');
   await row.hover({ position: { x: 300, y: 20 } });
@@ -442,7 +439,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   expect(printed.content).toContain('(Sgrassatore');
   expect(printed.content).toContain('(3 pz)');
   expect(printed.content).not.toContain('Acqua');
-  // Two pictures are drawn, each of them once.
+  // Both pictograms are drawn, and only once.
   expect(printed.content.match(/\/I\d+ Do/g)).toHaveLength(2);
 
   await backstage.write('anagrafica_locali/Trattoria', { sds_config: { mode: 'SLAVE', served_by: '' } });

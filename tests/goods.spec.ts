@@ -12,7 +12,7 @@ const openScreen = (page: Page, mode: 'merci' | 'registro') =>
 interface Goods {
   setMode(mode: string): void;
   configureLocale(store: string): void;
-  /** Resolves only once the user closes the message, so it is not awaited. */
+  /** Do not await this: it only resolves when the user closes the message. */
   generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
 }
 
@@ -23,7 +23,7 @@ async function addOnPhone(page: Page, type: string, figures: string) {
   await page.getByRole('button', { name: 'Aggiungi' }).click();
 }
 
-test('the form is completely emptied for the next delivery, including fields added later', async ({
+test('saving a delivery empties the whole form, even fields that a later release adds', async ({
   server,
   workIn,
 }) => {
@@ -61,7 +61,7 @@ test('the form is completely emptied for the next delivery, including fields add
   await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
 });
 
-test('a temperature is required if an older record stores `noTemp` as the text "false"', async ({
+test('a temperature is required if the stored type says "no temperature: false" as text', async ({
   workIn,
 }) => {
   const types = [{ name: 'CARNE', max: 4, noTemp: 'false' }];
@@ -180,7 +180,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await boss.locator('#btn-add-merci-supp').click();
   await boss.locator('#loc-merci-check').fill('Camion Pulito');
   await boss.locator('#btn-add-merci-check').click();
-  // The second of two checks with the same name has failed, and stays so while the settings change.
+  // The cook unticks the second of two checks with the same name. It stays unticked when the settings change.
   await page.locator('#merci-checks input').nth(2).uncheck();
   await boss.locator('#loc-merci-type').fill(' pesce ');
   // Without the minus sign, thawed fish would count as compliant.
@@ -202,11 +202,11 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
     await page.locator('#cart-add-temp').fill(temperature);
     await page.locator('#cart-add-temp').press('Enter');
   }
-  // Only one product goes, although the next one moves up.
+  // A double click removes only one product, although the next one moves up.
   await page.locator('#cart-list').getByRole('button', { name: 'Elimina' }).first().dblclick();
   await expect(page.locator('#cart-list li')).toHaveText(/4.6°C.*FUORI TOLLERANZA/s);
   await page.locator('#btn-save-merci').click();
-  // A tick in a cancelled dialog is not kept.
+  // When the user cancels the dialog, its ticks are removed.
   await page.locator('#nc-merci-ddt').check();
   await page.keyboard.press('Escape');
   await page.locator('#btn-save-merci').click();
@@ -243,7 +243,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
     },
   });
 
-  // The list of suppliers is printed, or on a till opened in a new tab.
+  // The list of suppliers is printed. On a till, it opens in a new tab.
   const printList = () =>
     boss.evaluate((store) => {
       const [from, to] = [new Date(Date.now() - 86_400_000), new Date(Date.now() + 86_400_000)];
@@ -258,7 +258,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   // Each page names the store and the period.
   await expect(boss).toHaveTitle(new RegExp(`ALBO FORNITORI.* · ${STORE_NAME.toUpperCase()} · Dal `, 'i'));
   await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
-  // The signatures are never alone on a page.
+  // The signatures are on the same page as the last supplier.
   await expect(paper.locator('.signed')).toContainText(/PESCHERIA DEL PORTO.*Visto Approvazione/s);
   await expect(paper).toContainText('ID: ALBO-');
   // An iPad fires `afterprint` while its print dialog is still open.
@@ -274,7 +274,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await expect(tab).toHaveTitle('Report Albo Fornitori (SA)');
   await expect(told(boss)).toContainText('aperto in una nuova scheda');
   await expect(paper).toBeEmpty();
-  // Log entries may follow later.
+  // The entries in the print log may arrive later.
   await expect
     .poll(() => backstage.list('haccp_print_log_global'))
     .toEqual(

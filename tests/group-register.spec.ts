@@ -8,7 +8,7 @@ import { answer, hold, pickStore, press, told } from './steps';
 const PHOTO =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-/** One record of each kind, newest first, with the title of its dialog. */
+/** Records of every kind, newest first, each with the title of its dialog. */
 const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
   [
     'Dettaglio Rilevazione',
@@ -174,7 +174,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   expect((await proof).url()).toMatch(/^blob:/);
   await answer(page, 'Chiudi');
 
-  // New records appear at the next click.
+  // New records appear when the user chooses a filter.
   const delivery = { type: 'merci', locale: 'Trattoria', fornitore: 'Bianchi', esito: 'CONFORME' };
   await backstage.write('registri_haccp/new', { ...delivery, timestamp: Date.now() });
   await page.locator('#btn-sa-merci').click();
@@ -183,7 +183,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await page.locator('#btn-sa-rooms').click();
   await expect(rows).toHaveText([/WORKFLOW PERSO: CHIUSURA.*PERSA/s]);
 
-  // Readers cannot justify it.
+  // Users who may only read cannot justify the phase.
   await backstage.hire('reader@example.com', { role: 'lettore' });
   const reader = await visit('reader@example.com');
   await reader.locator('#tab-registro').click();
@@ -202,7 +202,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await expect(told(page)).toContainText('Errore');
   await answer(page);
   await page.context().setOffline(false);
-  // The typed reason is kept.
+  // After the failure, the typed reason is still there.
   await rows.click();
   await expect(told(page).getByRole('textbox')).toHaveValue('Chiusura anticipata');
   await justify.click();
@@ -216,7 +216,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
     giustificazione_note: 'Chiusura anticipata',
   });
 
-  // Another store, and days without records.
+  // The filters for a store and for days.
   await page.locator('#sa-filter-locale').selectOption('Trattoria');
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
   await page.locator('#btn-sa-all').click();
@@ -228,7 +228,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
 });
 
-test('the register of an open page moves on to today each morning, but keeps typed dates', async ({
+test('if the page stays open, the group register moves on to today, but keeps typed dates', async ({
   backstage,
   visit,
 }) => {
@@ -252,7 +252,7 @@ test('the register of an open page moves on to today each morning, but keeps typ
   await expect(last).toHaveValue('2027-01-01');
 });
 
-test('a missed phase is justified once, and a late answer does not disturb the next screen', async ({
+test('a missed phase can only be justified once, and a late answer does not change the screen', async ({
   backstage,
   openOffice,
 }) => {
@@ -268,11 +268,11 @@ test('a missed phase is justified once, and a late answer does not disturb the n
   };
   const [slow, late] = [await open(), await open()];
 
-  // No success is shown while the store's own copy is still being looked up.
+  // No success is shown while the page is still looking for the store's own copy of the record.
   const letLook = await hold(late, /:runQuery/);
   await press(late, 'Firma e Giustifica');
   await late.waitForTimeout(2500);
-  // No retries: a success would disappear.
+  // Check only once: a wrong success message would soon disappear.
   expect(await told(late).textContent()).toContain('AZIONE RICHIESTA');
 
   const letGo = await hold(slow);

@@ -21,11 +21,11 @@ const putPrinterBeside = (page: Page) =>
 
 interface Label {
   quantity: string;
-  /** The dots, row after row: `#` is black. */
+  /** The printed dots, one text for each row: `#` is black. */
   rows: string[];
 }
 
-/** The jobs since the last call, and the printer's address. */
+/** Returns the labels printed since the last call, and the printer's address. */
 async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
   await expect.poll(() => page.evaluate('printed.length')).toBeGreaterThan(0);
   const [at, data] = await page.evaluate<string[]>('printed.splice(0)');
@@ -46,7 +46,7 @@ async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
   return { at: at!, labels };
 }
 
-/** The margin, which printers cut off, must be empty, and the rest must not. */
+/** Expects an empty margin, since printers cut it off, but not an empty label. */
 function expectWhole(rows: string[]) {
   const columns = rows[0]!.length;
   const inMargin = (row: number, column: number) =>
@@ -70,7 +70,7 @@ async function lettersOnPaper(page: Page) {
 
 test('a printed label contains all text that the screen shows, including the weekday', async ({ workIn }) => {
   const product = (nome: string) => ({ nome, categoria: 'Freschi', ore_apertura: 24 });
-  // The second name only just fits.
+  // The second name only just fits into the label.
   const names = ['Pesto', 'Lasagna alla bolognese della casa'];
   const page = await workIn(
     ['etichette'],
@@ -140,7 +140,7 @@ test('a store adopts a product, sets its own hours, and prints a label for each 
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
   await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
   await expect(hours).toHaveValue('36');
-  // A colleague shortens them.
+  // A colleague shortens the hours.
   await backstage.write(`${STORE}/etichette_attive/BUN-01`, { ore_apertura: 24 });
   await expect(hours).toHaveValue('24');
   await page.getByRole('button', { name: 'Torna alla Stampa' }).click();
@@ -256,7 +256,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
   expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe(
     'GLUTINE/CEREALI, UOVA, LATTE/LATTOSIO, SEDANO',
   );
-  // Typing replaces the 1.
+  // Typing replaces the default quantity, 1.
   await wizard.getByLabel('Quantità').click();
   await page.keyboard.type('3');
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
@@ -265,7 +265,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
   expect(labels.map(({ quantity }) => quantity)).toEqual(['3', '3', '3']);
   for (const { rows } of labels) {
     expect([rows.length, rows[0]!.length]).toEqual([472, 768]);
-    // The label itself: the rest is white.
+    // The label takes only a part of the picture. The rest is white.
     expectWhole(rows.slice(0, 226).map((row) => row.slice(0, 378)));
     expect(rows.slice(226).join('')).not.toContain('#');
   }
@@ -318,14 +318,14 @@ test('a device that may have outdated shelf lives shows a warning', async ({ bac
   await enterStore(page, 'Trattoria');
   await openWizard();
   await expect(wizard).toContainText('il prodotto può scadere prima');
-  // So do the allergen labels.
+  // Allergen labels show the warning, too.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-allergeni').click();
   await page.getByRole('button', { name: 'Etichetta' }).click();
   await expect(wizard).toContainText('SCADENZA');
   await expect(wizard).toContainText('il prodotto può scadere prima');
 
-  // Hours displayed before the latest change arrived still show the warning.
+  // If the user has opened the dialog before the latest change arrives, the warning stays.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-labels').click();
   await page.getByRole('button', { name: 'Salmone' }).click();
@@ -336,7 +336,7 @@ test('a device that may have outdated shelf lives shows a warning', async ({ bac
   await expect(wizard).toContainText('il prodotto può scadere prima');
 });
 
-test('the search and category of the labels screen stay when the store changes', async ({ workIn }) => {
+test('the labels screen keeps search and category when the user changes store', async ({ workIn }) => {
   const product = (nome: string, categoria: string) => ({ nome, categoria, ore_apertura: 24 });
   const place = (store: string) => `/anagrafica_locali/${store}`;
   const store = { type: 'fisso', features: { etichette: true }, creato_il: new Date() };
@@ -355,7 +355,7 @@ test('the search and category of the labels screen stay when the store changes',
   await page.locator('#search-operative-labels').fill('pe');
   const shown = page.locator('.label-product strong');
   await expect(shown).toHaveText(['🥗 Pesto']);
-  // The last one has nothing fresh.
+  // Chiosco has no fresh products, so it shows all categories.
   for (const [name, products] of [
     ['Bar', ['🥗 Pesto']],
     ['Chiosco', ['❄️ Pesce']],

@@ -4,7 +4,7 @@ import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, told } from './steps';
 
-// For an inspection, the register of March is printed completely, and found again by its number.
+// Printed reports for inspectors, and the months that have to be archived.
 
 const MARCH = new Date(2026, 2, 24, 9, 15).getTime();
 
@@ -198,7 +198,7 @@ async function furnish(backstage: Backstage) {
     backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
     machine('Vasca', 'spa', 26, 30),
-    // Now a freezer: earlier readings were judged by other limits.
+    // This fridge is now a freezer. Its earlier readings are printed with the limits of that time.
     backstage.write(`${store}/macchinari/Frigo`, {
       ...{ name: 'Frigo', type: 'freddo', min: -25, max: -18, deleted: true },
       limiti_precedenti: [{ min: 0, max: 4, fino_a: MARCH + 86_400_000 }],
@@ -237,7 +237,7 @@ async function furnish(backstage: Backstage) {
 
 const paper = (page: Page) => page.locator('#print-content');
 
-/** Replaces the print dialog: the journey decides when it closes. */
+/** Replaces the print dialog, so that the test decides when it closes. */
 const watchPrinter = (page: Page) =>
   page.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
@@ -255,7 +255,7 @@ async function printed(page: Page): Promise<string> {
   return words.replace(/\s+/g, ' ');
 }
 
-test('each kind of report contains exactly its records', async ({ backstage, openOffice }) => {
+test('each kind of report contains its own records and no others', async ({ backstage, openOffice }) => {
   await furnish(backstage);
   const page = await openOffice('VISTA GENERALE');
   await watchPrinter(page);
@@ -286,7 +286,7 @@ test('each kind of report contains exactly its records', async ({ backstage, ope
   await create.click();
   expect(await printed(page)).toMatch(/^REPORT STORICO NON CONFORMITÀ.*Trattoria APERTO Frigo Bar/);
 
-  // One store: with its address, and without a store column. Without records: no report.
+  // A report of one store has its address, but no column for the store. Without records, nothing is printed.
   await page.locator('#lbl-print-pulizia').click();
   await page.locator('#print-sa-locale').selectOption('Trattoria');
   await create.click();
@@ -296,7 +296,7 @@ test('each kind of report contains exactly its records', async ({ backstage, ope
   await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await answer(page);
 
-  // The number on a printout leads to its entry.
+  // The number on a printout finds its entry in the history.
   await page.getByRole('button', { name: 'Reset' }).click();
   const traces = page.locator('#sa-history-list li');
   await expect(traces).toHaveCount(choices.size + 3);
@@ -356,7 +356,7 @@ test('a month is archived once its report has been printed, but not after a fail
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // This store has no creation date.
+  // This store has no creation date, so the company may have begun at any time.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
@@ -406,12 +406,12 @@ test('a month is archived once its report has been printed, but not after a fail
   );
 });
 
-test('a month is due once its last evening is over, and includes the phases missed then', async ({
+test('a month has to be archived once its last evening is over, with the phases missed then', async ({
   backstage,
   visit,
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // Osteria was switched off on the morning of the 21st.
+  // Osteria's phases were switched off on the morning of 21 January.
   const off = { active: false, attivo_prima: { dal: 0, al: +new Date('2026-01-21T09:00') } };
   await backstage.write('anagrafica_locali/Osteria/config/turni', {
     APERTURA: { start: 7, end: 11, ...off },
@@ -450,7 +450,10 @@ test('a month is due once its last evening is over, and includes the phases miss
   );
 });
 
-test('a new company has no months to archive from before its first store', async ({ backstage, visit }) => {
+test('a company does not have to archive months from before its first store', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-05T12:00') });
   const page = await visit('manager', { at: '2026-04-10T08:00', isReminded: true });
@@ -458,7 +461,7 @@ test('a new company has no months to archive from before its first store', async
   await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
-test('a till opens the report in a new tab, and inside a store only reports of this store', async ({
+test('a till opens reports in a new tab, and users inside a store see only its reports', async ({
   backstage,
   workIn,
 }) => {
@@ -481,7 +484,7 @@ test('a till opens the report in a new tab, and inside a store only reports of t
   await page.getByRole('button', { name: 'Reset' }).click();
   await expect(page.locator('#sa-history-list li')).toHaveText([/TEMPERATURE • Trattoria/]);
 
-  // If the browser blocks the tab, the user is told.
+  // If the browser blocks the tab, a message says so.
   await page.evaluate(() => {
     window.open = () => null;
   });
@@ -489,7 +492,7 @@ test('a till opens the report in a new tab, and inside a store only reports of t
   await expect(told(page)).toContainText('Popup bloccato');
 });
 
-test('the open report centre moves on to today each day, until the user chooses dates', async ({
+test('if the report screen stays open, its period moves on to today until the user types dates', async ({
   backstage,
   visit,
 }) => {
@@ -509,7 +512,7 @@ test('the open report centre moves on to today each day, until the user chooses 
   await expect(last).toHaveValue('2026-03-31');
 });
 
-test('a month cannot be archived if it is only over for a server with a wrong date', async ({
+test("a month cannot be archived if it is over on the server's clock but not on the device's", async ({
   backstage,
   visit,
 }) => {

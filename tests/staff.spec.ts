@@ -24,7 +24,11 @@ async function create(manager: Page, email: string, password = PASSWORD) {
 
 const STORE = 'Bar "Da Gino" <i>';
 
-test('a user is created, edited, revoked and created again', async ({ backstage, openOffice, visit }) => {
+test('a manager creates a user, edits and revokes the rights, and creates the user again', async ({
+  backstage,
+  openOffice,
+  visit,
+}) => {
   await backstage.write(`anagrafica_locali/${STORE}`, { type: 'fisso' });
   const manager = await openUsers(backstage, openOffice);
 
@@ -36,7 +40,7 @@ test('a user is created, edited, revoked and created again', async ({ backstage,
   await answer(manager);
   const letGo = await hold(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
-  // A user typed in meanwhile would get the cook's stores, role and password.
+  // The form is locked: a user typed in meanwhile would get the cook's stores, role and password.
   await manager.locator('#new-user-email').click({ force: true });
   await manager.keyboard.type('waiter');
   letGo();
@@ -59,7 +63,7 @@ test('a user is created, edited, revoked and created again', async ({ backstage,
   await expect(manager.locator('#new-user-email')).toBeDisabled();
   await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
   await manager.locator('#new-user-role').selectOption('manutentore');
-  // Fields that the form may get one day are emptied, too.
+  // Saving also empties a field that a later release adds.
   await manager.locator('#user-form').evaluate((form) => {
     form.append(Object.assign(document.createElement('input'), { type: 'checkbox', id: 'new-right' }));
   });
@@ -83,14 +87,14 @@ test('a user is created, edited, revoked and created again', async ({ backstage,
   await answer(manager);
   await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
 
-  // A form opened before can't restore the rights.
+  // A form that was opened before cannot restore the revoked rights.
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
   await expect(told(manager)).toContainText('Utente non trovato');
   await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await manager.locator('#btn-cancel-user').click();
 
-  // With the account's own password it is the same person. With another one, the manager is warned.
+  // The account still exists. If the typed password is another one, the manager is warned.
   await create(manager, 'cook@example.com');
   await expect(told(manager)).toContainText('L’utente esiste già.');
   await expect(told(manager)).not.toContainText('un’altra password');
@@ -98,7 +102,7 @@ test('a user is created, edited, revoked and created again', async ({ backstage,
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(told(manager)).toContainText('L’account ha un’altra password');
-  // In both cases their certificates are found again.
+  // With either password, the user keeps the account ID, and with it the certificates.
   await answer(manager, 'Sì, aggiorna');
   await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
@@ -126,7 +130,7 @@ test('editing a user on a slow network keeps all their stores', async ({ backsta
   await expect(manager.getByRole('checkbox', { name: 'New Bar' })).toBeChecked();
 });
 
-test('changing one right of a user keeps what colleagues change meanwhile', async ({
+test('changing one right of a user keeps the rights that colleagues change meanwhile', async ({
   backstage,
   openOffice,
 }) => {
@@ -150,7 +154,7 @@ test('changing one right of a user keeps what colleagues change meanwhile', asyn
   });
 });
 
-test('managers must confirm giving up their own role, and cannot edit the technician’s', async ({
+test('managers must confirm before they give up their own role, and cannot edit the technician’s', async ({
   backstage,
   openOffice,
 }) => {
@@ -168,7 +172,7 @@ test('managers must confirm giving up their own role, and cannot edit the techni
   await expect(told(manager)).toContainText('l’account del tecnico');
 });
 
-test('a manager uploads certificates, and of the staff only their owner can read them', async ({
+test('certificates that a manager uploads can be read by their owner, but not by other staff', async ({
   backstage,
   openOffice,
   server,
@@ -200,7 +204,7 @@ test('a manager uploads certificates, and of the staff only their owner can read
   server.freeze();
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
   await expect(documents.getByRole('button', { name: 'Caricamento' })).toBeDisabled();
-  // Locked: a new name would be saved with the old file.
+  // The form is locked: a new name would be saved with the old file.
   const name = manager.locator('#user-doc-name');
   await name.click({ force: true });
   await manager.keyboard.type('Visita medica');

@@ -105,7 +105,7 @@ test('if two devices create the same store at the same time, only one succeeds',
 });
 
 test(
-  'creating a store fails after a timeout if the server is silent',
+  'creating a store fails after a timeout if the server does not answer',
   IN_CLOUD,
   async ({ server, openOffice }) => {
     const manager = await openOffice('GESTIONE TOTALE');
@@ -123,7 +123,7 @@ test(
   },
 );
 
-test('a store is configured: its modules, its PIN, its address, its gas supplier', async ({
+test('a manager sets the modules, PIN, address and gas supplier of a store', async ({
   backstage,
   openOffice,
 }) => {
@@ -152,7 +152,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
   expect(Object.keys((await modules('Alfa')) as object)).toHaveLength(23);
-  // Guests still scan the codes on the tables after the module is off.
+  // The guests' page needs to know that orders are off: guests still scan the codes on the tables.
   const options = 'anagrafica_locali/Alfa/config/comande_prefs';
   await backstage.write(options, { self_order_attivo: true, costo_coperto: 2 });
   await manager.locator('#feat-switch-comande').uncheck();
@@ -189,7 +189,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await backstage.write('anagrafica_locali/Alfa', { indirizzo: 'Via Roma 11' });
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Roma 11');
 
-  // Two stores opened in quick succession: no value of the first may reach the second.
+  // If two stores are opened in quick succession, the second must not show values of the first.
   await manager.evaluate(() => {
     const page = globalThis as unknown as { configureLocale(store: string): void };
     page.configureLocale('Alfa');
@@ -215,7 +215,10 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await expect(manager.locator('#admin-locales-list')).toBeVisible();
 });
 
-test('the cards show nothing of the store that was configured before', async ({ backstage, openOffice }) => {
+test("a store's configuration shows nothing of the store that was configured before", async ({
+  backstage,
+  openOffice,
+}) => {
   const modules = { comande: true, gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Beta' };
   for (const store of ['Alfa', 'Beta']) {
     // An unknown type counts as a fixed site.
@@ -232,7 +235,7 @@ test('the cards show nothing of the store that was configured before', async ({ 
   await manager.locator('#card-config-checklist > summary').click();
   await manager.locator('#loc-check-new').fill('Luci spente');
 
-  // A colleague chooses a warehouse that is newer than the list on this page.
+  // A colleague chooses a gas supplier that is newer than the list on this page.
   await expect(manager.locator('#loc-gas-hub-servente')).toHaveValue('Beta');
   await backstage.write('anagrafica_locali/Gamma', {});
   await backstage.write('anagrafica_locali/Alfa', { features: { gas_hub_servente: 'Gamma' } });
@@ -257,7 +260,7 @@ test('a new store can be chosen as a gas supplier at once', async ({ backstage, 
   await expect(warehouses).toHaveCount(2);
 });
 
-test("a store's administrator can configure it, and stays in it", async ({ backstage, visit }) => {
+test("a store's administrator can configure it without leaving it", async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
@@ -275,7 +278,7 @@ test("a store's administrator can configure it, and stays in it", async ({ backs
   await expect(boss.locator('#tab-gas')).toBeVisible();
 });
 
-test('with the right password a store and its configuration are deleted, not its registers', async ({
+test('deleting a store needs the password, and deletes its configuration but not its registers', async ({
   backstage,
   openOffice,
   visit,

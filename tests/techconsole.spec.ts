@@ -8,13 +8,13 @@ import { answer, pickStore, told } from './steps';
 
 // The technician's tools for the data of whole stores.
 
-/** Chooses the target of the tools, once the console is open. */
+/** Chooses the store for the tools. The console has to be open. */
 async function chooseTarget(technician: Page, target = STORE_NAME) {
   await technician.getByRole('button', { name: 'TOOLS' }).click();
   await technician.getByLabel('Target Operativo').selectOption(target);
 }
 
-/** Clicks a button, and returns the browser's message after it. */
+/** Clicks a button, closes the message box of the browser, and returns its text. */
 async function press(technician: Page, name: string) {
   const box = technician.waitForEvent('dialog');
   const pressed = technician.getByRole('button', { name }).click();
@@ -73,7 +73,7 @@ const furnish = (backstage: Fixtures['backstage'], today: number) =>
     ],
   ] as [string, Record<string, unknown>][]);
 
-test('a month is exported as CSV, and a reset deletes only the records of a store', async ({
+test('a month is exported as CSV, and a reset only deletes the records of the chosen store', async ({
   server,
   backstage,
   visit,
@@ -82,7 +82,7 @@ test('a month is exported as CSV, and a reset deletes only the records of a stor
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
-  // Too many records with photos for a single answer of the server
+  // With their photos, these records are too large for a single answer of the server
   const cleaned = { locale: 'Chiosco', timestamp: 0, foto: 'A'.repeat(1_000_000) };
   await Promise.all(each(110, (number) => backstage.write(`registri_haccp/cleaned-${number}`, cleaned)));
   const technician = await visit('technician');
@@ -127,7 +127,7 @@ test('a month is exported as CSV, and a reset deletes only the records of a stor
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
-  /** Waits for the outcome of a reset for as long as its figures change: a busy machine may be slow. */
+  /** Waits for the outcome of a reset as long as its progress changes: a busy machine may be slow. */
   const expectOutcome = async (outcome: RegExp) => {
     for (let shown = ''; !outcome.test(shown); ) {
       await expect(told(technician)).not.toHaveText(shown);
@@ -191,7 +191,7 @@ test('a month is exported as CSV, and a reset deletes only the records of a stor
   await expect.poll(daysMissed).toEqual([nextDay.toDateString()]);
 });
 
-test('a store is cloned at the second attempt, gets a starter kit and restored equipment', async ({
+test('the technician clones a store, adds a starter kit and restores deleted equipment', async ({
   backstage,
   visit,
 }) => {
@@ -287,7 +287,7 @@ test('a store is cloned at the second attempt, gets a starter kit and restored e
   await answer(technician);
   await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
   await answer(technician, 'CHIUDI');
-  // A second attempt, as after a lost answer, finds no other machine of that name.
+  // Restoring the fridge again, as after a lost answer, does not find its name in use.
   await chooseTarget(technician);
   await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
   await expect(told(technician)).toContainText('ripristinato');
@@ -317,7 +317,7 @@ test('a store is cloned at the second attempt, gets a starter kit and restored e
     await technician.getByRole('button', { name: 'Apri Analytics' }).click();
     for (const figure of ['🏢 2', all, '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
     await answer(technician, '🔙 Torna al Pannello');
-    // The next time, counting fails.
+    // From now on, the request that counts the records fails.
     await technician.route(/runAggregationQuery/, (route) => route.abort());
   }
   await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
