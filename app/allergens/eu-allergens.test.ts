@@ -116,7 +116,7 @@ test.each([
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],
   ['🥛 Latte,🐟 Pesce', '🐟 Pesce', 'Latte e uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
-])('user changes %s to %s, colleague has saved %s: %s', (before, now, stored, then) => {
+])('changing "%s" to "%s" after a colleague saved "%s": "%s"', (before, now, stored, then) => {
   const list = (entries: string) => entries.split(',');
   expect(afterChange(list(stored), list(before), list(now))).toEqual(list(then));
 });

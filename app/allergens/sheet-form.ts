@@ -93,7 +93,7 @@ export const sheetForm = html`
 
 const form = () => element<HTMLFormElement>('alg-form')!;
 
-/** File or typed in. A new sheet starts with the user's last choice. */
+/** Whether the sheet is a file or typed in. A new sheet starts with the user's last choice. */
 export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 
 /** The sheet being edited; `undefined` while the form adds a new one. */
@@ -191,7 +191,7 @@ export async function editGlobalAllergene(id: string) {
 interface Typed {
   nome: string | null;
   categoria: SheetCategory;
-  /** Missing until the products have loaded. */
+  /** The linked product. Missing until the products have loaded. */
   magazzino_ref?: string | null;
   ingredienti: string | null;
   tracce: string | null;

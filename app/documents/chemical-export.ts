@@ -22,7 +22,7 @@ interface Row {
 
 const HAZARDS_COLUMN = 5;
 const FONT_SIZE = 8;
-/** In mm. */
+/** Width of the column with the pictograms, in mm. */
 const HAZARDS_WIDTH = 35;
 const PICTOGRAM_SIZE = 7;
 

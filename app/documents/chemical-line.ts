@@ -9,7 +9,7 @@ import { pictogram } from './pictograms';
 
 /**
  * A product in one of three lists: the store's own catalogue (`isMaster`), the products that it uses, or those that it
- * can choose (`isPicker`). Only in its own catalogue can sheets be replaced.
+ * can choose (`isPicker`). Sheets can only be replaced in the store's own catalogue.
  */
 export const renderSDSLine = (
   id: string,

@@ -16,7 +16,7 @@ import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 
-/** What can be printed: a tab, or the staff's certificates, which have none. */
+/** What can be printed: a tab, or the staff's certificates, which have no tab. */
 type Printable = HubTab | 'attestati';
 
 /** What the print button exports: the open tab or, at first, the staff's certificates. */

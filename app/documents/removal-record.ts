@@ -3,8 +3,8 @@ import { deleteFile, type StoredFile } from '../ground/files';
 import { changeOnServer } from '../ground/writing';
 
 /**
- * Deletes a record, and then its file: if the network drops in between, only an unused file remains. A colleague may
- * have replaced the file: deletes the one that is stored now.
+ * Deletes a record, and then its file: if the network drops in between, only an unused file remains. If a colleague has
+ * replaced the file meanwhile, deletes the new one.
  */
 export async function removeWithFile(record: DocumentReference<unknown>, known?: string | null) {
   const path = await changeOnServer(async (transaction) => {

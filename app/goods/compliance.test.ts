@@ -24,7 +24,7 @@ test.each([
   [[line(true)], [], 'CONFORME'],
   [[line(true), line(false)], [check(true)], 'NON CONFORME / ATTENZIONE'],
   [[line(true)], [check(true), check(false)], 'NON CONFORME / ATTENZIONE'],
-])('products %j with visual checks %j: %s', (lines, checks, outcome) => {
+])('products %j with visual checks %j have the outcome %s', (lines, checks, outcome) => {
   expect(outcomeOf(lines, checks)).toBe(outcome);
 });
 
@@ -33,6 +33,6 @@ test.each([
   ['NON CONFORME / ATTENZIONE', false],
   ['NON CONFORME - MERCE ACCETTATA IN PARTE', false],
   ['', false],
-])('stored outcome "%s" means in order: %s', (words, inOrder) => {
+])('stored outcome "%s" says that all was in order: %s', (words, inOrder) => {
   expect(wasInOrder(words)).toBe(inOrder);
 });

@@ -76,7 +76,7 @@ type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
  * Returns the products of a category, which may be given by its old name. Users rename it product by product. Once no
- * product has the old name, it means the category whose products have all had it.
+ * product has the old name, that stands for the category whose products have all had it.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));

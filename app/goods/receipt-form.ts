@@ -33,7 +33,7 @@ export function initMerciUI() {
     element('merci-checks')!,
   );
   for (const box of checkBoxes()) {
-    // Two checks may have the same name: the first keeps the first one's state, and so on.
+    // Two checks may have the same name. Match them by their order, so that each keeps its tick.
     const place = before.findIndex(({ name }) => name === box.value);
     box.checked = place < 0 || before.splice(place, 1)[0]!.checked;
   }

@@ -42,7 +42,7 @@ export function loadMerciConfig() {
   if (!store) return;
   follow('unsubMerciConfig', settingsOf(store), (snapshot) => {
     const settings = settingsFrom(snapshot.data() ?? DEFAULTS);
-    // The settings load again whenever the store's record changes. If they are the same, do not redraw the user's form.
+    // A change of the store's record reloads the settings. If they are the same, do not redraw the user's form.
     const isChanged = !merciLoaded.value || !isSame(settings, CONFIG_MERCI.value);
     merciLoaded.value = true;
     if (isChanged) CONFIG_MERCI.value = settings;

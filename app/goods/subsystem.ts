@@ -51,7 +51,7 @@ export const goods = {
       content: receiptScreen,
       opened() {
         initMerciUI();
-        // Load again: on a tablet that is never switched off, the list would still show yesterday's deliveries.
+        // On a tablet that is never switched off, the list would still show yesterday's deliveries.
         loadMerciToday();
       },
     },

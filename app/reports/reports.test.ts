@@ -262,7 +262,7 @@ test("a store's gas section lists its own cylinders, its tanks and the connected
   expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
 });
 
-test('linen is found from all its movements; only laundries in the settings count as outside', () => {
+test('linen stocks follow from all movements; only laundries in the settings count as outside', () => {
   const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
     ...record({ type: 'lavanderia', esito, mittente, destinatario }),
     valore,

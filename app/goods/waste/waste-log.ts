@@ -61,7 +61,7 @@ export function loadScartiHistory() {
   const store = openStore();
   if (!store) return;
   applyScartiFilters();
-  // Read from the start of the default period, which is never later than the first of the month.
+  // The default period always includes the current month, which the figures need.
   const [usual] = daysOf('mese');
   followWaste(store, startOfDay(usual));
 }

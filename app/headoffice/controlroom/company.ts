@@ -8,7 +8,7 @@ export interface Company {
   stores: (StoreRecord & { id: string })[];
   /** Each store's equipment by name, even if switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
-  /** Records of the current working day, newest first. It can end after midnight. */
+  /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
   /** Records since midnight, newest first; until the morning, those of the previous day, too. */
   recent: GroupRecord[];

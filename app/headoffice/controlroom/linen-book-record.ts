@@ -6,7 +6,7 @@ import type { LinenBook } from './linen';
 /** The linen stocks that result from all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** Number of these movements. If the server has another one, some came late or were deleted. */
+  /** Number of these movements. If the server has another number, some came late or were deleted. */
   count: number;
   /** Result of `kindsIn` for these stocks. */
   kinds: string;

@@ -32,7 +32,7 @@ export async function readLatest(): Promise<Latest | undefined> {
 
 /**
  * Computes where the linen is from all movements ever made. After years these are hundreds of thousands, so it starts
- * from saved stocks and reads only later movements. Without saved stocks, it waits for the `headline` figures.
+ * from saved stocks and reads only later movements. Without saved stocks, it lets the `headline` figures load first.
  */
 export async function readBook(
   company: LinenContext,

@@ -153,7 +153,7 @@ export const linenFigures = html`
   </section>
 `;
 
-/** Computes where the linen is. If that takes long, it first waits for the `headline` figures. */
+/** Computes where the linen is. If that takes long, it lets the `headline` figures load first. */
 export async function readLinen(listed: Promise<Company['stores']>, headline: Promise<unknown>) {
   const [{ main_hub, destinations }, stores, latest] = await Promise.all([
     readLaundries().catch(() => ({ main_hub: '', destinations: [] })),

@@ -12,7 +12,7 @@ export interface Sensor {
   ultimo_contatto_batt_ts?: number;
   usb_collegata?: boolean;
   voltaggio_v?: number;
-  /** dBm: the closer to zero, the stronger. */
+  /** Signal in dBm: the closer to zero, the stronger. */
   wifi_rssi?: number;
   mac_address?: string;
 }

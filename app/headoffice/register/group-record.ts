@@ -133,7 +133,7 @@ export async function* readGroupRegister(
   const readBefore = (end: number) => {
     const start = Math.max(from.getTime(), end - Math.ceil(length));
     const rows = readManyOnServer({ from: groupRecords(), where: [...ofStore, ...during(start, end - 1)] });
-    // If the caller stops early, nobody awaits this promise.
+    // If the caller stops early, nobody awaits this promise: prevent an "unhandled rejection".
     rows.catch(() => {});
     return { start, rows };
   };
@@ -152,7 +152,7 @@ export async function* readGroupRegister(
 /** Name of the query that menu and control room share. */
 const RECENT_QUERY = 'group register';
 
-/** Records since this time are in that query, in epoch ms. */
+/** The shared query contains the records since this time, in epoch ms. */
 let queryStart = Number.POSITIVE_INFINITY;
 
 /** In ms. The control room first shows records that the menu has just read, if they are no older than this. */

@@ -90,7 +90,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // Without a filter, the page need not know where records come from.
+      // Only the filters need to know where records come from: without one, show them at once.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);

@@ -34,7 +34,7 @@ let began = 0;
 /** When stores can no longer sign phases of last month's last day, in epoch ms. */
 let closed = 0;
 
-/** The month before the last read, as a key. When it changes, the data is read again. */
+/** Key of the previous month when the data was last read. Once that changes, the data is read again. */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {

@@ -35,7 +35,7 @@ export type Named = Pick<Month, 'year' | 'month'>;
 /** E.g. Maggio 2026 */
 export const monthName = ({ year, month }: Named) => `${NAMES[month]} ${year}`;
 
-/** Returns the month before the current one. */
+/** Returns the month before the one that contains `now`. */
 export function monthBefore(now: Date): Month {
   const [year, month] = dayAfter(`${calendarDay(now).slice(0, 7)}-01`, -1).split('-') as [string, string];
   return { key: `${year}_${month}`, year: Number(year), month: Number(month) - 1 };
