@@ -1,7 +1,7 @@
 /** Tabs of a station's board: dishes to cook now, takeaways for much later, and finished ones. */
 export type BoardTab = 'attivi' | 'futuri' | 'completati';
 
-/** What this device's kitchen display shows, by the names of its global variables. */
+/** What this device's kitchen display shows. Each field is also a global variable. */
 export const display = {
   /** The station, or `null` for the overview of all. */
   KDS_PARTITA_ATTIVA: null as string | null,

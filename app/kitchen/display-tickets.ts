@@ -8,7 +8,7 @@ export interface DisplayTicket {
   order: OpenOrder;
   course: number;
   call: Call;
-  /** Each line with its position. */
+  /** Each line with its position in the order. */
   lines: [line: OrderLine, position: number][];
 }
 
@@ -18,7 +18,7 @@ export type Call = 'later' | 'done' | 'recalled' | 'at once' | 'now' | 'planned'
 export const isFinished = (order: Pick<Order, 'uscite_smarcate'>, station: string, course: number) =>
   Boolean(order.uscite_smarcate[station]?.includes(course));
 
-/** A station's tickets in one tab of its board, the most urgent first. */
+/** A station's tickets in one tab of its board: the most urgent orders first or, if finished, the last changed ones. */
 export function ticketsFor(
   station: string,
   tab: BoardTab,

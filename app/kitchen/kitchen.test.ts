@@ -71,7 +71,7 @@ test.each<[what: string, fields: object, tab: BoardTab | undefined, call?: strin
   expect(now + waiting).toBe(tab === 'attivi' ? 1 : 0);
 });
 
-test('urgent orders come first, except takeaways that are an hour overdue', () => {
+test('the kitchen display shows urgent orders first, except takeaways that are an hour overdue', () => {
   const orders = [
     takeaway({ tavolo: 'tonight', orario_ritiro: '20:30' }),
     takeaway({ tavolo: 'forgotten', orario_ritiro: '18:00' }),
@@ -141,7 +141,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
 const marksOf = ({ carrello }: { carrello?: OpenOrder['carrello'] } = {}) =>
   carrello?.map(({ stato_kds }) => stato_kds ?? null);
 
-test('the last ready dish finishes its course, at its own station only', () => {
+test("marking the last dish as ready finishes the course, but only at the dish's own station", () => {
   const order = tableOrder({
     carrello: [
       { id: 'pizza', nome: 'a', stato_kds: 'consegnato' },
@@ -160,14 +160,14 @@ test('the last ready dish finishes its course, at its own station only', () => {
   expect(marksOf(undone)).toEqual(['consegnato', null, null, 'pronto', 'pronto']);
   expect(undone).not.toHaveProperty('uscite_smarcate');
 
-  // A dish that is already served calls no waiter.
+  // If a waiter has already served all dishes, finishing the course calls nobody.
   const brought = tableOrder({ carrello: [{ id: 'pizza', stato_kds: 'consegnato' }] });
   expect(finishCourse(brought, brought, { station: 'pizzeria', course: 1 }, MENU)).toMatchObject({
     uscite_smarcate: { pizzeria: [1] },
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // No waiter either if the cook was first.
+  // Nor is a waiter called if the cook finished the course before that.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {

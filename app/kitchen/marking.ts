@@ -81,12 +81,12 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // The dishes are back on the board, and no waiter was called.
+    // Tell the cook that the dishes are back on the board: no waiter was called.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
 
-/** Notes when the wait for pick-up began. */
+/** Adds the time at which the dishes began to wait for a waiter. */
 const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
 
 /** Toggles a dish's mark, based on `drawn`: the state that the cook saw. */

@@ -2,7 +2,7 @@
 export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
 
 interface Strike {
-  /** In seconds from the beginning. */
+  /** Seconds after the beginning of the sound. */
   at: number;
   pitch: number;
 }
@@ -42,8 +42,8 @@ const SOUNDS: Record<SoundKind, Sound> = {
 const players = new Map<SoundKind, HTMLAudioElement>();
 
 /**
- * Loads the players on the first press. An iPad or iPhone plays no others without a press: new orders would arrive
- * silently.
+ * Loads the audio players on the user's first click. An iPad or iPhone later plays only these by itself: with others,
+ * new orders would arrive silently.
  */
 export function prepareSounds() {
   const ready = ({ isTrusted }: Event) => {

@@ -4,7 +4,7 @@ import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
 
-/** A station's work, in courses. */
+/** How many courses a station has to make now or later, and how many are done. */
 export interface StationWork {
   station: Station;
   now: number;

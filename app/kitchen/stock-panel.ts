@@ -91,7 +91,7 @@ function stockRow(dish: Dish, category: number, position: number) {
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {
-            // Do not save yet: from "12" to "20", the field holds "1", then "" (no limit).
+            // Wait until typing ends: from "12" to "20", the field holds "1", then nothing (no limit).
             if (isBeingTyped(target as HTMLInputElement)) return;
             type(false);
             const { value } = target as HTMLInputElement;
@@ -115,7 +115,7 @@ function stockRow(dish: Dish, category: number, position: number) {
 export const impostaScortaKDS = (category: number, position: number, typed: string) =>
   setStock(category, position, () => typedStock(typed));
 
-/** Blocks a dish, or sells it again without a limit. */
+/** Marks a dish as sold out, or sells it again without a limit. */
 export const toggleEsauritoKDS = (category: number, position: number) =>
   setStock(category, position, (dish) => (isSoldOut(dish) ? null : 0));
 

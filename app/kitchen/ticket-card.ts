@@ -63,7 +63,7 @@ function customer(order: OpenOrder) {
   `;
 }
 
-/** Titles of tickets. A planned one has its time as title. */
+/** Titles of tickets. Takeaways that are not due yet have their time as title instead. */
 const TITLES: Partial<Record<Call, () => string>> = {
   done: () => `✔️ ${spoken('PRONTO', 'READY')}`,
   recalled: () => `🔄 ${spoken('RICHIAMATO', 'RECALLED')}`,

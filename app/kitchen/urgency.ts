@@ -5,11 +5,11 @@ import { sellingDay } from '../workflow/working-day';
 
 const MINUTE = 60_000;
 
-/** Takeaways due later than this have to wait. */
+/** Takeaways due later than this are not shown among the dishes to cook now. */
 const MAX_LEAD_TIME = 120 * MINUTE;
 /** A takeaway due within this time is prepared at once. */
 const URGENT_TIME = 5 * MINUTE;
-/** A takeaway overdue by less than this comes first. */
+/** A late takeaway comes first, but only until it is overdue by this time. */
 const MAX_OVERDUE = 60 * MINUTE;
 /** How long finished courses stay visible. */
 const DONE_VISIBLE_TIME = 180 * MINUTE;
@@ -24,7 +24,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
   return Number.isNaN(moment) ? undefined : moment;
 }
 
-/** Whether it is too early to prepare the order. `false` once the customer is here. */
+/** Whether it is too early to prepare the order. Not if the customer of an order for today is already here. */
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= MAX_LEAD_TIME) return false;
@@ -45,7 +45,7 @@ function isUrgent(order: Order, now: number): boolean {
   return order.forza_chiamata_asporto === true || isAwaited;
 }
 
-/** Sorts by urgency, then by the time due or, without one, sent. */
+/** Sorts orders by urgency, then by the time when they are due or, without one, were sent. */
 export function byUrgency(now: number) {
   const rank = (order: Order) => Number(!isUrgent(order, now));
   const due = (order: Order) => pickUpMoment(order, now) ?? order.timestamp_invio;

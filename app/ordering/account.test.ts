@@ -39,15 +39,15 @@ class Evening {
   now = 1_000_000;
   online = 0;
   cash = 0;
-  /** Set when a dish is removed or something is paid twice: only then may a refund be due. */
+  /** Whether a refund may be due now, as after a removed dish or a double payment. */
   mayBeTooMuch = false;
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
   charge = PER_COVER;
-  /** All names of the formula, the current last. */
+  /** All names that the formula has had, the current one last. */
   names = ['Sushi'];
-  /** Whether it is on sale. */
+  /** Whether the formula is on sale. */
   isSold = true;
-  /** The account as a waiter saw it before a refund. */
+  /** The account that a waiter saw before counting the money for a refund. */
   counting?: Account;
   readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
@@ -55,7 +55,7 @@ class Evening {
   constructor(
     seed: number,
     readonly sala = 'Sala',
-    /** Whether the payment service adds receipts, or only marks the paid lines and formulas. */
+    /** Whether the payment service adds a receipt for each payment, or only marks what is paid. */
     readonly hasReceipts = false,
   ) {
     this.random = randomly(seed);
@@ -100,7 +100,7 @@ class Evening {
     return coverCharge({ costo_coperto: this.charge }, this.order);
   }
 
-  /** Copies, as the database does. */
+  /** Stores a copy, as the database does. */
   store(fields: object) {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
@@ -149,7 +149,8 @@ class Evening {
     const sent = this.sendsFromPhone(cart, seats, isOnline ? 'stripe' : 'cassa');
     if (!isOnline) return;
     const places = placesOf(sent.added, this.order!, this.now, own);
-    // The real page never has more dishes of a formula in the cart than seats.
+    // The real page never has more dishes of a formula in the cart than seats. For other carts, do not compare the
+    // price.
     const isAsShown = formulas.every(
       ({ nome }) =>
         (sent.seats[nome] ?? 0) === (sold.find(({ formula }) => formula.nome === nome)?.posti ?? 0),
@@ -166,7 +167,7 @@ class Evening {
   }
 
   pays(phone: number, wish?: Parameters<typeof checkoutOf>[3], shown?: number) {
-    // A new request abandons the phone's earlier one. After a reload, the phone has forgotten it.
+    // A phone's new checkout replaces its earlier ones, unless a reload has made it forget them.
     const isNew = shown === undefined && !this.random.below(5);
     const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const one of this.asking) one.isLeft ||= own.includes(one.quando);
@@ -179,14 +180,14 @@ class Evening {
     this.asking.push({ quando: this.now, importo: checkout.importo, phone });
   }
 
-  /** The payment service marks all paid lines, or only the first if that identifies the checkout. */
+  /** The payment service marks all lines of a checkout, or only the first if no other checkout contains it. */
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
     const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);
     if (!paid || this.random.below(3) === 0) return;
     if (!checkout) throw new Error('A payment on its way is no longer known.');
     const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
-    // After 5 minutes, or once the phone has asked again, the same dishes can be paid twice. Marks cannot show that.
+    // After 5 minutes, or once the phone has asked again, the same dishes can be paid twice. Only receipts show that.
     const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
     const hasCarrier =
       checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);
@@ -234,7 +235,7 @@ class Evening {
       cart = replace({ prezzo: cart[place].prezzo + 1.5, note: 'Doppio' });
     else if (change === 4 && cart[place]) cart = replace({ uscita: 2 });
     else if (change === 5 && cart[place] && cart[place].prezzo > 1) {
-      // Another category sells the dish for less.
+      // The waiter orders the dish from another category, which sells it for less.
       cart = replace({ prezzo: cart[place].prezzo - 1 });
       this.mayBeTooMuch = true;
     }
@@ -252,7 +253,7 @@ class Evening {
     const before = this.order?.coperti ?? 0;
     this.sendsFromTill(opened, cart, coperti, formulas, covers);
     if (this.order!.coperti < before) this.mayBeTooMuch = true;
-    // Without an answer the dialog stays open, and later sends further changes.
+    // If the server's answer is lost, the dialog stays open, and later sends further changes.
     if (!this.random.below(4)) this.dialogs.push({ order: this.order, opened: cart, cart, covers: coperti });
   }
 
@@ -309,10 +310,10 @@ class Evening {
       return;
     }
     this.store(givenBackAsSeen(this.order!, seen, this.perCover)!);
-    // A colleague confirms the same refund.
+    // A colleague confirms the same refund: it must not be recorded twice.
     if (!this.counting) expect(givenBackAsSeen(this.order!, seen, this.perCover)).toBeUndefined();
     this.counting = undefined;
-    // The refund is what remains of the online and the cash payments after the costs.
+    // Money that was paid online is refunded first, then cash.
     const fromOnline = exact(now.online - accountOf(this.order!, this.perCover).online);
     expect(fromOnline).toBeGreaterThanOrEqual(0);
     expect(fromOnline).toBeLessThanOrEqual(surplus);
@@ -325,7 +326,7 @@ class Evening {
   }
 
   chargeChanges() {
-    // A paid table whose total is 0 must stay paid.
+    // A paid table whose total is 0 must stay paid, so do not charge it for covers now.
     const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
     if (!this.asking.length && !isFree) this.charge = this.random.below(4);
   }
@@ -402,7 +403,7 @@ class Evening {
     this.checkPaper(order);
   }
 
-  /** The printed totals must match. */
+  /** The totals on the printed bill must match the account. */
   checkPaper(order: Order) {
     const account = accountOf(order, this.perCover);
     const table = { sala: this.sala, tavolo: '1', company: '', lines: order.carrello, account };
@@ -417,7 +418,7 @@ class Evening {
   }
 }
 
-/** `EVENINGS` sets their number, `SEED` repeats a failed one. */
+/** Simulates random evenings. `EVENINGS` sets their number, `SEED` repeats a failed one. */
 function drawn(spend: (evening: Evening) => void) {
   const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
   const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
@@ -440,7 +441,7 @@ test('the bill is correct to the cent, whatever happens at a table', () => {
   });
 });
 
-test('the same dishes cost the same, in one order or in several', () => {
+test('the same dishes cost the same, whether sent in one order or in several', () => {
   drawn((evening) => {
     const { random } = evening;
     const dishes = Array.from({ length: 1 + random.below(6) }, () => ({ ...evening.dish(), qty: 1 }));
@@ -567,7 +568,7 @@ test('a new cover charge applies at once, except to covers that are already paid
   };
   const arrived = orderFrom({ ...table, ...online });
   const paidOnline = withPayments(arrived, PER_COVER, arrived);
-  // Staff saved the order while the charge was 0 because its field was empty.
+  // Staff saved the order while the field of the cover charge was empty: the covers are still owed.
   const dish = { ...table, incassato: { righe: [{ online: 10, cassa: 0 }] } };
   const slip = withPayments(orderFrom(dish), 0, orderFrom(dish));
   for (const costo_coperto of [1, 3])
@@ -614,7 +615,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // Without a receipt, a line must remain to be marked.
+  // Without a receipt, only the mark on a line shows the payment, so these carts are not empty.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],
@@ -652,7 +653,7 @@ test('money refunded for removed seats does not pay for new ones', () => {
     pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
   });
-  // Before the refund, new seats can use the money.
+  // Until it is refunded, the money can pay for new seats.
   const [formula] = new Evening(0).formulas(table);
   const { carrello: cart } = orderFrom({ carrello: [{ id: 'roll', ayce_formula: 'Sushi' }] });
   const sold = [{ formula: { ...formula!, postiEffettivi: 3 }, posti: 3 }];
@@ -667,7 +668,7 @@ test('money refunded for removed seats does not pay for new ones', () => {
   expect(accountOf({ ...left, formula_ayce }, 0).due).toBe(50);
 });
 
-test('dishes ordered during a refund are owed, and paid only once', () => {
+test('dishes that guests order during a refund have to be paid, but only once', () => {
   const [none, ten] = [
     { online: 0, cassa: 0 },
     { online: 0, cassa: 10 },
@@ -686,7 +687,7 @@ test('dishes ordered during a refund are owed, and paid only once', () => {
   }
 });
 
-test('a checkout pays for no more than the amount that was charged', () => {
+test('if a phone asks to pay less than its dishes cost, the rest is still owed', () => {
   const lobsters = { id: 'lobster', nome: 'Aragosta', prezzo: 45, qty: 1, pagato_online: true };
   const paid = (importo: number, more = {}) =>
     orderFrom({
@@ -710,13 +711,13 @@ test('a checkout pays for no more than the amount that was charged', () => {
   ];
   for (const [order, online, due] of cases) {
     expect(accountOf(order, PER_COVER)).toMatchObject({ online, due, isPaid: due === 0 });
-    // The same after the rest was paid at the till.
+    // The rest is paid at the till.
     const settled = accountOf({ ...order, ...settledAtTill(order, true, PER_COVER) }, PER_COVER);
     expect(settled).toMatchObject({ online, cassa: due, due: 0, isPaid: true, surplus: 0 });
   }
 });
 
-test('an absurdly high price or quantity does not spoil the bill', () => {
+test('an absurdly high price or quantity does not count in the bill', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const odd = [
     { ...pasta, prezzo: 1e308 },

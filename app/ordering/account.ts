@@ -33,16 +33,16 @@ export interface SeatCharge extends Charge {
 }
 
 export interface Account extends Money {
-  /** By position in `carrello`. */
+  /** Costs and payments of the lines, in the order of `carrello`. */
   lines: Charge[];
-  /** Only formulas with a cost. */
+  /** Only formulas that cost something. */
   seats: SeatCharge[];
   covers: Charge & { coperti: number; perCover: number };
   total: number;
   due: number;
-  /** Paid for items that were removed, or paid twice. */
+  /** Money that was paid for items removed since, or paid twice. */
   credit: Money;
-  /** Paid beyond the total: to be refunded. */
+  /** What was paid beyond the total, and has to be refunded. */
   surplus: number;
   isPaid: boolean;
 }
@@ -60,7 +60,7 @@ export const costOfLines = (lines: Pick<OrderLine, 'prezzo' | 'qty'>[]) => sumOf
 const costOf = ({ posti, prezzo_unitario }: FormulaEntry) =>
   posti > 0 && prezzo_unitario > 0 ? exact(posti * prezzo_unitario) : 0;
 
-/** A mark of the payment service has no amount: it pays all that is left of a cost. */
+/** The payment service's mark on an item has no amount: it pays for all that is still owed. */
 const ALL_REMAINING = Number.POSITIVE_INFINITY;
 
 export function accountOf(order: BillableOrder, perCover: number): Account {
@@ -69,7 +69,7 @@ export function accountOf(order: BillableOrder, perCover: number): Account {
   const paid = paidCheckouts(order);
   const receipts = newReceipts(order);
   const receiptOf = ({ quando }: Checkout) => receipts.get(String(quando));
-  // Paid at the till, but without a stored amount: then everything was paid.
+  // Marked as paid at the till, but without a stored amount: then everything was paid.
   const isSettled = order.stato_pagamento === 'pagato' && !(incassato && cashIn(incassato) > 0);
 
   let paidTwice = 0;
@@ -176,14 +176,14 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
   );
 
 /**
- * The paid checkouts: those with a receipt or, if the service writes none, with a marked line. If several contain the
- * same line, the latest one whose lines are all marked has paid for it. A checkout of free dishes may only show by the
- * mark of its formula.
+ * Returns the paid checkouts: those with a receipt or, if the service writes none, with a marked line. If several
+ * contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines shows only
+ * by the mark of its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;
   const isMarked = (place: number) => Boolean(carrello[place]?.pagato_online);
-  // One checkout per receipt, even if a phone has reused its `quando`.
+  // One checkout per receipt, even if a phone has used the same `quando` (its ID) twice.
   const paid = new Set(
     [...newReceipts(order).keys()].flatMap(
       (id) => pagamenti.find(({ quando }) => String(quando) === id) ?? [],
@@ -198,7 +198,7 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
       for (const place of own) explained.add(place);
     }
   for (const [nome, { pagato_online }] of Object.entries(formula_ayce)) {
-    // Only a checkout that found the formula unmarked can have had it marked.
+    // A checkout can only have caused the mark if the formula had none when the guest asked to pay.
     const asking = latest.filter(({ formule }) => formule[nome]?.segnata === false);
     if (!pagato_online || asking.some((checkout) => paid.has(checkout))) continue;
     const [last] = [...asking.filter(({ righe }) => righe.length === 0), ...asking];

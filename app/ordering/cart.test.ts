@@ -26,7 +26,7 @@ const asBefore: Variation = { ...without, note: '', variazioniMap: {} };
 const written = (cart: OrderLine[]) =>
   cart.map(({ qty, note, uscita = 1 }) => `${qty} ${note || 'plain'}/${uscita}`).join(', ');
 
-test('portions join an equal line, and leave it when they are changed', () => {
+test('a portion joins an equal line, and leaves its line when it is changed', () => {
   const three = [pasta(3), pasta(1, { id: 'wine' })];
   const once = varied(three, three[0]!, without);
   expect(written(once)).toBe('2 plain/1, 1 Senza Aglio/1, 1 plain/1');
@@ -42,7 +42,7 @@ test('portions join an equal line, and leave it when they are changed', () => {
   expect(withPortion([drink], drink)).toHaveLength(2);
 });
 
-test('ingredients come from the components, or else from the text without its brackets', () => {
+test("ingredients come from the dish's components, or else from its text without the brackets", () => {
   const ingredienti = 'pomodoro (pelati, sale), mozzarella, olio, e, mozzarella';
   expect(ingredientsOf({ ingredienti })).toEqual(['Pomodoro', 'Mozzarella', 'Olio']);
   expect(ingredientsOf({ ingredienti, componenti_ricetta: [{ nome: 'Base' }, {}] })).toEqual(['Base']);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { changeableMenu } from './menu';
 
-test('blocking a dish changes nothing else in the stored menu, not even unreadable parts', () => {
+test('marking a dish as sold out changes nothing else in the stored menu, even if unreadable', () => {
   const soup = { id_catalogo: 'z', nome: 'Zuppa', prezzo: 'sei euro', nota: 'calda' };
   const category = {
     nome: 'Primi',

@@ -16,15 +16,15 @@ interface ItemsToPay {
 export function askedByOthers(order: BillableOrder, now: number, own: number[] = []): Checkout[] {
   const paid = paidCheckouts(order);
   return (order.pagamenti ?? []).filter(
-    // A phone's `quando` may lie in the future.
+    // If the phone's clock is wrong, `quando` can lie in the future.
     (one) =>
       !paid.includes(one) && Math.abs(now - one.quando) < RESERVATION_TIME && !own.includes(one.quando),
   );
 }
 
 /**
- * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. The service can only mark lines and
- * formulas: if none is left to mark, the rest is paid at the till.
+ * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. The service confirms a payment by
+ * marking a line or formula: if all are marked already, the rest has to be paid at the till.
  */
 export function checkoutOf(
   order: BillableOrder,
@@ -36,7 +36,7 @@ export function checkoutOf(
 ): Checkout {
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
-  /** A mark confirms only one payment: a formula that is marked already cannot confirm another. */
+  /** Whether the formula's mark can confirm the checkout. An existing mark cannot: it confirmed an earlier payment. */
   const canConfirm = ({ formule }: Checkout, nome: string) =>
     formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;
   const formule: Checkout['formule'] = {};

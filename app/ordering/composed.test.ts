@@ -22,7 +22,7 @@ const choices = (...supplements: number[]): Choice[] =>
     gruppo: 'Salse',
   }));
 
-test('choices beyond the included number cost extra, in the order they were made', () => {
+test('if a composed dish has more choices than its price includes, the last ones cost extra', () => {
   const four = choices(0, 0.5, 0, 1);
   expect(calcolaPrezzoComponibile(9, BOWL, four)).toEqual({
     totale: 12,
@@ -41,7 +41,7 @@ test('choices beyond the included number cost extra, in the order they were made
   expect(calcolaPrezzoComponibile(9, { ...BOWL, attivo: false }, four).totale).toBe(9);
 });
 
-test('a full group accepts no further choice, nor does a dish without paid extras', () => {
+test('no further choice is possible in a full group, or in a full dish without paid extras', () => {
   const [group] = BOWL.gruppi;
   const chosen = withOption([], group!, group!.opzioni[0]!);
   expect(limitReached(BOWL, chosen, group!)).toBe('group');

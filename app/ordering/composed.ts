@@ -1,7 +1,7 @@
 import { asEntries, asMap, asName, asNumber, asPrice } from '../ground/stored';
 import type { Extra, OrderLine } from './order';
 
-/** A raw material to choose. Its `supplemento` is charged even if the choice itself is included. */
+/** A raw material that guests can choose. Its `supplemento` is charged even if the dish's price includes the choice. */
 export interface Option {
   id_catalogo: string;
   nome: string;
@@ -11,7 +11,7 @@ export interface Option {
 export interface ChoiceGroup {
   /** Choices refer to their group by its name. */
   nome: string;
-  /** 0 for no limit. */
+  /** How many choices the group accepts. 0 means no limit. */
   max_scelte: number;
   opzioni: Option[];
 }
@@ -22,7 +22,7 @@ export interface ComposedDish {
   /** How many choices the dish's price includes. */
   max_inclusi: number;
   min_obbligatori: number;
-  /** Price of each further choice. 0: no more are allowed. */
+  /** Price of each choice beyond `max_inclusi`. 0 means that no more are allowed. */
   prezzo_extra_oltre: number;
   gruppi: ChoiceGroup[];
 }
@@ -33,7 +33,7 @@ export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
     Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
   > & { componibile: ComposedDish };
 
-/** Choices keep the order in which they were made: the last ones exceed the included number. */
+/** A guest's choice. Choices stay in the order in which they were made, since the last ones can cost extra. */
 export type Choice = Option & { gruppo: string };
 
 export function composedFrom(stored: unknown): ComposedDish | undefined {
@@ -86,7 +86,9 @@ export function calcolaPrezzoComponibile(
   };
 }
 
-/** Converts choices for an order line. Their prices add up to what `calcolaPrezzoComponibile` adds. */
+/**
+ * Converts choices into extras of an order line. Their prices add up to the surcharge in `calcolaPrezzoComponibile`.
+ */
 export const extrasOfChoices = (dish: ComposedDish, choices: Choice[]): Extra[] =>
   choices.map(({ id_catalogo, nome, supplemento, gruppo }, place) => {
     const isBeyond = place >= dish.max_inclusi;
@@ -100,7 +102,7 @@ export const extrasOfChoices = (dish: ComposedDish, choices: Choice[]): Extra[] 
     };
   });
 
-/** The same raw material may be chosen in each group that offers it. */
+/** Whether an option is chosen in this group. Other groups can offer the same raw material. */
 export const isChosen = (choices: Choice[], group: ChoiceGroup, option: Option) =>
   choices.some(({ id_catalogo, gruppo }) => id_catalogo === option.id_catalogo && gruppo === group.nome);
 

@@ -2,15 +2,15 @@ import { portionsOf } from './lines';
 import { type Category, formulaCalled, isCalled, isFormula, isSpecial, OutOfStock, stationOf } from './menu';
 import { type Order, type OrderLine, progressOf } from './order';
 
-/** An all-you-can-eat formula at a table. */
+/** An all-you-can-eat formula (a set menu sold per person) at one table. */
 export interface FormulaState {
-  /** The category's name, or the earlier one under which the table began. */
+  /** The category's name. If it was renamed since the table began, the earlier one. */
   nome: string;
   partita: string;
-  /** Seats already sent, and seats including those chosen on this device since. */
+  /** `postiDb`: seats already sent. `postiEffettivi`: these, and those chosen on this device since. */
   postiDb: number;
   postiEffettivi: number;
-  /** Per person. Seats that are sold keep their price. */
+  /** Price per person. Tables that have already taken seats keep theirs. */
   prezzo: number;
   giriInviati: number;
   bevandeUsate: number;
@@ -22,7 +22,7 @@ interface Table {
   menu: Category[];
   /** What the table has ordered so far. */
   order: Order | null | undefined;
-  /** Not sent yet. */
+  /** Dishes that are not sent yet. */
   cart?: OrderLine[];
   covers: number;
   /** Seats chosen on this device and not yet sent, by formula name. */
@@ -31,7 +31,7 @@ interface Table {
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
-/** The formulas with seats at this table. Orders also contain formulas without seats. */
+/** Names of the formulas with seats at this table. Orders also contain formulas without seats. */
 const formulasWithSeats = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 
@@ -146,12 +146,12 @@ export const byNames = (formulas: FormulaState[], menu: Category[]): Record<stri
     ...formulas.map((formula) => [formula.nome, formula]),
   ]);
 
-/** Limits a formula's seats to the covers that the others leave free. Seats already sent stay. */
+/** Limits a formula's seats to the covers that the other formulas leave free. Seats already sent stay. */
 function limitSeats(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
 
-/** Checks the station that got the line: the formula may have moved to another one since. */
+/** Whether a line was served. Asks the station that got it: the formula may have moved to another one since. */
 const isDelivered = (line: OrderLine, station: string, order: Order) =>
   progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
 
@@ -169,9 +169,8 @@ export const roundUnderWay = (
   );
 
 /**
- * The formulas whose last dish a waiter removes before any was served. They were sent by mistake, and their seats would
- * stay on the bill for good. If there are more seats than removed dishes, guests have taken those seats on purpose, and
- * will eat.
+ * The formulas whose dishes a waiter removes before any was served. They were sent by mistake, and their seats would
+ * stay on the bill for good. But if there are more seats than removed dishes, guests have taken them on purpose.
  */
 export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {
@@ -180,18 +179,18 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // One dish and one drink per person.
+    // How many people the removed dishes were for: one dish and one drink each.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
-    // Seats added in the same change are intended.
+    // If the waiter adds seats in the same change, the formula is not a mistake.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);
 
-/** The most seats that the other formulas leave for this one, but never fewer than `atLeast`. */
+/** How many seats a formula can have: the covers that the other formulas leave free, but at least `atLeast`. */
 export const mostSeats = (
   formula: FormulaState,
   formulas: FormulaState[],
@@ -199,7 +198,7 @@ export const mostSeats = (
   atLeast = formula.postiDb,
 ) => Math.max(atLeast, covers - seatsOf(formulas) + formula.postiEffettivi);
 
-/** Covers without a formula. */
+/** Covers that have no seat in a formula. */
 export const freeCovers = (formulas: FormulaState[], covers: number) =>
   Math.max(0, covers - seatsOf(formulas));
 
@@ -219,7 +218,7 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** Set if the table's covers are too few by themselves, without another order. */
+    /** The table's covers. Only set if they are too few even without somebody else's order. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);

@@ -1,8 +1,8 @@
 import { courseOf, type Extra, ITSELF, type OrderLine } from './order';
 
 /**
- * Whether a line is already stored: then it is neither printed nor taken from the stock again. A line at another
- * station is a different one: the menu has changed since, and each station makes its own.
+ * Whether a line is the stored one: then it is neither printed nor taken from the stock again. Lines of two stations
+ * always differ: after a change of the menu, each station makes its own.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&
@@ -14,8 +14,8 @@ export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   sameExtras(line.extra_aggiunti, stored.extra_aggiunti);
 
 /**
- * Whether a new portion can join a line. If that is paid, ready or collected, the portion would count as paid or ready
- * too. Portions ordered at an older price stay apart.
+ * Whether a new portion can join a line. In a paid, ready or collected line, it would count as paid or ready, too.
+ * Portions with another price stay apart.
  */
 export const joins = (portion: OrderLine, line: OrderLine) =>
   !line.pagato_online &&
@@ -24,7 +24,7 @@ export const joins = (portion: OrderLine, line: OrderLine) =>
   (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
   isSameLine(portion, line);
 
-/** Copies a line's dish for a new line, without what was cooked, paid or sold with it. */
+/** Copies a line for new portions, without its marks for ready, paid and seats. */
 export function withoutMarks({
   stato_kds: _r,
   pagato_online: _p,
@@ -44,13 +44,16 @@ function isSameExtra(extra: Extra, other: Extra) {
   return [...fields].every((field) => comparable(extra[field]) === comparable(other[field]));
 }
 
-/** A guest's phone may have written an object. Objects count as equal: `String` could even throw for them. */
+/**
+ * A guest's phone may have written an object instead of a text. `String` could throw for it, so all objects count as
+ * equal.
+ */
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
- * Finds the stored line for each line, each at most once. If two stored lines differ only in marks or price, the one
- * with the same marks and price is taken. Unchanged lines choose first: an equal dish that was moved to their course
- * would otherwise take their counterpart.
+ * Finds the stored line that matches each line. No stored line is used twice. If two differ only in marks or price, the
+ * one with the same marks and price is taken. Unchanged lines are matched first: otherwise an equal dish that was moved
+ * to their course could take their stored line.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];

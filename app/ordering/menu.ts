@@ -21,10 +21,10 @@ import { asStation, STATIONS, type Station } from './stations';
 export const NO_STATION = 'nessuna';
 
 export interface Dish {
-  /** Its entry in the allergen catalogue. Several categories can contain the same dish. */
+  /** The dish's ID in the allergen catalogue. Several categories can contain the same dish. */
   id_catalogo: string;
   nome: string;
-  /** 0 for a dish without a price. If it cannot be read it is `NaN`, and the dish cannot be ordered. */
+  /** 0 for a dish without a price. An unreadable price is `NaN`, and the dish cannot be ordered. */
   prezzo: number;
   /** In a formula: food, or a drink for the first round. */
   tipo_ayce?: 'food' | 'bibita';
@@ -32,7 +32,7 @@ export interface Dish {
   ingredienti_essenziali?: string[];
   componibile?: ComposedDish;
   esaurito?: boolean;
-  /** Portions left today. Empty means no limit. */
+  /** Portions left. Empty means no limit. */
   scorta_limite?: number | null;
 }
 
@@ -46,7 +46,7 @@ export interface Category {
   abilitato_self_order?: boolean | string;
   is_ayce?: boolean;
   prezzo_formula?: number;
-  /** Never stored. This table has begun the formula and keeps it, whichever station makes its dishes now. */
+  /** Set if a table keeps a formula that it has begun, although a normal station now makes the dishes. Never stored. */
   goesOn?: true;
   prodotti: Dish[];
   extra?: Extra[];
@@ -96,7 +96,7 @@ function dishFrom(stored: unknown): Dish | undefined {
   };
 }
 
-/** Older menus store the text "true" or "false". */
+/** Whether a category is offered. Only `false` switches it off; older menus store this as text. */
 export const isOffered = (isEnabled: boolean | string | undefined) => asBoolean(isEnabled) !== false;
 
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
@@ -115,7 +115,7 @@ export function formulaCalled(menu: Category[], name: string | null | undefined)
   return formulas.find(({ nome }) => nome === name) ?? formulas.find((formula) => isCalled(formula, name));
 }
 
-/** Portions left today, or `null` without a limit. An unreadable number counts as 0. */
+/** Portions left, or `null` without a limit. An unreadable number counts as 0. */
 export function stockOf({ scorta_limite }: Dish): number | null {
   const stock = asMeasure(scorta_limite) ?? null;
   return isUnknown(stock) ? 0 : stock;
@@ -142,9 +142,9 @@ export const boardOf = (station: string): Category['partita'] =>
 export const stationOf = (...dish: Parameters<typeof storedStationOf>) => boardOf(storedStationOf(...dish));
 
 /**
- * The same by stored name, since a station without a display can still have a printer. A line that was sent stays with
- * its station even if the menu changes. For formula lines the formula decides, since the dish may also be in other
- * categories.
+ * The station by its stored name, since a station without a display can still have a printer. A line that was sent
+ * stays with its station even if the menu changes. For a formula's line, the formula decides, since the dish may also
+ * be in other categories.
  */
 export function storedStationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
@@ -155,7 +155,7 @@ export function storedStationOf(menu: Category[], id: string, line?: Ordered): s
   return stationsOf(menu).get(id) ?? 'cucina';
 }
 
-/** Adds the station that gets the line. */
+/** Notes in a line which station gets it. */
 export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
   ...line,
   partita: storedStationOf(menu, line.id, line),
@@ -175,7 +175,7 @@ function stationsOf(menu: Category[]): Map<string, string> {
   return stations;
 }
 
-/** Refuses an order. The message contains the reason and the name of the dish. */
+/** Thrown if too few portions of a dish are left. The message contains the reason and the dish's name. */
 export class OutOfStock extends Error {
   constructor(
     readonly dish: string,
@@ -187,8 +187,8 @@ export class OutOfStock extends Error {
 }
 
 /**
- * Subtracts sold portions from the stock, in every category that contains the dish. Returns the same menu if no stock
- * changes. Changes nothing else: the access rules allow guests no more.
+ * Subtracts sold portions from the stock, in every category that contains the dish. Returns the same object if no stock
+ * changes. Leaves all other fields alone: the access rules forbid guests to change them.
  */
 export function sell(menu: Category[], portions: Map<string, number>): Category[] {
   let isLower = false;

@@ -27,23 +27,26 @@ export interface Extra {
   nome: string;
   /** Surcharge per portion. */
   prezzo: number;
-  /** Only for choices of composed dishes: their own supplement, and the group that they belong to. */
+  /** Only for a choice in a composed dish: the choice's own surcharge, and its group. */
   supplemento_base?: number;
   gruppo?: string;
   is_componibile_opt?: boolean;
 }
 
-/** Used only by the till: a line's identity, and the presses of "+" that added portions. Symbols are never stored. */
+/**
+ * Used only by the till. `ITSELF` identifies a line, and `ADDED` lists the presses of "+" that added portions. Symbols
+ * are never stored.
+ */
 export const ITSELF = Symbol('itself');
 export const ADDED = Symbol('added');
 
 /** Equal portions of a dish in an order. */
 export interface OrderLine {
-  /** The dish's `id_catalogo`, which finds its stock, station and allergens. */
+  /** The dish's `id_catalogo`, by which its stock, station and allergens are found. */
   id: string;
   nome: string;
   prezzo_base: number;
-  /** Including all extras. */
+  /** Price of a portion with all extras. */
   prezzo: number;
   qty: number;
   note: string;
@@ -51,7 +54,7 @@ export interface OrderLine {
   variazioniMap?: Record<string, 'senza'>;
   extra_aggiunti?: Extra[];
   uscita?: number;
-  /** The station that got it. Older lines lack it, and use the menu's station. */
+  /** The station that got the line. Older lines lack it: for them, the menu decides. */
   partita?: string;
   is_ayce_item?: boolean;
   is_ayce_drink_inclusa?: boolean;
@@ -59,7 +62,7 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** The course called for this dish alone, while staff hold back earlier ones. */
+  /** The line's course, if that was called although earlier courses still wait. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -67,7 +70,7 @@ export interface OrderLine {
   [ADDED]?: object[];
 }
 
-/** An all-you-can-eat formula at a table, stored under the formula's name. */
+/** An all-you-can-eat formula (a set menu per person) at a table, stored under its name. */
 export interface FormulaEntry {
   posti: number;
   prezzo_unitario: number;
@@ -83,18 +86,18 @@ export interface Money {
   cassa: number;
 }
 
-/** `segnato`: the payment service had marked the item by then. */
+/** `segnato`: the item had the payment service's mark when the staff saved the order. */
 export type Received = Money & { segnato?: boolean };
 
 /** All payments when the staff last saved the order. Only the staff's devices write this. */
 export interface Takings {
-  /** By position in `carrello`. */
+  /** Payments of the lines, in the order of `carrello`. */
   righe: Received[];
   formule: Record<string, Received>;
   coperti: Money;
-  /** Paid for removed items. */
+  /** Paid for items that were removed, or paid twice. */
   credito: Money;
-  /** Price of a cover, if covers are paid. */
+  /** The price that was paid for a cover, if any was paid. */
   costo_coperto?: number;
   /** IDs of the checkouts included here. */
   contati?: string[];
@@ -111,10 +114,10 @@ export interface Receipt {
  * formula that was not marked before.
  */
 export interface Checkout {
-  /** Time, used as the ID. */
+  /** When the guest asked to pay, in ms. Also serves as the ID. */
   quando: number;
   importo: number;
-  /** Places of the lines. */
+  /** Places of the lines in `carrello`. */
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
@@ -124,7 +127,7 @@ export interface Checkout {
   credito: number;
 }
 
-/** Courses by station, in the order in which they were recorded. */
+/** Numbers of courses, by station, in the order in which they were added. */
 export type CourseMap = Record<string, number[]>;
 
 /** An open order of a table, or for takeaway or delivery. */
@@ -197,11 +200,11 @@ export function orderFrom(stored: object): Order {
     cestinato: asBoolean,
     incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
-  // Other programs leave them empty before a payment.
+  // Other programs store these fields empty until something is paid.
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {
-    // Fields missing here stay missing when the order is written back. Those below get defaults.
+    // These fields stay missing if the stored order lacks them. Those below get defaults.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: asPieces(order.coperti) ?? 1,
@@ -222,7 +225,7 @@ export function orderFrom(stored: object): Order {
   };
 }
 
-/** Keeps all positions, since other devices refer to lines by position. */
+/** Reads an order's lines. Unreadable ones keep their place, since other devices refer to lines by position. */
 export const linesFrom = (stored: unknown): OrderLine[] =>
   asList(stored).map((line) => lineFrom(asMap(line) ?? {}));
 
@@ -243,7 +246,7 @@ function lineFrom(stored: object): OrderLine {
     is_ayce_drink_inclusa: asBoolean,
     pagato_online: asBoolean,
   });
-  // Other programs leave it empty without extras.
+  // Other programs store this field empty if a dish has no extras.
   if (!line.extra_aggiunti) delete line.extra_aggiunti;
   return {
     ...line,
@@ -357,7 +360,7 @@ export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
 
-/** Whether only this dish of a guest was called, in its current course. Once moved, it waits like all others. */
+/** Whether a line was called although earlier courses still wait. If it is moved, it waits like all others. */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**
@@ -385,8 +388,8 @@ export const isCourseCalled = (
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /**
- * Adapts the calls to changed lines. The call of a single dish is removed with it, or it would call all held courses.
- * Dishes that were added to its course stay called.
+ * Adapts the calls to changed lines. Once no dish is left in a course that was called for a single dish, that call
+ * ends: otherwise it would call all earlier courses. Dishes added to such a course are called, too.
  */
 export function callsWith(
   lines: OrderLine[],
@@ -415,7 +418,7 @@ export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_c
     ...Object.values(order?.uscite_consegnate ?? {}).flat(),
   );
 
-/** `ready`: this dish alone, `finished`: its whole course, `collected`: a waiter has picked it up. */
+/** `ready`: this dish is done, `finished`: its whole course is done, `collected`: a waiter has picked it up. */
 export type Progress = 'waiting' | 'ready' | 'finished' | 'collected';
 
 export function progressOf(
@@ -446,7 +449,7 @@ function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegn
   return collected;
 }
 
-/** The same, including dishes that are ready alone. */
+/** Marks all finished courses, and single dishes that are ready, as picked up. */
 export const asCollected = (order: Order): Pick<Order, 'uscite_consegnate' | 'carrello'> => ({
   uscite_consegnate: withAllCollected(order),
   carrello: order.carrello.map((line) =>
@@ -460,7 +463,7 @@ export const isReadyForPickUp = (order: Order) =>
 
 export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
 
-/** This long after the last change, in ms, the guests are gone and the staff forgot to free the table. */
+/** After this time without a change, in ms, the guests have left, and the staff forgot to free the table. */
 const FORGOTTEN_AFTER = 8 * 3_600_000;
 
 /** Whether the staff forgot to free a table. A table without dishes may still be waiting for its guests. */

@@ -31,7 +31,7 @@ test("a malformed order from a stranger's phone does not break the screens", () 
   });
   expect(Object.keys(order.formula_ayce)).toEqual(['Sushi']);
   expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
-  // Kitchen displays look up courses by this station.
+  // The station "constructor" is ignored: kitchen displays use stations as keys.
   expect(stationOf([], 'a', order.carrello[1])).toBe('cucina');
 });
 
@@ -73,12 +73,12 @@ test('fields that other programs leave empty count as missing', () => {
   expect(line).toEqual({ id: 'a', nome: '', prezzo: 9, prezzo_base: 9, qty: 1, note: '' });
   const stored = [{ nome: 'Pizze', partita: 'pizzeria', extra: null, nomi_precedenti: null, prodotti: [] }];
   expect(menuFrom(stored)).toEqual([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [] }]);
-  // Changes of the menu keep these fields.
+  // When the menu is changed, these fields stay stored as they were.
   const { menu, storedAs } = changeableMenu(stored);
   expect(storedAs([{ ...menu[0]!, nome: 'Pizza' }])).toEqual([{ ...stored[0], nome: 'Pizza' }]);
 });
 
-test('new dishes go after the last finished or collected course', () => {
+test('new dishes go into the course after the last finished or collected one', () => {
   const order = orderFrom({
     uscite_smarcate: { cucina: [1, 2] },
     uscite_consegnate: { cucina: [1], bar: [3] },
@@ -97,13 +97,13 @@ test('a stored line is recognised whatever the order of its fields', () => {
   const odd = () =>
     orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
-  // Two equal lines have two counterparts, not one.
+  // A stored line is the counterpart of one line only.
   expect(
     counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
   ).toEqual([2, 3, undefined]);
 });
 
-test('a new portion joins no line that is paid, ready, of another formula or older price', () => {
+test('a new portion joins no line that is paid, ready, or of another formula or price', () => {
   const cases: [Partial<OrderLine>, boolean][] = [
     [{}, true],
     [{ stato_kds: null, ayce_formula: null }, true],

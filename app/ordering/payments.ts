@@ -14,10 +14,10 @@ import type { Checkout, Money, Order, OrderLine, Received, Takings } from './ord
 type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassato'>;
 
 /**
- * Assigns the payments when the staff save an order. Money stays with the item it paid for. If that is gone, it goes to
- * its replacement, then to whatever is owed, and the rest is refunded. Items with a remaining amount lose their mark,
- * so that the payment service can mark them again. `places` holds each line's previous position, `was` the previous
- * account.
+ * Assigns the payments to the items when the staff save an order. Money stays with the item it paid for. If that was
+ * removed, the money pays for its replacement, then for whatever is owed, and the rest has to be refunded. Items that
+ * still cost something lose their mark, so that the payment service can mark them again. `places` holds each line's
+ * previous position, `was` the previous account.
  */
 export function withPayments(
   next: BillableOrder,
@@ -36,7 +36,7 @@ export function withPayments(
   const left = { ...was.credit };
   const changed = new Set<string>();
 
-  /** Moves what exceeds the cost to `left`. */
+  /** Limits an item's payments to its cost, and moves the rest to `left`. */
   const limitToCost = (cost: number, had: Money = { online: 0, cassa: 0 }, dish?: OrderLine): Received => {
     const online = Math.min(had.online, cost);
     const cassa = Math.min(had.cassa, exact(cost - online));
@@ -77,8 +77,8 @@ export function withPayments(
   for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats])
     payFromLeft(cost, money);
   payFromLeft(cost.covers.cost, coperti);
-  // If `left` is negative, these items owe it: a price rose during the payment, or the refunded money had meanwhile
-  // paid for new dishes.
+  // `left` is negative if a price rose during the payment, or if refunded money had already paid for new dishes. Then
+  // take the missing money from these items, which are owed again.
   for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
     const returned = Math.min(money.cassa, Math.max(0, -left.cassa));
     money.cassa = exact(money.cassa - returned);
@@ -131,7 +131,7 @@ export function withPayments(
   };
 }
 
-/** The payments of an order before something is added. If it is marked as paid, everything counts as paid. */
+/** The payments of an order before something is added. If the order is marked as paid, all its items count as paid. */
 export function paidSoFar(order: BillableOrder | null | undefined, perCover: number): Partial<BillableOrder> {
   const { carrello, formula_ayce, incassato, pagamenti }: Partial<Payments> =
     order?.stato_pagamento === 'pagato' ? settledAtTill(order, true, perCover) : (order ?? {});
@@ -148,8 +148,8 @@ function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, m
 }
 
 /**
- * The checkouts that may still be paid, even if none of their items is left. What they include but is no longer owed,
- * because it was removed or paid at the till, becomes a refund once they are paid.
+ * The checkouts that guests may still pay, even if none of their items is left. If an item was removed or paid at the
+ * till meanwhile, its price becomes a refund once the checkout is paid.
  */
 function openCheckouts(
   before: BillableOrder,
@@ -203,13 +203,13 @@ function withChangedPayments(
   perCover: number,
   change: (was: Account) => Partial<Account>,
 ): Payments {
-  // First use new online payments, and what was left of earlier ones.
+  // First assign new online payments, and money left over from earlier ones.
   const before = { ...order, ...withPayments(order, perCover, order) };
   const was = accountOf(before, perCover);
   return withPayments(before, perCover, before, undefined, { ...was, ...change(was) });
 }
 
-/** Marks all that is owed as paid at the till, or takes the payments at the till back. */
+/** Records that all that is owed was paid at the till, or cancels all payments at the till. */
 export function settledAtTill(order: BillableOrder, isPaid: boolean, perCover: number): Payments {
   const paid = <T extends Charge>(one: T): T => ({ ...one, cassa: isPaid ? exact(one.cassa + one.owed) : 0 });
   return withChangedPayments(order, perCover, ({ lines, seats, covers, credit }) => ({
@@ -230,8 +230,8 @@ const withRefund = (order: BillableOrder, amount: number, perCover: number) =>
   });
 
 /**
- * Records a refund of the surplus that the waiter saw. If a colleague has recorded the same refund meanwhile, nothing
- * changes. Dishes ordered since then are owed.
+ * Records a refund of the surplus that the waiter saw. Returns `undefined` if a colleague has recorded the same refund
+ * meanwhile. Dishes ordered since then are owed.
  */
 export function givenBackAsSeen(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
   const now = accountOf(order, perCover);

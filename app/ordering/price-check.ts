@@ -8,7 +8,7 @@ import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './o
 // Guests' phones write the prices of their orders, and anybody can manipulate them. So the till compares all prices
 // with the menu.
 
-/** An item that costs less than on the menu. Without `menuPrice`, the menu does not have it. */
+/** An item that is cheaper than on the menu. Without `menuPrice`, the menu has no such item, or no readable price. */
 export interface Doubt {
   menuPrice?: number;
 }
@@ -69,8 +69,8 @@ function linesPaidBySeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
 }
 
 /**
- * If several categories sell a dish, the lowest price counts. Both ID and name must match: otherwise a guest could get
- * the lobster for the price of the bread.
+ * Compares a line with the menu. If several categories sell the dish, the lowest price counts. Both ID and name must
+ * match: otherwise a guest could get the lobster for the price of the bread.
  */
 function doubtAbout(line: OrderLine, menu: Category[], hasSeat: boolean): Doubt | undefined {
   const named = menu.flatMap((category) =>

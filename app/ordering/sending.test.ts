@@ -27,7 +27,7 @@ const dish = (id: string, qty: number, more: Partial<OrderLine> = {}): OrderLine
   ...more,
 });
 
-/** `1 pasta/2`: in course 2, `1 pasta!`: ready, `1 pasta€`: paid. */
+/** Reads order lines. `1 pasta/2`: in course 2, `1 pasta!`: ready, `1 pasta€`: paid. */
 const lines = (written: string) =>
   written.split(', ').flatMap((line) => {
     const [, qty, id, course, mark] = /^(\d+) (\w+)(?:\/(\d+))?([!€]?)$/.exec(line) ?? [];
@@ -49,7 +49,7 @@ const written = (found: OrderLine[]) =>
     .join(', ');
 
 test.each([
-  // Case, opened with, sent, stored meanwhile, expected lines, printed
+  // Case, lines when the dialog opened, lines sent, lines stored meanwhile, expected lines, printed
   ['a first order', '', '2 pasta', '', '2 pasta', '2 pasta'],
   ['nothing changed', '2 pasta', '2 pasta', '2 pasta', '2 pasta', ''],
   ['one more', '2 pasta', '3 pasta', '2 pasta', '3 pasta', '1 pasta'],
@@ -127,7 +127,7 @@ test.each([
     'MODIFICA 1 pasta/2€, 1 pasta',
   ],
   ['the first of two guests cancels', '1 pasta, 2 pasta', '2 pasta', '=', '2 pasta', 'ANNULLATO 1 pasta'],
-])('sending keeps the changes of others: %s', (_what, opened, cart, stored, expected, printed) => {
+])('sending an order keeps the changes of others: %s', (_what, opened, cart, stored, expected, printed) => {
   const order = {
     carrello: lines(stored === '=' ? opened : stored),
     uscite_smarcate: {},
@@ -161,7 +161,7 @@ test.each([
   ['as it was', '1 pasta', '1 pasta', 8],
   ['ready meanwhile', '1 pasta', '1 pasta!', 8],
   ['paid meanwhile', '1 pasta', '1 pasta€', 10],
-])('reordering a dish more cheaply lowers only unpaid prices: %s', (_what, opened, stored, price) => {
+])('a dish reordered for less gets cheaper unless paid: %s', (_what, opened, stored, price) => {
   const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
   const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
   const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
@@ -191,7 +191,7 @@ const sending = (more: Partial<Sending>): Sending => ({
   ...more,
 });
 
-test('a dish that joins a formula moves to its station, and prints nothing if that is the same', () => {
+test('a dish that becomes part of a formula is printed again only if its station changes', () => {
   const printed = (partita: string) => {
     const menu = menuFrom([
       { nome: 'Carta', partita: 'cucina', prodotti: [{ id_catalogo: 'roll' }] },
@@ -251,7 +251,7 @@ test('after a menu change, new portions do not join a line of the previous stati
   expect([stations(added), stations(carrello)]).toEqual([['1 griglia'], ['2 cucina', '1 griglia']]);
 });
 
-test('a later sending keeps the first call, and the covers that a colleague has set', () => {
+test('sending an order again keeps the called course, and the covers that a colleague has set', () => {
   const stored = orderFrom({
     coperti: 5,
     operatore: '📱 Cliente QR',
@@ -266,7 +266,7 @@ test('a later sending keeps the first call, and the covers that a colleague has 
   expect(more).toMatchObject({ coperti: 3, stato_pagamento: 'da_pagare' });
 });
 
-test('formulas keep their seats and price, and only new food starts a round', () => {
+test('sending an order again without new food keeps its formula seats and starts no new round', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const formulas = formulasAt({
     menu: MENU,
@@ -305,7 +305,7 @@ test('removing a dish that was called alone ends its call', () => {
   expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
   expect(called(held)).toEqual([1]);
   expect(called([...held, { ...water, uscita: 1 }])).toEqual([1]);
-  // A dish that was added to its course since was called too, and stays called.
+  // The course stays called as long as one of its dishes is left.
   stored.carrello = [dish('pasta', 1), water, dish('dolce', 1, { uscita: 3 })];
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
@@ -332,7 +332,7 @@ test("removing a formula's last dish removes its seats, unless a dish was served
   expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
 });
 
-test('a new seat without a dish is owed, even at a table that has paid online', () => {
+test('a new formula seat is owed even before its first dish, at a table that has paid online', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const send = (carrello: OrderLine[], seats: number, stored?: Order) => {
     const chosen = { Sushi: seats };
@@ -405,7 +405,7 @@ test.each([
   },
 );
 
-test('a formula renamed during the service stays the same one at tables that have begun it', () => {
+test('a formula renamed during the service keeps its old name at tables that have begun it', () => {
   const renamed = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
   ]);
@@ -427,7 +427,7 @@ test('a formula renamed during the service stays the same one at tables that hav
   expect(carrello[0]!.ayce_formula).toBe('Cena');
 });
 
-test("a formula with another one's earlier name is not confused with it", () => {
+test('two formulas are told apart even if one has the earlier name of the other', () => {
   const menu = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
     { nome: 'Sushi', partita: 'cucina' },
@@ -435,14 +435,14 @@ test("a formula with another one's earlier name is not confused with it", () => 
   ]);
   expect(formulaCalled(menu, 'Sushi')).toBe(menu[2]);
   expect(formulaCalled(menu.slice(0, 2), 'Sushi')).toBe(menu[0]);
-  // If it is switched off, only its own tables keep it.
+  // A formula that is switched off stays available only at tables that have begun it.
   const off = menu.with(2, { ...menu[2]!, is_ayce: false });
   const order = { formula_ayce: { Sushi: { posti: 1 } } } as unknown as Order;
   expect(menuAtTable(off, order)).toEqual(menu);
   expect(menuAtTable(off, undefined)).toBe(off);
 });
 
-test('a formula moved to a normal station goes on at its tables, and is made there', () => {
+test('tables that have begun a formula keep it after it is moved to a normal station', () => {
   const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
   const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
   const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;
@@ -450,7 +450,7 @@ test('a formula moved to a normal station goes on at its tables, and is made the
   expect(sushiAt(order).partita).toBe('griglia');
 });
 
-test('formulas share the covers: the earlier one loses seats, but stored seats stay', () => {
+test('formulas cannot have more seats than the table has covers, but seats already sent stay', () => {
   const menu = menuFrom([
     { nome: 'A', is_ayce: true, prezzo_formula: 28 },
     { nome: 'B', is_ayce: true, prezzo_formula: 20 },

@@ -26,20 +26,20 @@ export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 }
 
 export interface Sending extends Entered, Pick<Order, 'operatore'> {
-  /** Only for a new takeaway order. */
+  /** The customer's details. Only for a new takeaway order. */
   customer: Partial<Order>;
 }
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
-/** A dish on a station's ticket. A changed one shows its previous state, since two may have the same name. */
+/** A dish on a station's ticket. `was` is its state before a change, since two dishes may have the same name. */
 export interface SlipLine extends OrderLine {
   was?: OrderLine;
 }
 
 /** Changes for the kitchen. */
 interface KitchenNews {
-  /** To be cooked, and taken from the stock. */
+  /** New dishes, to be cooked and taken from the stock. */
   added: OrderLine[];
   /** Sent before, and changed in preparation or course: the new state, with the old one in `was`. */
   changed: SlipLine[];
@@ -55,8 +55,8 @@ export interface Slip {
 }
 
 /**
- * Cancellations come first, so that cooks do not start on them. If a dish moves to another station, as with a formula,
- * the previous one gets a cancellation.
+ * Returns the tickets, cancellations first, so that cooks do not start on those dishes. If a dish moves to another
+ * station, as with a formula, the previous station gets a cancellation.
  */
 export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category[]): Slip[] {
   const handedOn = changed.filter((line) => isAtOtherStation(line, line.was!, menu));
@@ -111,7 +111,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { total, due, cassa, covers } = accountOf({ ...next, ...payments }, perCover);
   const order = {
     ...next,
-    // For takeaway this contains the customer's name and time, which may have changed since.
+    // For takeaway, `tavolo` contains the customer's name and time. A colleague may have changed them since.
     tavolo: (stored ?? sending).tavolo,
     ...payments,
     totale: exact(total - covers.cost),
@@ -162,7 +162,7 @@ export function mergedLines(
   changedTwice?: OrderLine;
 } & KitchenNews {
   const lines = stored?.carrello ?? [];
-  // A guest may be paying for these lines: added portions would count as paid with them.
+  // Lines that a guest may be paying for now: portions added to them would count as paid, too.
   const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
   const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds && !asked.has(line);
   // A paid line only matches a paid one, so that moving a dish does not pay for an equal one.
@@ -209,7 +209,7 @@ export function mergedLines(
   for (const line of opened) if (!before.includes(line)) reduceLine(line, line.qty);
 
   const portionsIn = (all: OrderLine[], { id }: OrderLine) => portionsOf(all, (line) => line.id === id);
-  /** Removed here, while a colleague only changed its preparation or course. */
+  /** Whether a removed dish is still ordered, because a colleague only changed its preparation or course. */
   const isKept = (known: OrderLine) => portionsIn(lines, known) >= portionsIn(opened, known);
 
   const left = lines
@@ -276,7 +276,7 @@ export const inTheKitchen = (order: Order, menu: Category[]) =>
     (line) => stationOf(menu, line.id, line) !== NO_STATION && !isCooked(line, menu, order),
   );
 
-/** 2x Pasta, 1x Lasagna */
+/** Lists dishes, such as "2x Pasta, 1x Lasagna". */
 export const namesOf = (lines: OrderLine[]) => lines.map(({ qty, nome }) => `${qty}x ${nome}`).join(', ');
 
 /** A changed or moved dish is made again, but stays paid. */
@@ -284,7 +284,7 @@ function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-/** Moves a line to the next course if the station has finished its own, and would not see it there. */
+/** Moves a line to the next free course if the station has finished the line's own, and would not see it there. */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];
@@ -292,8 +292,8 @@ export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finishe
 }
 
 /**
- * Seats only increase, and keep the price of the first ones. Formulas without seats have an entry too, with the menu's
- * current price.
+ * Adds new seats to the stored formulas. Seats only increase, and keep the price of the first ones. Formulas without
+ * seats have an entry too, with the menu's current price.
  */
 export function mergedFormulas(
   stored: Record<string, FormulaEntry> = {},

@@ -6,9 +6,9 @@ import { asCollected, type Order } from './order';
 export interface ServiceOptions {
   /** How the "ready" mark of a table is cleared: at the table, on the map, or automatically. */
   metodo: 'manuale' | 'rapido' | 'automatico';
-  /** Seconds until it is cleared automatically. */
+  /** Seconds until the "ready" mark is cleared automatically. */
   timeout: number;
-  /** In euros per guest. */
+  /** The cover charge, in euros per guest. */
   costo_coperto: number;
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
@@ -45,15 +45,15 @@ export function isBrought(
 }
 
 /**
- * Marks dishes that count as served as picked up, which allows a formula's next round. Without `now`, ready dishes
- * count at once: a guest's new order must not block the others who share the formula.
+ * Marks ready dishes as picked up if they count as served, which allows a formula's next round. Without `now`,
+ * automatic mode does not wait for `timeout`: a guest's new order must not block the others who share the formula.
  */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isBrought(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 
 const METHODS: unknown[] = ['manuale', 'rapido', 'automatico'];
 
-/** Contains only what the store has set. */
+/** Reads a store's options. Those that it has not set are missing. */
 export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   const options = settle<Partial<ServiceOptions>>(stored, {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
@@ -84,7 +84,7 @@ export function coverCharge(
   const noted = order ? [incassato, ...paidCheckouts(order)] : [];
   const paid = noted.find((one) => one?.costo_coperto !== undefined);
   if (paid) return paid.costo_coperto!;
-  // A fully paid table may have had free covers. Without covers, no price was paid for them.
+  // A fully paid table keeps the price that it paid, even 0. Without covers, it has paid none.
   if (incassato && stato_pagamento === 'pagato' && coperti > 0)
     return exact((incassato.coperti.online + incassato.coperti.cassa) / coperti);
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);

@@ -1,6 +1,6 @@
 import { asName } from '../ground/stored';
 
-/** In the order in which they are displayed. The names stay Italian on screen and on paper. */
+/** Names of the stations on screen and on paper. They stay Italian in every language. */
 export const STATIONS = {
   cucina: '🍳 Cucina',
   pizzeria: '🍕 Pizzeria',

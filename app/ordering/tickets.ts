@@ -2,7 +2,7 @@ import { asLine, asList, asMap, asName } from '../ground/stored';
 import { spelledPlainly } from '../shell/plain-letters';
 import { asStation } from './stations';
 
-// Parts of tickets, for both the staff's page and the guests' page. The codes are ESC/POS.
+// Parts of tickets, for both the staff's page and the guests' page. The codes are printer commands (ESC/POS).
 
 export const CODES = {
   reset: '\x1b@',
@@ -54,10 +54,10 @@ const losesMeaning = (remark: string) =>
 
 const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
 
-/** Printed below names that lose letters on paper. */
+/** A hint to read the screen, printed below names that lose letters on paper. */
 export const screenHint = (...names: (string | undefined)[]) => (names.some(losesLetters) ? HINT : '');
 
-/** The same for a dish and its notes, which may name an allergy. */
+/** The hint for a dish. Here, lost symbols in its notes count too, since they may name an allergy. */
 export const dishHint = (names: string[], remarks: string[]) =>
   remarks.some(losesMeaning) ? HINT : screenHint(...names);
 
@@ -81,12 +81,12 @@ export interface Printer {
   partite: string[];
 }
 
-/** Reads a store's printers, and keeps their positions. */
+/** Reads a store's printers. Unreadable ones keep their place in the list. */
 export function printersFrom(stored: { lista?: unknown; printers?: unknown } | undefined): Printer[] {
   return asList(storedPrinterTable(stored)).map(printerFrom);
 }
 
-/** Older tables are stored under another name. */
+/** The stored list of printers. Older stores have it under another name. */
 export const storedPrinterTable = (stored: { lista?: unknown; printers?: unknown } | undefined) =>
   stored?.lista ?? stored?.printers;
 
@@ -106,5 +106,5 @@ const printerOf = (printers: Printer[], station: string) =>
 export const printerFor = (printers: Printer[], station: string) =>
   printerOf(printers, station) ?? printerOf(printers, 'cucina') ?? printers[0];
 
-/** Customers' tickets are printed only here. */
+/** The printer at the till: only this one prints tickets for customers. */
 export const tillPrinter = (printers: Printer[]) => printerOf(printers, 'cassa');
