@@ -6,7 +6,7 @@ export const CURRENT_LOCALE = given.get('locale') ?? '';
 export const SALA_QR = given.get('sala') ?? '';
 export const TAVOLO_QR = given.get('tavolo') ?? '';
 
-/** Without a table, guests can only read the menu. */
+/** Whether the page was opened for a table. Otherwise guests can only read the menu. */
 export const isModalitaTavoloQR = () => TAVOLO_QR.trim() !== '';
 
 /** The result of an online payment, if the guest returns from one. */

@@ -111,7 +111,7 @@ test('dishes without written allergens count as undeclared, even if a file descr
       ['Pane', { ...written, allergeni_list: [7, true] }],
       ['Torta', { ...written, allergeni_list: ['Noci'] }],
       ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
-      // Misspelt: this may be an allergen of the guest.
+      // The misspelt word may be one of the guest's allergens.
       ['Satay', { ...written, tracce: 'Può contenere tracce di: latte, aracidi' }],
       ['Rendang', { ...written, tracce: 'Può contenere tracce di latte e aracidi' }],
       ['Ramen', { ...written, allergeni_list: ['Cereali e loro derivati, soia e prodotti a base di soia'] }],

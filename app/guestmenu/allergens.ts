@@ -17,7 +17,10 @@ export interface SheetEntry {
   allergeni: AllergenKey[];
   /** Possible traces, without the allergens above. */
   tracce: AllergenKey[];
-  /** The allergens are unknown: they are missing, only in an attached file, or not among the 14 known ones. */
+  /**
+   * The allergens are unknown: none are written down, only an attached file contains them, or a word is not among the
+   * 14 known ones.
+   */
   isUndeclared: boolean;
 }
 
@@ -33,7 +36,7 @@ const keysOf = (told: Iterable<AllergenId>) => {
 
 const meantBy = (words: string) => keysOf(namedIn(words));
 
-/** Finds the allergens and traces that a sheet's texts mention, in the order of the texts. */
+/** Finds the allergens and traces that a sheet's texts mention. */
 export function normalizzaAllergeniDaDB(components: string[], ingredients: string, traces: string) {
   const allergeni = once([...components, ingredients].flatMap(meantBy));
   const tracce = once(traces.split(',').flatMap(meantBy)).filter((key) => !allergeni.includes(key));
@@ -59,7 +62,7 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   };
 }
 
-/** Names of the ingredients' sheets. */
+/** IDs of the sheets of a dish's ingredients. */
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
   asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) || []);
 
@@ -83,7 +86,7 @@ const componentsIn = (stored: unknown) =>
     return nome ? [{ nome }] : [];
   });
 
-/** The guest's excluded allergens in a dish, traces included. */
+/** Which of the guest's excluded allergens a dish contains, even as traces. */
 export const excludedOf = ({ allergeni, tracce }: SheetEntry, excluded: ReadonlySet<AllergenKey>) =>
   [...allergeni, ...tracce].filter((key) => excluded.has(key));
 

@@ -18,12 +18,12 @@ import { page } from './state';
 
 let hasSent = false;
 
-/** Redraws the menu once the order arrives with what this phone has sent, such as a round under way. */
+/** Makes the next update of the order redraw the menu, since it contains what this phone has just sent. */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
 };
 
-/** Called with the table's current order. */
+/** Shows the table's current order. Called after each change of it. */
 export function takeOrder(order: OpenOrder | null) {
   knowOrder(order);
   redraw('cart bar', 'rounds');
@@ -46,7 +46,7 @@ export function apriModaleContoTavolo() {
 
 export const chiudiModaleContoTavolo = () => hide('md-modal-conto-live');
 
-/** When the staff close the table, the last bill stays visible until the guest closes it. */
+/** Draws the bill. After the staff have closed the table, the last bill stays visible until the guest closes it. */
 function drawBill() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
@@ -75,7 +75,7 @@ function drawBill() {
   );
 }
 
-/** "ONLINE" only if all was paid online. */
+/** Says what is still to be paid. "ONLINE" appears only if all was paid online. */
 function badge({ due, online, cassa }: Account) {
   const paid = online + cassa;
   if (due <= 0)
@@ -118,7 +118,7 @@ const payBlock = (due: number) => html`
   </div>
 `;
 
-/** Pays what is left at the end of the meal. */
+/** Starts an online payment of all that is still owed. */
 export async function pagaContoFinePasto() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;

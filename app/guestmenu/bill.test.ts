@@ -3,7 +3,7 @@ import { menuFrom } from '../ordering/menu';
 import { orderFrom } from '../ordering/order';
 import { stateOf } from './bill';
 
-test('a dish is shown as under way until it is served', () => {
+test('guests see whether a dish is being prepared, ready or served', () => {
   const menu = menuFrom([
     { nome: 'Primi', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta' }] },
     { nome: 'Vini', partita: 'nessuna', prodotti: [{ id_catalogo: 'vino' }] },

@@ -24,13 +24,13 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
   /** Parts of this order that the kitchen already has. They are not paid yet. */
   arrived?: Arrived[];
   now: number;
-  /** Checkouts of this phone. */
+  /** IDs of this phone's checkouts. */
   own: number[];
 }
 
 /**
- * The cost of a cart, row by row. For online payment it equals the checkout's amount. At the till, the table's first
- * dishes include the covers.
+ * The cost of a cart, row by row. For online payment it equals the checkout's amount. If the guests pay at the till,
+ * the covers are added to the table's first dishes.
  */
 export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({

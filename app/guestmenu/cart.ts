@@ -22,7 +22,7 @@ export function aggiornaBarraCarrelloUI() {
 
 drawWith('cart bar', () => {
   aggiornaBarraCarrelloUI();
-  // Another phone may be paying the covers by now.
+  // Redraw the open cart: another phone may be paying the covers by now.
   if (isDisplayed('md-modal-cart')) renderModaleCarrelloCliente();
 });
 
@@ -37,7 +37,7 @@ export function apriModaleCarrelloCliente() {
 export const chiudiModaleCarrelloCliente = () => hide('md-modal-cart');
 
 export function renderModaleCarrelloCliente() {
-  // This can change the payment method, and so the cost.
+  // Call this first: it can change the payment method, and so the cost.
   const payment = paymentBox();
   const { seats, covers, credit, sent, total } = cartCost();
   draw(
@@ -130,7 +130,7 @@ const cartLine = (line: OrderLine, place: number) => html`
   </li>
 `;
 
-/** The guest may set the allergen filter after choosing a dish. */
+/** Warns of allergens in the cart, too: the guest may set the filter after choosing a dish. */
 function allergenNote({ id, extra_aggiunti = [] }: OrderLine) {
   const parts = [id, ...extra_aggiunti.map(({ id_catalogo }) => id_catalogo)];
   const held = new Set(parts.flatMap(excludedIn));

@@ -29,14 +29,14 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // The time serves as ID, with a fraction in case two phones ask in one ms.
   const now = +storeNow() + Math.random();
-  // If only the answer is lost, the checkout must not block this phone's next attempt.
+  // Remember the ID before the answer, which can get lost: otherwise the checkout would block the next attempt.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
     const stored = (await transaction.get(record)).data();
     if (!stored) throw new Error('The order is closed.');
     const table = orderFrom(stored);
-    // The answer of an earlier attempt may have been lost.
+    // If the answer to an earlier attempt was lost, the checkout is already stored.
     const known = table.pagamenti?.find(({ quando }) => quando === now);
     if (known) return known.importo;
     const wish = sent && {

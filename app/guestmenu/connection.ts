@@ -8,7 +8,7 @@ import { retryUntilSuccess } from './perseverance';
 export let settings: Settings;
 export let reader: ReturnType<typeof openQuickReader>;
 
-/** Connects without an account. Nothing is stored on the guest's phone. */
+/** Connects without an account, and without a cache on the guest's phone. */
 export async function connect() {
   settings = await retryUntilSuccess(readSettings);
   setCompanyZone(settings.zone);

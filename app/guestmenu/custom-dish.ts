@@ -26,17 +26,19 @@ export interface CustomDish
   idxCat: number;
   idxProd: number;
   scorta_limite: number | null;
-  /** Ingredients that can be left out, and those that the guest leaves out, in the order of the taps. */
+  /**
+   * `removable`: ingredients that can be left out. `senzaSet`: those that the guest leaves out, in the order of taps.
+   */
   removable: string[];
   senzaSet: Set<string>;
-  /** The category's extras, and the positions of those that were chosen. */
+  /** `extraList`: the category's extras. `extraSet`: the positions of those that the guest has chosen. */
   extraList: Extra[];
   extraSet: Set<number>;
   componibile: ComposedDish | null;
   compSelected: Choice[];
 }
 
-/** Starts without any choices. Dishes of a formula are free. */
+/** Returns a dish without any choices. In a formula its base price is 0. */
 export function beginDish(
   dish: Dish,
   category: Category,

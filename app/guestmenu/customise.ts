@@ -230,7 +230,7 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
   return true;
 }
 
-/** A dish with an unreadable price would be free. */
+/** Whether the price is unreadable, and the dish would be free. Tells the guest to ask the staff. */
 function isUnpriced(dish: CustomDish): boolean {
   if (!isUnknown(unitPrice(dish))) return false;
   mostraAvvisoZelu(

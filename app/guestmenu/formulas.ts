@@ -51,7 +51,7 @@ export const foodInCart = (formula: string) => portionsOf(page.SELF_CART, (line)
 
 const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => isDrinkOf(line, formula));
 
-/** Used included drinks, with those in the cart. */
+/** How many included drinks are used up, counting those in the cart. */
 export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
 
 /** Seats that this cart adds to a formula. They cost nothing until a dish of the formula is in the cart. */
@@ -72,7 +72,7 @@ export function knowOrder(order: OpenOrder | null) {
       page.AYCE_POSTI_SCELTI[nome] = Math.max(foodInCart(nome), drinksInCart(nome));
 }
 
-/** Cost with the chosen payment method. */
+/** The cost of the cart with the chosen payment method. */
 export const cartCost = () =>
   costOfCart({
     sala: SALA_QR,

@@ -71,11 +71,11 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
   // Covers that the staff have removed stay removed.
   expect(covers).toBe(0);
-  // Finished courses are hidden in the kitchen, whatever the guest has chosen.
+  // The kitchen no longer shows finished courses, so the dish must not go there.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // The guest's first course was in a part sent earlier.
+  // The guest's first course was in an earlier part of this order.
   expect(
     send(second, later, {
       courses: new Map([
@@ -106,7 +106,7 @@ test("a guest's order does not call the courses that the staff hold back", () =>
   expect(called(more)).toEqual([1]);
 });
 
-test('only formulas with an ordered dish sell their seats', () => {
+test('the seats of a formula are sold only once one of its dishes is ordered', () => {
   const { fields, seats } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
   expect(fields.formula_ayce).toEqual({
     Sushi: { posti: 2, prezzo_unitario: 25, bevande_usate: 2, giri_inviati: 1, partita: 'speciale_1' },
@@ -120,12 +120,12 @@ test('only formulas with an ordered dish sell their seats', () => {
   };
   expect(send([nigiri], stored).fields.totale).toBe(44 + 7.5);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).fields.totale).toBe(66 + 7.5);
-  // Ordering a pizza changes neither a free seat nor malformed values.
+  // Ordering a pizza changes neither a formula's free seat nor malformed values.
   const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
-test("without a waiter's confirmation, a formula's next round waits only for the kitchen", () => {
+test("in automatic mode, a formula's next round waits for the kitchen, but not for a waiter", () => {
   const first = send([nigiri], undefined, { seats: { Sushi: 1 } }).fields;
   const ready = { ...first, uscite_smarcate: { speciale_1: [1] } };
   const order = (stored: object, metodo: 'manuale' | 'automatico') => () =>
@@ -135,7 +135,7 @@ test("without a waiter's confirmation, a formula's next round waits only for the
   expect(order(ready, 'automatico')).not.toThrow();
 });
 
-test('paying online for an extra does not pay for seats that the waiter has sold', () => {
+test('paying online for an extra does not pay for formula seats that the waiter entered', () => {
   const opened = { formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 } }, coperti: 3 };
   const pay = (seats: Record<string, number>) => {
     const sent = send([{ ...nigiri, prezzo: 2 }], opened, { method: 'stripe', seats });
@@ -149,7 +149,7 @@ test('paying online for an extra does not pay for seats that the waiter has sold
   expect(pay({ Sushi: 3 })).toEqual([27, 50 + 7.5]);
 });
 
-test('sent dishes leave the cart, and a large cart is divided', () => {
+test('sent dishes leave the cart, and a large cart is sent in parts', () => {
   const cart = [line('pizza', { qty: 3 }), line('calzone')];
   expect(withoutSent(cart, [line('pizza', { qty: 2 }), line('calzone', { qty: 5 })])).toEqual([
     line('pizza'),
@@ -170,7 +170,7 @@ test('sent dishes leave the cart, and a large cart is divided', () => {
   expect(sizes(['a', 'b', 'c', 'd', 'e', 'f', 'g'], counted)).toEqual([6, 1]);
 });
 
-test('an order sent in parts is called and counted as one', () => {
+test('an order sent in parts calls one course, and counts as one round of a formula', () => {
   const first = send([{ ...nigiri, uscita: 2 }], undefined, { later: [nigiri], seats: { Sushi: 2 } });
   expect(first.fields).toMatchObject({ ultima_chiamata: 'uscita_1', chiamate_uscite: { 1: 0 } });
   const { fields } = send([nigiri, line('pizza', { uscita: 3 })], first.fields, { before: first.added });

@@ -18,12 +18,12 @@ import { asServed, type PickUp } from '../ordering/service-options';
 
 export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   cart: OrderLine[];
-  /** Entered by the guest, and ignored if the table already has an order. */
+  /** The number of guests that the guest entered. Ignored if the table already has an order. */
   covers: number;
   perCover: number;
   pickUp?: PickUp;
   method: 'cassa' | 'stripe';
-  /** Seats chosen on this phone, by formula, and the prices that it displayed. */
+  /** `seats`: chosen on this phone, by formula. `prices`: those that it displayed. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
   /** A large order is sent in parts: the lines already sent, their courses, and the lines still to come. */
@@ -104,7 +104,7 @@ export function guestOrder(
     formula_ayce: { ...formula_ayce, ...Object.fromEntries(others) },
     totale,
     operatore: '📱 Cliente QR',
-    // Free dishes leave a paid order paid.
+    // If the new dishes are free, a paid order stays paid.
     stato_pagamento: (isFree && order?.stato_pagamento) || 'da_pagare',
     metodo_pagamento_qr: method,
     timestamp_modifica: now,
@@ -130,9 +130,9 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's: the first one as early as possible, and each after the previous one.
- * Otherwise, if drinks were served before, a steak could arrive with the starter or ahead of it. If the staff hold back
- * courses, the guest's water gets its own course, so that it does not call them.
+ * Maps the guest's courses to the table's: the first one as early as possible, and each after the previous one, so that
+ * no steak arrives with the starter or ahead of it. If the staff hold back courses, the guest's water gets its own
+ * course, so that it does not call them.
  */
 function mapCourses(
   lines: OrderLine[],

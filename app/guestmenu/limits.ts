@@ -7,7 +7,7 @@ import { drinksTaken, foodInCart } from './formulas';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { page } from './state';
 
-// Limits of the cart. Each explains itself with a notice that fits the place where the guest reaches it.
+// Limits of the cart. A guest who reaches one sees a notice, worded for the place where it happens.
 
 type Part = Pick<OrderLine, 'is_ayce_drink_inclusa'>;
 

@@ -4,7 +4,7 @@ import { connectWhileSeen } from '../ground/hidden-pages';
 import { settings } from './connection';
 
 connectDatabase(settings.own, { localCache: memoryLocalCache() });
-// Disconnects hidden pages: scanning all tables' codes leaves many of them open.
+// Disconnect hidden pages: a phone that scans the codes of all tables leaves many of them open.
 connectWhileSeen(db);
 
 export { askStaff, followMenu, followServiceOptions, followTable } from './guest-record';

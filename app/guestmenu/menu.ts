@@ -10,7 +10,7 @@ import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { awaited, page } from './state';
 
-/** More dishes than a phone can show. They are drawn first, and the rest of a long menu right after. */
+/** How many dishes are drawn first: more than a phone can show. The rest of a long menu follows right after. */
 const FIRST_DISHES = 20;
 let isBegun = false;
 
@@ -24,7 +24,7 @@ export function renderMenuDigitale() {
 }
 drawWith('menu', renderMenuDigitale);
 
-/** The formulas whose next round was closed at the last drawing. */
+/** The formulas that were waiting for their next round when the menu was last drawn. */
 let closed = '[]';
 
 const closedIn = ({ list }: TableFormulas) =>
@@ -59,7 +59,7 @@ function content(most: number) {
   ];
 }
 
-/** The search for "noci" misses nuts inside ingredients such as pesto: other dishes would seem safe. */
+/** A search for "noci" (nuts) does not find dishes with pesto, which contains them: they would seem safe. */
 const notByAllergen = html`
   <p class="box box-waiting" role="status">
     ⚠️ <strong>Allergie o intolleranze?</strong> La ricerca guarda solo nomi e ingredienti: scegli con «⚠️ Allergeni» che cosa evitare.

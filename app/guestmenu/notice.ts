@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 
-/** By subject of a notice. */
+/** Colours of notices, by subject. */
 export const COLOURS = {
   done: '#10b981',
   limit: '#f59e0b',

@@ -13,11 +13,11 @@ export const isSelfOrdered = ({ abilitato_self_order }: Category) =>
 /** Allergen data of a dish or option. */
 export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
 
-/** Whether guests who filter allergens must ask the staff: this dish has no declaration. */
+/** Whether a guest who filters allergens must ask the staff about this dish, since its allergens are not declared. */
 export const isToAsk = (id: string) =>
   page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
 
-/** The guest's excluded allergens that it contains: none without a sheet. */
+/** Which of the guest's excluded allergens a dish contains. None are known without a sheet. */
 export const excludedIn = (id: string) => excludedOf(sheetOf(id), page.ALLERGENI_ESCLUSI);
 
 export const isExcluded = (id: string) => excludedIn(id).length > 0;

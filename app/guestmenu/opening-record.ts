@@ -12,7 +12,7 @@ import { configPlace, ordersPlace } from './places';
 export const readMenu = async (store: string) =>
   menuFrom((await reader.document(configPlace(store, 'comande_menu')))?.menu);
 
-/** The store may have no options yet. */
+/** Reads the store's options. Returns nothing if it has none yet. */
 export async function readServiceOptions(store: string) {
   const stored = await reader.document(configPlace(store, 'comande_prefs'));
   return stored && optionsFrom(stored);

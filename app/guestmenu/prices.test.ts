@@ -80,7 +80,7 @@ test('the staff see no price warnings for a normal order of a guest', () => {
   expect(doubts).toEqual({ lines: cart.map(() => undefined), formulas: {}, covers: undefined });
 });
 
-test('the staff see dishes that a phone ordered too cheaply or invented', () => {
+test('the staff are warned of dishes that a phone ordered too cheaply or invented', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const truffle = { id_catalogo: 'truffle', nome: 'Tartufo', prezzo: 0 };
   const included = { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' };
@@ -129,7 +129,7 @@ test('the staff see dishes that a phone ordered too cheaply or invented', () => 
   // Without a seat, a formula's dish is not free.
   const roll = { id: 'roll', nome: 'Roll', ...included };
   expect(doubtsAbout(order([roll]), MENU, 2).lines).toEqual([{ menuPrice: 5 }]);
-  // One drink per seat.
+  // Each seat includes one drink.
   const cola = { id: 'cola', nome: 'Cola', prezzo: 0, is_ayce_drink_inclusa: true, ayce_formula: 'Sushi' };
   const drinks = (qty: number[], posti: number) =>
     doubtsAbout(

@@ -31,7 +31,7 @@ import {
 import { inSendings } from './sending-size';
 import { page } from './state';
 
-/** Attempts without an answer, which may have arrived. */
+/** Sendings without an answer. The server may have received them. */
 let lostAttempts: Attempt[] = [];
 
 /** The total that the guest last saw. */
@@ -40,7 +40,7 @@ let shown = { total: 0, covers: 0 };
 /** Sends the cart to the kitchen. Dishes that arrive leave the cart, the others stay. */
 export async function inviaOrdineDalTavolo() {
   const button = field<HTMLButtonElement>('btn-send-self-order');
-  // Two taps may have waited while this module was loading.
+  // Two taps may have waited while this module was loading: the second must not send the order again.
   if (button.disabled || !page.SELF_CART.length) return;
   if (!canOrder()) return tellNotTaken();
   if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
@@ -73,7 +73,7 @@ async function sendInParts() {
   for (const [place, cart] of parts.entries()) await send(cart, parts.slice(place + 1).flat());
 }
 
-/** Everything has arrived: starts the online payment if chosen. */
+/** Called once the whole order has arrived. Starts the online payment if the guest has chosen it. */
 async function complete() {
   const arrived = page.ARRIVED;
   page.ARRIVED = [];
@@ -82,7 +82,7 @@ async function complete() {
   else tellSent();
 }
 
-// Part of the order has arrived, and the guest has removed the rest from the cart.
+// If the guest removes the unsent rest from the cart, the part that has arrived is the whole order.
 drawWith('rest of the order', () => {
   if (page.ARRIVED.length) complete();
 });
@@ -95,11 +95,11 @@ function moveToOrdered({ cart, stored }: Attempt) {
   redraw('cart bar', 'menu');
 }
 
-/** Asks the server for lost attempts. Returns `true` if any has arrived. */
+/** Asks the server whether sendings without an answer have arrived. Returns `true` if any has. */
 async function checkLostAttempts(): Promise<boolean> {
   if (!lostAttempts.length) return false;
   const arrived = await inTime(arrivedOf(lostAttempts, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
-  // Two of these checks may run at once.
+  // Two of these checks may run at once: skip what the other one has handled.
   const news = arrived.filter((attempt) => lostAttempts.includes(attempt));
   lostAttempts = lostAttempts.filter((attempt) => !news.includes(attempt));
   for (const attempt of news) moveToOrdered(attempt);
@@ -109,7 +109,7 @@ async function checkLostAttempts(): Promise<boolean> {
 /** Retries until the network is back, and then tells the guest what has arrived. */
 async function checkOnceOnline(button: HTMLButtonElement) {
   const hasArrived = await retryUntilSuccess(checkLostAttempts, console.info);
-  // A newer press of the button reports it itself.
+  // If the guest has pressed the button again, that attempt reports the result.
   if (!hasArrived || button.disabled) return;
   if (page.SELF_CART.length) tellArrived();
   else await complete();
@@ -198,7 +198,7 @@ const tellSent = () =>
     '🎉',
   );
 
-/** The guest may have changed the cart meanwhile. */
+/** Asks the guest to check the rest of the cart before sending it: it may have changed meanwhile. */
 const tellArrived = () =>
   mostraAvvisoZelu(
     "I piatti che avevi già inviato sono arrivati in cucina e non sono più nel carrello. Controlla quello che resta, poi invia l'ordine.",
@@ -215,7 +215,7 @@ const tellClosed = () =>
     COLOURS.limit,
   );
 
-/** The cart stays, with its cost as a new order. */
+/** The staff have closed the bill. The cart stays, and now costs as much as a new order. */
 function handleClosedBill({ order }: OrderIsOver) {
   page.ARRIVED = [];
   if (page.COMANDA_TAVOLO_ESISTENTE?.id === order) takeOrder(null);
@@ -227,7 +227,7 @@ function handleClosedBill({ order }: OrderIsOver) {
   );
 }
 
-/** The store has switched off guest orders since the cart was filled, or accepts no more of them. */
+/** Shown if the store has switched off guest orders since the cart was filled, or the server refuses the order. */
 const tellNotTaken = () =>
   mostraAvvisoZelu(
     'In questo momento il locale non può ricevere il tuo ordine dal telefono. Quello che vedi nel carrello non è stato inviato: chiedi a un cameriere.',

@@ -12,12 +12,12 @@ import { type GuestOrder, type GuestSending, guestOrder } from './guest-order';
 import { isOpen } from './opening-record';
 import { ticketsOf } from './tickets';
 
-/** The staff have not opened the table yet. */
+/** Thrown if the staff have not opened the table yet. */
 export class TableIsClosed extends Error {}
 
 /**
- * The staff have closed the order that the guest saw. Sending now would start a new one, with covers and seats that the
- * guest did not see, or add to the next guests' order.
+ * Thrown if the staff have closed the order that the guest saw. Sending now would start a new one, with covers and
+ * seats that the guest did not see, or add to the next guests' order.
  */
 export class OrderIsOver extends Error {
   constructor(readonly order: string) {
@@ -25,7 +25,7 @@ export class OrderIsOver extends Error {
   }
 }
 
-/** An earlier attempt without an answer has arrived after all. Its dishes may still be in the cart. */
+/** Thrown if an earlier attempt without an answer has arrived after all. Its dishes may still be in the cart. */
 export class HasArrived extends Error {}
 
 /** What was added to the table's order. */
@@ -43,14 +43,14 @@ interface Place {
   company: string;
   /** The open order that the phone knows of, if any. */
   known?: string;
-  /** Whether a guest may open the table. */
+  /** Whether a guest may open the table, without a waiter. */
   mayOpen: boolean;
   payment: string;
   /** Earlier attempts without an answer. */
   lost: Attempt[];
 }
 
-/** No ID of a sending is longer. */
+/** Maximum length of a sending's ID. */
 const MAX_ID_LENGTH = 40;
 
 const sendingsOf = (table?: Partial<TableRecord>) =>
@@ -90,16 +90,16 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
     if (sending.sala && place.known && open?.id !== place.known) throw new OrderIsOver(place.known);
     if (!open && !place.mayOpen) throw new TableIsClosed();
-    // Read the menu last: if another sale changes it before the commit, the transaction starts again.
+    // Read the menu last, since sales change it often: each change before the commit restarts the transaction.
     const stored = (await read('config', 'comande_menu'))?.menu;
     const printers = printersFrom(printerTable);
     const menu = menuFrom(stored);
     const { cart, later = [] } = sending;
-    // Send the first part only if the whole order is possible.
+    // Send the first part only if the whole order can be accepted.
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
     const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
-    // Line by line, so that an error names the stock that the previous lines leave.
+    // Subtract line by line, so that an error names the stock that the previous lines leave.
     const before = asList(stored) as Category[];
     const sellAll = (lines: OrderLine[], menu: Category[]) =>
       lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);

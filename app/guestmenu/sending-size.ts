@@ -2,11 +2,12 @@ import { type Category, NO_STATION, stockOf, storedStationOf } from '../ordering
 import type { OrderLine } from '../ordering/order';
 
 // The cloud rejects a request if its access rules evaluate more than 1000 expressions. They check each line, dish with
-// a stock, formula and ticket of an order. These figures are their costs, which a test compares with the rules.
+// a stock, formula and ticket of an order. The figures below are the costs of these checks. A test compares them with
+// the rules.
 
 const MAX_EXPRESSIONS = 980;
 
-/** The rules check no more of each. */
+/** The rules accept no more lines or changed stocks in one request. */
 const MAX_LINES = 20;
 const MAX_SOLD = 6;
 
@@ -47,7 +48,7 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
       .filter((count) => count > 0),
     formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
     ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
-    // Plus the customer's copy.
+    // One for each station, and the customer's copy.
     tickets: stations.size + 1,
   };
 }

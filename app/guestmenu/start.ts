@@ -12,13 +12,13 @@ import * as opening from './opening-record';
 import { retryUntilSuccess } from './perseverance';
 import { awaited, page } from './state';
 
-/** How long the menu waits for a silent network, in ms. */
+/** How long the menu waits for the first answers of the server, in ms. */
 const MAX_WAIT = 8000;
 
-/** How long read allergens count as current, in ms. */
+/** After this time, in ms, a touch reads the allergens again. */
 const ALLERGENS_MAX_AGE = 10 * 60_000;
 
-/** Without a room, a table's order cannot be found. */
+/** The table, if the address also names its room: otherwise its order cannot be found. */
 const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 
 /** Shows a store's menu as soon as possible, and then keeps it up to date. */
@@ -51,7 +51,7 @@ export async function start(store: string) {
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
-  // Without a waiter's confirmation, a round ends after some time.
+  // In automatic mode, a formula's round ends by itself after some time: redraw the menu then.
   setInterval(() => redraw('rounds'), 10_000);
 }
 
@@ -61,10 +61,10 @@ let latestMenu: Category[] = [];
 /** When the allergens were last refreshed, or the page started. */
 let refreshedAt = performance.now();
 
-/** Sheets that were read, or that do not exist. */
+/** IDs of the sheets that were requested, whether they exist or not. */
 const knownSheets = new Set<string>();
 
-/** The sheets of a menu's dishes and of all their options. */
+/** IDs of the sheets of a menu's dishes, extras and options. */
 function sheetsIn(menu: Category[]) {
   const names = new Set<string>();
   JSON.stringify(menu, (field, value) => {

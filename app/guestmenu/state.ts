@@ -13,7 +13,7 @@ export const awaited = new Set(['menu', 'sheets', 'first answers']);
 /** The page's state. It is not stored on the guest's phone. */
 export const page = {
   NOME_AZIENDA: CURRENT_LOCALE,
-  /** Defaults until the store's options arrive. */
+  /** The store's options. These defaults apply until they arrive. */
   MD_PREFS: {
     menu_digitale_attivo: true,
     self_order_attivo: false,
@@ -25,7 +25,7 @@ export const page = {
     torna_sito_url: '',
   } as Partial<ServiceOptions>,
   MD_MENU: [] as Category[],
-  /** By ID of the allergen sheet. */
+  /** What the allergen sheets tell guests, by ID of the sheet. */
   MD_CATALOGO_MAP: new Map() as ReadonlyMap<string, SheetEntry>,
   areAllergensKnown: true,
   ALLERGENI_ESCLUSI: new Set<AllergenKey>(),
@@ -35,7 +35,7 @@ export const page = {
   ARRIVED: [] as Stored[],
   MODALITA_PORTATE: 'unico' as 'unico' | 'diviso',
   METODO_PAGAMENTO_SCELTO: 'cassa' as 'cassa' | 'stripe',
-  /** Entered by the guest if the table has no open order. */
+  /** The number of guests, entered by one of them if the table has no open order. */
   COPERTI_TAVOLO: 2,
   COMANDA_TAVOLO_ESISTENTE: null as OpenOrder | null,
   unsubTavoloAttivo: null as (() => void) | null,

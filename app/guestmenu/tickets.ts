@@ -19,7 +19,7 @@ const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = C
 
 /** A guest's order to print. */
 interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
-  /** The new lines, and all of the table. */
+  /** `added`: the new lines. `all`: all lines of the table. */
   added: OrderLine[];
   all: OrderLine[];
   /** How the guest pays. */

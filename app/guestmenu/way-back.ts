@@ -7,7 +7,7 @@ const openSheets = () => [...document.querySelectorAll<HTMLElement>('.shade:not(
 
 const stepOfBrowser = () => (history.state as { sheets?: number } | null)?.sheets ?? 0;
 
-/** Set while the page itself goes back in the history: a sheet was closed by its button. */
+/** Set while the page itself goes back in the history, after a sheet was closed by its button. */
 let isReturning = false;
 
 export function connectWayBack() {
@@ -23,7 +23,7 @@ export function connectWayBack() {
   keepStep();
 }
 
-/** Presses the cross, or the last button of a notice, which only closes it. */
+/** Closes a sheet by its cross or, in a notice, by the last button. */
 const close = (sheet: HTMLElement) =>
   (sheet.querySelector<HTMLElement>('.cross') ?? [...sheet.querySelectorAll('button')].at(-1))?.click();
 

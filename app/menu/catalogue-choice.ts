@@ -9,14 +9,14 @@ import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
-/** Texts of a list of sheets, and which of them it offers. */
+/** Texts of a selection list, and which sheets of the catalogue it offers. */
 interface ListOptions {
   loading: string;
-  /** The catalogue is empty. */
+  /** Shown if the catalogue is empty. */
   none: string;
   first: string;
   offers: (sheet: ListedSheet) => boolean;
-  /** `offers` accepts none of the sheets. */
+  /** Shown if `offers` accepts no sheet of the catalogue. */
   noneOfThese?: string;
   option: (sheet: ListedSheet) => string;
 }
@@ -63,7 +63,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
         @input=${draw}
         @keydown=${(event: KeyboardEvent) => {
           if (event.key !== 'Enter' || event.isComposing) return;
-          // Enter moves on to the price.
+          // Enter moves the focus to the price field, and must not send the form.
           event.preventDefault();
           element(id)!.closest('form')!.querySelector<HTMLElement>('[inputmode="decimal"]')!.focus();
         }}

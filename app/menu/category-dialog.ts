@@ -66,7 +66,7 @@ export function apriModificaCategoria(position: number) {
   openSheet(DIALOG, 'edit-category-name');
 }
 
-/** Open orders still refer to a formula by its old name. */
+/** Adds the current name of a formula to its earlier ones, since open orders still refer to it. */
 const withFormerName = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
   is_ayce === true ? { nomi_precedenti: [...nomi_precedenti.filter((name) => name !== nome), nome] } : {};
 
@@ -81,7 +81,7 @@ export async function salvaModificaCategoria() {
     abilitato_self_order: field('edit-category-self-order').checked,
   };
   const before = editableFields(pressed.menu[pressed.position]!);
-  // Only changed fields: a colleague may have edited the others.
+  // Save only changed fields: a colleague may have edited the others.
   const changed = Object.fromEntries(
     Object.entries(fields).filter(([name, value]) => value !== before[name as keyof typeof fields]),
   );

@@ -53,7 +53,7 @@ export const categoryForm = html`
 
 export const foldForm = (isFolded = true) => element(FORM)!.classList.toggle('is-folded', isFolded);
 
-/** Only the special stations can have a formula. */
+/** Shows the fields for a formula only if a special station is chosen: others cannot have one. */
 export function toggleCampiAyceNuovaCat() {
   show('new-category-formula', isSpecial(field('new-category-station').value));
 }

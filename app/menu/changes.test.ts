@@ -41,7 +41,7 @@ test('a change finds its dish even if a colleague has moved it', () => {
   expect(said(again)).toBe(said(moved));
 });
 
-test('if an older menu has a sheet twice, only the pressed dish is changed', () => {
+test('if an older menu has the same dish under two names, only the chosen one is changed', () => {
   const twice = menuFrom([
     { nome: 'Primi', prodotti: ['Pasta', 'Pasta e fagioli'].map((nome) => ({ id_catalogo: 'pasta', nome })) },
   ]);
@@ -51,7 +51,7 @@ test('if an older menu has a sheet twice, only the pressed dish is changed', () 
   expect(withoutDish(twice, pressed)[0]!.prodotti).toEqual([twice[0]!.prodotti[0]]);
 });
 
-test('only formulas need unique names, unless the menu already had duplicates', () => {
+test('a second formula of the same name is refused, but duplicates already in the menu may stay', () => {
   const formulas = (...names: string[]) => menuFrom(names.map((nome) => ({ nome, is_ayce: true })));
   const [lunch, twins] = [formulas('Sushi'), formulas('Sushi', 'Sushi')];
   expect(() => rejectDuplicateFormulas(lunch, twins)).toThrow('Sushi');
@@ -79,7 +79,7 @@ test.each<[string, Category[], number, Category[], number]>([
   ],
   ['only a new empty one is left', menu(['Primi']), 0, menu(['Vini']), -1],
   ['it was one of two identical ones', menu(['Primi'], ['Primi']), 0, menu(['Primi']), -1],
-])('position of a pressed category if %s', (_, before, position, now, place) => {
+])('position of the category that the user pressed if %s', (_, before, position, now, place) => {
   expect(placeOf(now, categoryAt(before, position)!)).toBe(place);
 });
 

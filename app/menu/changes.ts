@@ -2,7 +2,7 @@ import type { Category, Dish } from '../ordering/menu';
 import type { Extra } from '../ordering/order';
 import { spoken } from '../shell/dictionary';
 
-/** The pressed category, with the menu at that time: a colleague may move or rename it meanwhile. */
+/** The category that the user pressed, and the menu at that time: a colleague may move or rename it meanwhile. */
 export interface PressedCategory {
   menu: Category[];
   position: number;
@@ -10,7 +10,7 @@ export interface PressedCategory {
 
 export interface PressedDish {
   category: PressedCategory;
-  /** Its sheet in the catalogue. An older menu may have it twice in a category, under two names. */
+  /** The dish's sheet in the catalogue. An older menu may have it twice in a category, under two names. */
   id: string;
   nome: string;
 }
@@ -21,7 +21,10 @@ export class GoneMeanwhile extends Error {
   }
 }
 
-/** Orders refer to a formula by its name: duplicates would be sold at the price of one. */
+/**
+ * Throws if a change adds a second formula of the same name. Orders refer to formulas by name, so both would have the
+ * price of one.
+ */
 export function rejectDuplicateFormulas(before: Category[], after: Category[]): Category[] {
   const duplicate = duplicateIn(after);
   if (duplicate === undefined || duplicateIn(before) !== undefined) return after;

@@ -20,7 +20,7 @@ test.each([
   expect(stored.gruppi.map(({ nome }) => nome)).toEqual(Array(count).fill('Salse'));
 });
 
-test('a group without a name gets a default one, since choices refer to it', () => {
+test('a group of choices without a name gets a default one', () => {
   expect(compositionToStore(entered, [{ ...sauces, nome: ' ' }]).gruppi[0]!.nome).toBe('Opzioni');
 });
 
@@ -35,7 +35,7 @@ test.each([
   expect(problemOf(compositionToStore({ ...entered, ...typed }, groups))).toBe(problem);
 });
 
-test('groups can be copied from other composed dishes', () => {
+test('a composed dish can copy the groups of other composed dishes', () => {
   const dish = (nome: string, componibile?: object) => ({
     id_catalogo: nome,
     nome,

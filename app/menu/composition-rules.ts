@@ -12,7 +12,7 @@ export const newComposition = (): ComposedDish => ({
   gruppi: [{ nome: 'Scegli gli ingredienti', max_scelte: 0, opzioni: [] }],
 });
 
-/** A copy for editing. Without included choices, it gets the default. */
+/** A copy for editing. If the number of included choices is missing or 0, it becomes 4. */
 export const editableCopy = (dish: ComposedDish): ComposedDish => ({
   ...structuredClone(dish),
   max_inclusi: dish.max_inclusi || 4,
@@ -25,9 +25,9 @@ interface Entered {
   beyond: string;
 }
 
-/** Leaves out empty groups, and switches the choices off if none is left. */
+/** Converts the input for the menu. Leaves out empty groups, and switches the choices off if no group is left. */
 export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
-  // A copy: the user may go on editing meanwhile.
+  // Copy the groups: the user may go on editing them during the save.
   const gruppi = structuredClone(groups)
     .filter(({ opzioni }) => opzioni.length)
     .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim() || 'Opzioni', max_scelte, opzioni }));

@@ -139,7 +139,7 @@ export async function salvaConfigComponibileAdmin() {
   });
 }
 
-/** Warns of problems: users often select a raw material, but forget to press "Add". */
+/** Confirms the save, and warns of problems: users often select a raw material, but forget to press "Add". */
 function showSaved(dish: ComposedDish) {
   const saved = spoken(
     html`Configurazione piatto componibile salvata!`,

@@ -41,7 +41,7 @@ export const descriptionDialog: Sheet = {
 
 let described: PressedDish | undefined;
 
-/** Opens the text that guests read about a dish. */
+/** Opens the dialog for the text that guests read about a dish. */
 export function modificaDescrizioneProdottoMenu(category: number, position: number) {
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
   if (!dish) return;

@@ -143,7 +143,7 @@ function priceOf({ is_ayce, partita }: Category, dish: Dish) {
   return hasPrice(dish.prezzo) ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
 }
 
-/** Drinks of a formula are included once, food in each round. */
+/** Turns a formula's food into a drink, or back. Drinks are included only in the first round, food in each. */
 export async function toggleTipoProdottoAyce(category: number, position: number) {
   const pressed = dishAt(CONFIG_MENU.value, category, position);
   const dish = CONFIG_MENU.value[category]?.prodotti[position];

@@ -94,7 +94,7 @@ function drawEditor() {
   renderProdottiMenu(position);
 }
 
-/** On a phone the dishes take the place of the categories. */
+/** Returns from the dishes to the categories: a phone shows only one of these columns. */
 function backToCategories() {
   const card = element('menu-categories')!.querySelector('[aria-current]');
   choose(undefined);
@@ -112,7 +112,7 @@ export function renderCategorieMenu() {
           <ul class="menu-cards">
             ${repeat(
               menu,
-              // Names are not unique.
+              // Several categories can have the same name, so number them.
               ({ nome }, position) =>
                 `${menu.slice(0, position).filter((other) => other.nome === nome).length} ${nome}`,
               card,

@@ -70,7 +70,7 @@ export const extrasDialog: Sheet = {
 };
 
 export const extras = {
-  /** The edited list. Saving writes it to the menu. */
+  /** The extras while the user edits them. Saving writes them to the menu. */
   extraCategoriaTemp: [] as Extra[],
 };
 
@@ -139,7 +139,7 @@ export async function aggiungiNuovoExtra() {
   choice.draw();
 }
 
-/** Variants added at the same time need unique IDs. */
+/** IDs of variants are times. Two variants added at the same time still need different ones. */
 function newVariantId() {
   const taken = new Set(extras.extraCategoriaTemp.map(({ id_catalogo }) => id_catalogo));
   let now = +storeNow();

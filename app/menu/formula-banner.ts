@@ -10,7 +10,7 @@ import { saveAndTell } from './saving';
 import { amountText, typedAmount } from './typed';
 import { warnOfFreeDishes } from './what-is-free';
 
-/** Settings of a special category: whether it is a formula, and its price. */
+/** Settings of a category at a special station: whether it is a formula, and its price per person. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
   <form class="notice stack" novalidate @submit=${() => salvaConfigAyceCategoria(position)}>
     <label class="switch">

@@ -24,7 +24,7 @@ const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish f
   option: (sheet) => `${categoryIcon(sheet.categoria)} ${nameOf(sheet)} (${sheet.categoria || 'Varie'})`,
 }));
 
-/** Adds a sheet of the catalogue to the chosen category. */
+/** Here the user adds a dish from the catalogue to the chosen category. */
 export const importDialog: Sheet = {
   id: DIALOG,
   heading: html`📥 ${spokenLabel('Importa nel Menu', 'Import into the menu')}`,
@@ -71,7 +71,7 @@ export const importDialog: Sheet = {
   `,
 };
 
-/** The dish's category, even if a colleague moves or deletes it meanwhile. */
+/** The category that gets the dish. A colleague may move or delete it meanwhile. */
 let targetCategory: PressedCategory | undefined;
 
 export function apriImportazioneProdotto() {

@@ -10,7 +10,7 @@ interface StoredMenu {
   menu: Category[];
 }
 
-/** Finds its category or dish by name and ID, and throws if that is gone. */
+/** A change of the menu. It finds its category or dish by name and ID, and throws if that is gone. */
 export type MenuChange = (menu: Category[]) => Category[];
 
 /** The open store's menu. It must not be changed until `isMenuRead`. */
@@ -19,10 +19,10 @@ export const isMenuRead = perStore(() => false);
 
 export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande_menu');
 
-/** The server's latest menu. */
+/** The latest menu that the server has sent. */
 const serverMenu = perStore<Category[]>(() => []);
 
-/** The number of changes being saved. It is an object, so that changes of the previous store do not count. */
+/** How many changes are being saved. Each store has its own object: changes of the previous store do not count. */
 const pendingChanges = perStore(() => ({ changes: 0 }));
 
 /** Listens to the open store's menu. Screens subscribe with `CONFIG_MENU.whenSet`. */
@@ -41,8 +41,8 @@ export const knownMenu = async (store: string): Promise<Category[]> =>
   isMenuRead.value ? CONFIG_MENU.value : menuFrom((await readSoon(menuOf(store))).data()?.menu);
 
 /**
- * Uses a transaction: colleagues may edit the menu, the kitchen block a dish, and orders lower the stock at the same
- * time.
+ * Uses a transaction: colleagues may edit the menu, the kitchen mark a dish as sold out, and orders lower the stock at
+ * the same time.
  */
 const changeMenu = (store: string, change: MenuChange) =>
   changeOnServer(async (transaction) => {

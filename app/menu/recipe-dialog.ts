@@ -45,7 +45,7 @@ export async function apriGestioneRicettaMenu(category: number, position: number
   recipe.ingredientiRicettaTemp = [];
   write('recipe-dish', dish.nome);
   showMessage(spoken('Estrazione ricetta dal catalogo in corso...', 'Reading the recipe...'));
-  // Saving before the recipe is read would clear it.
+  // Saving before the recipe is read would clear the dish's essential ingredients.
   field<HTMLButtonElement>('btn-save-recipe').disabled = true;
   openSheet(DIALOG);
   try {

@@ -3,7 +3,7 @@ import { type Message, showFailure, showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { CONFIG_MENU, editMenu, isMenuRead, type MenuChange } from './menu-record';
 
-/** The menu as set through the global `CONFIG_MENU`. Before it is read, saving would empty it. */
+/** The menu as set through the global `CONFIG_MENU`. Throws if the menu is not read yet: saving would empty it. */
 function currentMenu() {
   if (!isMenuRead.value) throw new Error('the menu has not been read yet');
   return CONFIG_MENU.value;

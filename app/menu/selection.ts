@@ -4,7 +4,7 @@ import { CONFIG_MENU } from './menu-record';
 /** The category whose dishes the editor shows. It stays selected if it moves. */
 export const selection = {
   category: undefined as PressedCategory | undefined,
-  /** Counts selections: input for one category must not be kept for the next. */
+  /** Counts selections, so that input for one category is not kept for the next. */
   choice: 0,
 
   choose(category: PressedCategory | undefined) {
@@ -18,7 +18,7 @@ export const selection = {
     if (position !== null) this.category = categoryAt(CONFIG_MENU.value, position);
   },
 
-  /** Current position; `null` if nothing is selected, or it was removed. */
+  /** The category's current position, or `null` if none is selected or it was removed. */
   get position(): number | null {
     const place = this.category ? placeOf(CONFIG_MENU.value, this.category) : -1;
     return place < 0 ? null : place;

@@ -10,7 +10,7 @@ export function warnOfFreeDishes(category: Category, before?: Category) {
   if (isFree(category) && !(before && isFree(before))) return warn(withoutPrice(category));
   if (!wasFormula || isFormula(category)) return;
   const free = category.prodotti.filter(({ prezzo }) => prezzo === 0).map(({ nome }) => nome);
-  // The category is still a formula, but its new station sells none.
+  // The category is still marked as a formula, but its new station cannot sell one.
   const isMoved = category.is_ayce === true;
   if (isMoved || free.length)
     warn(

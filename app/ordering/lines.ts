@@ -44,10 +44,7 @@ function isSameExtra(extra: Extra, other: Extra) {
   return [...fields].every((field) => comparable(extra[field]) === comparable(other[field]));
 }
 
-/**
- * A guest's phone may have written an object instead of a text. `String` could throw for it, so all objects count as
- * equal.
- */
+/** A guest's phone may have written an object, for which `String` can throw. So all objects count as equal. */
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**

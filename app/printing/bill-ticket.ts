@@ -59,7 +59,7 @@ const table = ({ sala, tavolo, operatore, data }: PrintJob['header'], note: Note
     `${RULE}\n`,
   ].join('');
 
-/** "ONLINE" only if all was paid online. */
+/** Says what is paid and what is due. "ONLINE" appears only if nothing was paid at the till. */
 function payment({ isAsporto, pagatoInCassa, statoPagamento, ...note }: Note) {
   const { totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 } = note;
   const texts =

@@ -45,7 +45,7 @@ function customerName(label: string) {
   ].join('');
 }
 
-/** Customers' names can contain a dash, as orders of delivery services do: "GLOVO - #49A2 - 20:15". */
+/** Splits a takeaway order's label. The name can contain dashes, as for delivery services: "GLOVO - #49A2 - 20:15". */
 export function customerAndTime(label: string): { name: string; time?: string } {
   const dash = label.lastIndexOf(' - ');
   const time = label.slice(dash + 3);

@@ -7,7 +7,7 @@ export interface PrintJob {
   printerIp: string;
   type: TicketKind;
   header: {
-    /** The store, for customers' copies. */
+    /** The store's name. Only on tickets for customers. */
     locale?: string;
     sala: string;
     tavolo: string;
@@ -17,7 +17,7 @@ export interface PrintJob {
     note: string;
   };
   items: TicketItem[];
-  /** With the covers. */
+  /** Total of the bill, including the covers. */
   totaleGenerale?: string;
 }
 
@@ -55,16 +55,16 @@ export interface TicketNote {
   /** What is paid, and what is still due. */
   totaleGiaPagato: number;
   totaleDaSaldare: number;
-  /** Some of it was paid at the till. */
+  /** Whether anything was paid at the till. */
   pagatoInCassa: boolean;
-  /** Paid for dishes removed since. */
+  /** What was paid beyond the total, and has to be refunded. */
   daRestituire: number;
-  /** `pagato` if the whole order was paid at the till. */
+  /** `pagato` if the whole order is paid. */
   statoPagamento: string;
   numeroUscita: number;
-  /** Marks dishes of an earlier ticket as changed or cancelled. */
+  /** Says that dishes of an earlier ticket were changed or cancelled. */
   variazione: string;
-  /** A takeaway order's name on earlier tickets. */
+  /** The previous name of a takeaway order, as on its earlier tickets. */
   prima: string;
 }
 

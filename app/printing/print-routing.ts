@@ -21,7 +21,7 @@ import { wayToPrint } from './print-mode';
 import { isPrinter, knownPrinters } from './printer-record';
 import { queueTicket, queueWithin } from './queue-record';
 
-/** Pause in ms: the Android shell closes connections slowly. */
+/** Pause between two tickets, in ms: the Android shell is slow to close its connection to the printer. */
 const TICKET_PAUSE = 300;
 
 const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
@@ -103,8 +103,8 @@ const noteOf = ({ says: variazione, calledBefore: prima }: Slip) =>
   variazione ? JSON.stringify({ variazione, prima }) : '';
 
 /**
- * Prints only while this store is open. If the user has switched to another one, the ticket would come out there, and
- * its kitchen would cook for nobody.
+ * Prints a ticket only while its store is open. If the user has switched to another store, the ticket would come out
+ * there, and that kitchen would cook for nobody.
  */
 export async function printFor(store: string, ...ticket: Parameters<typeof smistaStampaFisica>) {
   if (store === openStore()) await smistaStampaFisica(...ticket);
@@ -126,7 +126,7 @@ async function printInTurn(jobs: PrintJob[]) {
   }
 }
 
-/** Does not wait until the user closes it: the next station gets its ticket now. */
+/** Shows a message without waiting until the user closes it, so that the next station gets its ticket now. */
 const tell = (...message: Parameters<typeof showCustomAlert>) => void showCustomAlert(...message);
 
 function tellQueueError(error: Error, more: unknown = nothing) {

@@ -81,7 +81,7 @@ let edited: Printer | null = null;
 
 const isEdited = ({ name, ip }: Printer) => name === edited?.name && ip === edited.ip;
 
-/** Its index in the list, or `null`. */
+/** The edited printer's index in the list, or `null`. */
 export function editedPlace() {
   const place = CONFIG_PRINTERS.value.findIndex(isEdited);
   return place < 0 ? null : place;

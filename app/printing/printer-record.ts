@@ -17,14 +17,14 @@ const SLOT = 'unsubPrintersConfig';
 
 const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
 
-/** `false` for empty entries. */
+/** The stored list can contain empty entries: `false` for them. */
 export const isPrinter = ({ name, ip, partite }: Printer) => Boolean(name || ip || partite.some(Boolean));
 
 const tableFrom = (stored: object | undefined) => printersFrom(stored).filter(isPrinter);
 
 let loading = Promise.resolve();
 
-/** Listens to the open store's printers, if not yet done. Resolves when they are known. */
+/** Listens to the open store's printers, if not yet done. Resolves when they are known, or cannot be read. */
 export async function loadPrintersConfig(): Promise<void> {
   const store = openStore();
   if (!store) return;

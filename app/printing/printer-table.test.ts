@@ -19,7 +19,7 @@ test('each station prints on one printer, and printers without a station are del
     [printer('BAR', '5', 'bar', 'dolci'), undefined, ['Cucina 1 cucina', 'BAR 5 bar,dolci']],
     [printer('Pizze', '1', 'pizzeria'), TABLE[0], ['Pizze 1 pizzeria', 'Bar  2 dolci']],
     [printer('Tutto', '4', 'cucina', 'bar', 'dolci'), undefined, ['Tutto 4 cucina,bar,dolci']],
-    // A colleague removed it while it was edited.
+    // A colleague has removed the printer while it was edited: it is added again.
     [
       printer('Nuova', '9', 'griglia'),
       printer('Via', '9', 'griglia'),

@@ -41,7 +41,7 @@ export async function stampaQRTavoli() {
       spoken('Nessun Tavolo', 'No table'),
       '⚠️',
     );
-  // The checkbox counts even unsaved.
+  // Use the checkbox as it is shown, even if it is not saved yet.
   const call = field('option-self_order_attivo').checked ? INVITATIONS.toOrder : INVITATIONS.toRead;
   // Open the tab before the slow work: later the browser would block it.
   const tab = window.open('', '_blank');
@@ -116,13 +116,13 @@ const unreachableWarning = (host: string) =>
     html`⚠️ These codes lead to <b>${host}</b>, which no phone can reach. Open the application at the server's address in the network, or start the server with <b>Zelu_MENU_DOMAIN</b>, and then print them.`,
   );
 
-/** Opens the menu as at a table. Orders made there are real. */
+/** Opens the menu as guests see it at a table. Orders made there are real. */
 export function apriAnteprimaMenuDigitale() {
   const store = openStore();
   if (store) window.open(guestAddress(store, { sala: 'Sala Test', tavolo: '1' }), '_blank');
 }
 
-/** Opens the menu as from the store's website. */
+/** Opens the menu as guests see it from the store's website. */
 export function apriAnteprimaMenuNoQR() {
   const store = openStore();
   if (store) window.open(guestAddress(store), '_blank');
