@@ -84,7 +84,7 @@ const test = withServer.extend<Fixtures>({
         allergeni_list: ['🌾 Glutine'],
       }),
       backstage.write('allergeni_catalogo/Farro', { ingredienti: 'Farro' }),
-      // A name that was stored as a number.
+      // The company's name can be stored as a number.
       backstage.write('configurazione/azienda', { ragione_sociale: 1861 }),
     ]);
     const faults: string[] = [];
@@ -111,7 +111,7 @@ async function choose(page: Page, name: string, ...options: string[]) {
   await expect(page.locator('#md-modal-customize')).toBeHidden();
 }
 
-/** Taps twice, as guests do. */
+/** Sends the cart with a double tap, as guests do. */
 async function send(page: Page) {
   if (await page.locator('#md-modal-cart').isHidden()) await page.locator('#btn-open-cart').click();
   await page.locator('#btn-send-self-order').dblclick();
@@ -155,7 +155,7 @@ test('two guests who order at once share one order, and only one gets the last p
   const [order, ...others] = await orders(backstage);
   expect(others).toEqual([]);
   expect(order!.carrello.map(({ id }) => id).toSorted()).toEqual(['bowl', 'ragu', 'tartufo']);
-  // Two covers, and a choice beyond the included one.
+  // The total includes two covers, and a choice beyond the included one.
   expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
 
@@ -183,7 +183,7 @@ test('two guests who order at once share one order, and only one gets the last p
   expect((await orders(backstage))[0]).toMatchObject({ richiesta_cliente: 'conto' });
 });
 
-test('a formula is ordered in rounds and paid online', async ({ address, backstage, sitDown }) => {
+test('a guest orders a formula in rounds, and pays online', async ({ address, backstage, sitDown }) => {
   const page = await sitDown();
   // Excluding gluten hides the pasta, and also single options of other dishes.
   const truffle = page.locator('.dish', { hasText: 'Tagliolini' });
@@ -208,7 +208,7 @@ test('a formula is ordered in rounds and paid online', async ({ address, backsta
     const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
     return route.fulfill({ json: { result: { url } } });
   });
-  // Nonsense in the table's public record.
+  // Anybody can write nonsense into the table's public record: it must not block the order.
   await backstage.write(`${STORE}/tavoli_aperti/Interna%7C5`, {
     comanda: 'gone',
     invii: { a: 1, b: 'z'.repeat(65_396) },
@@ -283,7 +283,7 @@ test('formula seats belong to the whole table, and the next guests choose their 
   await sold(0);
   await sold(2);
 
-  // After the order is closed, a tablet shows no old choice.
+  // After the order is closed, a tablet at the table offers the formula to the next guests.
   await backstage.remove(`${STORE}/comande_attive/${comanda}`);
   await expect(first.locator('#md-btn-conto-live')).toBeHidden();
   for (const words of ['', 'nigiri']) await first.locator('#md-search').fill(words);
@@ -291,7 +291,7 @@ test('formula seats belong to the whole table, and the next guests choose their 
   await expect(second.locator('#md-cart-total')).toHaveText('€ 29.00');
 });
 
-test('dishes in the cart are marked if they contain an allergen that is excluded later', async ({
+test('the cart warns of dishes with an allergen that the guest excludes only later', async ({
   backstage,
   sitDown,
 }) => {
@@ -301,7 +301,7 @@ test('dishes in the cart are marked if they contain an allergen that is excluded
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
-  // Search plus filter.
+  // The filter also applies to the results of a search.
   await expect(page.locator('#md-search')).toHaveValue('wheat');
   await expect(page.locator('.dish')).toHaveCount(0);
   await page.locator('#md-search').fill('sushi');
@@ -355,8 +355,8 @@ test('extras show their allergens, as dishes do', async ({ backstage, sitDown })
 });
 
 /**
- * Translates the page as a browser does for guests from abroad: it replaces the text nodes. Safari does not mark them,
- * and removes lit-html's comments in between.
+ * Translates the page as a browser does for guests from abroad: it replaces the text nodes. Safari does not mark
+ * translated pages, and removes lit-html's comments between the texts.
  */
 const translate = (page: Page) =>
   page.evaluate(() => {
@@ -415,7 +415,10 @@ test('large text does not break words in the cart', async ({ sitDown }) => {
   expect(torn).toEqual([]);
 });
 
-test('an order whose answer is lost is sent only once', async ({ backstage, sitDown }) => {
+test("a guest's order arrives only once, even if the server's answer is lost", async ({
+  backstage,
+  sitDown,
+}) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
 
@@ -450,7 +453,7 @@ test('an order whose answer is lost is sent only once', async ({ backstage, sitD
   expect(order!.carrello).toHaveLength(1);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(2);
 
-  // Interrupted while loading, the page continues by itself, with a warning until it has the allergens.
+  // If loading is interrupted, the page continues by itself, and shows a warning until it has the allergens.
   await page.route('**/deployment.json', (route) => route.abort(), { times: 1 });
   await page.route(/documents:runQuery/, (route) => route.abort(), { times: 2 });
   await page.route('**/assets/visitor-*', (route) => route.abort(), { times: 1 });
@@ -497,7 +500,7 @@ test('an order too large for one sending arrives completely or not at all', asyn
   backstage,
   sitDown,
 }) => {
-  // The access rules check each category whose stock changes.
+  // The access rules check each category whose stock changes, so this order is too large for one sending.
   const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];
   const stations = ['cucina', 'griglia', 'dolci'];
   const menuWith = (last: number) => [
@@ -589,7 +592,7 @@ test('dishes that arrived without an answer leave the cart, and are paid with th
   expect(await read(page)).toBe('Piatti Già Arrivati');
   await expect(page.locator('#md-cart-count')).toHaveText('1 piatto selezionato');
   await page.locator('#btn-open-cart').click();
-  // Two covers, and the dishes sent before.
+  // The total includes two covers, and the dishes sent before.
   await expect(page.locator('#cart-modal-body')).toContainText('Piatti già in cucina');
   await expect(page.locator('.sum-total')).toContainText('€ 48.00');
   await send(page);
@@ -605,7 +608,7 @@ test('a double tap does not press the button that appears in the same place', as
   sitDown,
 }) => {
   const page = await sitDown();
-  // iPhones report each tap as a first.
+  // On iPhones, each tap of a double tap counts as a first one.
   await page.evaluate(() =>
     Object.defineProperty(UIEvent.prototype, 'detail', {
       get(this: UIEvent) {
@@ -619,7 +622,7 @@ test('a double tap does not press the button that appears in the same place', as
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // Below the button that adds a dish is the one that opens the cart, and above that the one that sends it.
+  // Where a dish was added, the button that opens the cart appears, and then the one that sends the order.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);
@@ -657,7 +660,7 @@ test('a double tap does not press the button that appears in the same place', as
   ]);
 });
 
-test('a cart stays as it is if the store switches off guest orders meanwhile', async ({
+test("a guest's cart stays as it is if the store switches off guest orders meanwhile", async ({
   backstage,
   sitDown,
 }) => {
@@ -665,14 +668,14 @@ test('a cart stays as it is if the store switches off guest orders meanwhile', a
   await choose(page, 'Tagliatelle');
   await page.locator('#btn-open-cart').click();
   await backstage.write(`${STORE}/config/comande_prefs`, { self_order_attivo: false });
-  // The phone may not know it yet.
+  // The phone may not know yet that guest orders are off.
   await page.locator('#btn-send-self-order').click();
   expect(await read(page)).toBe('Ordine Non Inviato');
   await expect(page.locator('.cart-line')).toHaveCount(1);
   expect(await orders(backstage)).toEqual([]);
 });
 
-test('dishes sent while the staff close the table do not start a new bill unseen', async ({
+test('if the staff close the table while a guest orders, the guest first sees the new total', async ({
   backstage,
   sitDown,
 }) => {
@@ -692,14 +695,14 @@ test('dishes sent while the staff close the table do not start a new bill unseen
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  // Includes a seat for the guest's dish, but not those bought by others.
+  // The total now includes a seat for the guest's dish, but not those bought by others.
   await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
   expect(await orders(backstage)).toMatchObject([{ totale: 29 }]);
 });
 
-test("a new guest's bill does not contain last night's order of a table never freed", async ({
+test("new guests do not see last night's order if the staff have never freed the table", async ({
   backstage,
   sitDown,
   workIn,
@@ -822,7 +825,7 @@ test("guests' menus in other tabs do not use up the browser's connections", asyn
 }) => {
   await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
   const staff = await workIn([]);
-  // Without a window, opening a tab hides no other.
+  // In a browser without a window, opening a tab does not hide the others: simulate it.
   const turn = (page: Page, isHidden: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
@@ -870,7 +873,7 @@ test('a phone reads only the allergens of its menu, and refreshes them when it w
   await expect(dishes).toContainText('🌾 Glutine');
   await expect(dishes).not.toContainText('🥚 Uova');
 
-  // Head office adds an ingredient, without a date.
+  // Head office adds an ingredient, without noting the date of the change.
   await backstage.write('allergeni_catalogo/ragu', { componenti_ricetta: [{ id: 'uova', nome: 'Pasta' }] });
   await page.evaluate(() => {
     for (const isHidden of [true, false]) {
@@ -880,7 +883,7 @@ test('a phone reads only the allergens of its menu, and refreshes them when it w
   });
   await expect(dishes).toContainText('🥚 Uova');
 
-  // A tablet on the table is never hidden.
+  // A tablet on the table is never hidden, so a tap after a pause refreshes the allergens.
   await page.clock.install();
   await page.reload();
   await expect(dishes).toContainText('🥚 Uova');

@@ -236,7 +236,7 @@ test('a dish in two categories is sold out, and available again, in both', async
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
-  // Typing a stock unblocks the dish. The button must not block it.
+  // Leaving the field saves the typed stock, which unblocks the dish. The click on the button must not block it again.
   const portions = cook.locator('.kds-stocked input');
   await portions.fill('9');
   await press(cook, 'SBLOCCA');
@@ -254,7 +254,7 @@ test('a dish in two categories is sold out, and available again, in both', async
   await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
 });
 
-test('a tablet that plays only sounds loaded by a press rings for a new order', async ({
+test('a tablet that plays only sounds loaded during a click still rings for a new order', async ({
   backstage,
   workIn,
 }) => {
@@ -310,7 +310,7 @@ test('an order entered hours ago, such as a banquet, is cooked and picked up as 
   await expect(table('Due')).toContainText('RITIRARE!');
   await made('Uno', 1).getByRole('button', { name: 'SMARCA TUTTO' }).click();
   await expect(table('Uno')).toContainText('RITIRARE!');
-  // Finished tickets stay listed for mistakes.
+  // Finished tickets stay listed, so that cooks can correct mistakes.
   await press(cook, 'PREPARATI');
   await expect(cook.locator('.kds-ticket')).toHaveCount(2);
 });

@@ -73,14 +73,14 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   await expect.poll(async () => (await dishes()).length).toBe(16);
   expect((await dishes())[5]).toEqual({ id_catalogo: 'Primi-Funghi', nome: 'Funghi da Primi', prezzo: 9.5 });
 
-  // A colleague changes another price at the same moment, and the kitchen blocks a dish.
+  // A colleague changes another price at the same moment, and the kitchen marks a dish as sold out.
   const colleague = await workIn(['comande'], {}, { role: 'admin' });
   await openEditor(colleague);
   await card(colleague, 'Primi').click({ position: { x: 10, y: 10 } });
   await card(owner, 'Primi').click({ position: { x: 10, y: 10 } });
   await dish(owner, 'Funghi').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Zucca').getByRole('button', { name: 'Prezzo' }).click();
-  // With a keyboard, clicking the old price keeps it, to be edited.
+  // On a device with a keyboard, a click into the old price does not clear it, so that it can be edited.
   for (const _ of 'ab') await owner.locator('#price-new').click();
   await owner.keyboard.type('5');
   await expect(owner.locator('#price-new')).toHaveValue('9.55');
@@ -177,7 +177,7 @@ test('the manager sets up a composed dish, and a waiter selects, changes and sen
     ],
   });
 
-  // The menu no longer offers choices for it. Those of the order stay when a note is added.
+  // The menu no longer offers choices for the dish. Those in the order stay when the waiter adds a note.
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pronti', prodotti }] });
   await page.locator('.table-open', { hasText: 'Uno' }).click();
   await expect(page.getByRole('button', { name: 'Pronti' })).toBeVisible();
@@ -211,7 +211,7 @@ test('the editor warns if a formula has no price, or its dishes become free at a
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test('while a change is being saved, the selection and further input are kept', async ({
+test("while a manager's change is being saved, the selection and further input are kept", async ({
   workIn,
   backstage,
 }) => {

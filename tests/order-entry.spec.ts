@@ -78,7 +78,7 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
   const course = (dish: string, number: string) =>
     line(anna, dish).getByRole('button', { name: number, exact: true });
   await touch('Tagliata');
-  // The second tap hits the next dish instead.
+  // The second tap hits the next dish, which must not move, too.
   await course('Tagliata', '2').dblclick();
   await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
   await touch('Tiramisù');
@@ -422,7 +422,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await sendOrder(luca);
   expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
 
-  // A colleague closes the order while dishes are added: they make a new one, with the covers entered for it.
+  // A colleague closes the order while dishes are added: these make a new order, with the covers entered for it.
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
   await pressAtTill(anna, 'Coperti');
@@ -499,7 +499,9 @@ test("the till marks a guest's dishes that cost less than on the menu, even free
   await expect(mark('Tagliata')).toHaveCount(0);
 });
 
-test("confirming a guest's extras unchanged changes nothing, whatever their order", async ({ workIn }) => {
+test("a guest's dish stays unchanged if a waiter opens its extras and confirms them as they are", async ({
+  workIn,
+}) => {
   const [ham, mushrooms] = [
     { id_catalogo: 'speck', nome: 'Speck', prezzo: 0.1 },
     { id_catalogo: 'funghi', nome: 'Funghi', prezzo: 0.7 },
@@ -692,7 +694,7 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await expect(told(page)).toContainText('Hai chiamato la Portata 3');
   await answer(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
-  // The message comes before the ticket.
+  // The message can appear before the ticket is queued.
   await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
   const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
@@ -739,7 +741,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
-  // Changed covers also need a question.
+  // The till also asks before it drops changed covers.
   await openTable(page, 'Uno');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -748,7 +750,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await answer(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // A free table closes without a question.
+  // A free table closes without a question, since it has no guests yet.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -797,7 +799,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
     incassato: { coperti: { online: 2 } },
   });
 
-  // The warning still appears when no open order has a mark from the kitchen.
+  // The warning about unfinished dishes still appears when no open order has a mark from the kitchen.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(told(page)).toContainText('Non ancora pronti:');

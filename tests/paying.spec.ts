@@ -112,7 +112,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await waiter.locator('#tab-comande').click();
   const order = async () => ((await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[])[0]!;
 
-  // A guest pays online the amount in the cart. The payment service marks it.
+  // A guest pays online the amount in the cart. The payment service marks the paid dishes.
   const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
   const guest = await context.newPage();
   const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
@@ -381,7 +381,7 @@ test('a formula switched off during an order is still charged, and continues at 
   await guest.locator('#btn-confirm-customize').click();
   await guest.locator('#btn-open-cart').click();
 
-  // The manager switches it off, and is warned that its dishes are free.
+  // The manager switches the formula off, and is warned that its dishes are free.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   await boss.locator('#btn-comande-opzioni').click();
@@ -455,7 +455,7 @@ test('a guest who reloads the page while a payment starts can still pay', async 
   await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
   const bill = guest.locator('#conto-live-modal-body');
   await guest.locator('#md-btn-conto-live').click();
-  // The payment is noted, its answer lost.
+  // The server stores the checkout, but its answer is lost.
   await guest.route(COMMITS, (request) => request.fetch().then(() => {}));
   await guest.locator('#btn-stripe-fine-pasto').click();
   await expect
@@ -467,7 +467,7 @@ test('a guest who reloads the page while a payment starts can still pay', async 
   await context.close();
 });
 
-test('the pay button disappears after an online payment, before the service has noted it', async ({
+test('after an online payment the pay button disappears, even before the service marks the order', async ({
   address,
   browser,
   workIn,

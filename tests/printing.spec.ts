@@ -116,7 +116,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
     ],
   });
 
-  // From a browser, through the print queue.
+  // A browser prints through the print queue.
   const anna = await workIn(['comande']);
   await anna.locator('#tab-comande').click();
   await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️OFF');
@@ -178,7 +178,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await anna.context().setOffline(false);
   await expect.poll(queue).toHaveLength(5);
 
-  // From the Android app, directly to the printers.
+  // The Android app prints directly.
   const luca = await workIn(['comande'], {}, { role: 'admin', device: devices['Pixel 7'] });
   await luca.locator('#tab-comande').click();
   const printed = await putPrintersBeside(luca, '10.0.0.1');
@@ -211,7 +211,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await expect(till(anna)).toContainText('RITIRA P. 1');
   await expect(luca.locator('.table-tile', { hasText: 'Uno' })).toContainText('RITIRARE!');
 
-  // Both free the table simultaneously.
+  // Both waiters free the table at the same time.
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');

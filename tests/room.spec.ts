@@ -133,7 +133,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
 
-  // While a change is being saved, the form ignores input. The next guest then gets an empty one.
+  // While a change is being saved, the form ignores input. Then it is empty for the next guest.
   await book.getByTitle('Modifica Dati').click();
   await book.getByLabel('Tavolo (Opzionale)').selectOption('');
   const next = book.getByLabel('Nome Prenotazione');
@@ -154,7 +154,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await expect(book.locator('.reservations')).toContainText([/02\/01 - 20:00.*Cavour/s, /Oggi - 21:00/]);
   await waiter.keyboard.press('Escape');
 
-  // Data typed over a deleted reservation makes a new one.
+  // If the open reservation is deleted, data typed into its form makes a new one.
   await boss.getByRole('button', { name: 'PRENOTAZIONI' }).click();
   const mazzini = boss.locator('#reservation-list li', { hasText: 'Mazzini' });
   await mazzini.getByTitle('Modifica Dati').click();

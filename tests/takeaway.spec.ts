@@ -107,7 +107,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
     indirizzo_via: 'Via Po 1',
   });
 
-  // Ada has paid, the next customer has not.
+  // Ada has paid, but the form for the next customer starts as unpaid.
   await card(counter, 'Ada').getByRole('button', { name: 'Modifica Dati Cliente' }).click();
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('pagato');
   await counter.keyboard.press('Escape');
@@ -115,7 +115,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('da_pagare');
   await counter.keyboard.press('Escape');
 
-  // On the second attempt, the kitchen learns that she is here.
+  // The first attempt fails offline. The second tells the kitchen that Ada is here.
   const bell = card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' });
   await counter.context().setOffline(true);
   await bell.click();
@@ -130,7 +130,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
     .click();
   await expect(card(counter, 'Ada')).toContainText('RITIRA');
 
-  // Deleted by mistake, the order is restored.
+  // The order is deleted by mistake, and restored. Both answers of the server get lost.
   await loseAnswer(counter, async () => {
     await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
     await expect(told(counter)).toContainText('Ada');
@@ -206,7 +206,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await sendOrder(counter);
   await expect(card(counter, 'GLOVO')).toContainText('€ 18.00');
   await expect(card(counter, 'GLOVO')).toContainText('✅ PAGATO');
-  // The next customer has not paid.
+  // The form for the next customer starts as unpaid again.
   await press(counter, 'NUOVO ORDINE');
   await expect(customer.getByRole('radio', { name: 'DA PAGARE' })).toBeChecked();
   await expect(customer.getByRole('radio', { name: 'Ritiro al Banco' })).toBeChecked();

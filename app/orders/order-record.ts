@@ -31,7 +31,7 @@ import { sellingDay } from '../workflow/working-day';
 /** The open orders of the open store by table key, including those in the takeaway trash. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
 
-/** Until the orders are read, no table may look free. */
+/** Whether the orders are read. Until then, no table may look free. */
 export const areOrdersRead = perStore(() => false);
 
 /** Why orders may be missing: the server refuses them, or is silent while the cache is empty. */
@@ -46,10 +46,10 @@ const openOrdersIn = (store: string) =>
     where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
   });
 
-/** In ms. If neither server nor cache has answered by then, the user is warned. */
+/** If neither server nor cache has answered after this time, in ms, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/** In ms. Changes this soon after the cached orders were made earlier, and play no sound. */
+/** Changes that arrive within this time after the cached orders, in ms, are older, and play no sound. */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */
@@ -59,14 +59,14 @@ interface LocalChange {
   /** Missing once the order is closed. */
   order?: OpenOrder;
   since: number;
-  /** Set while more of its changes are being saved: the listener's updates lack them, and are ignored until then. */
+  /** Set while further changes of the order are being saved: the listener's updates lack them, and are ignored. */
   isHeld?: boolean;
 }
 
 /** This device's changes, until the listener has them. */
 const localChanges = new Map<string, LocalChange>();
 
-/** In ms. A change that the listener lacks by then never arrives: a colleague has closed the order. */
+/** A change that the listener lacks after this time, in ms, never arrives: a colleague has closed the order. */
 const LOCAL_CHANGE_TIMEOUT = 15_000;
 
 /** A new or changed order, and its previous state from the listener. */
@@ -75,7 +75,7 @@ export interface Change {
   before?: OpenOrder;
 }
 
-/** Listens to the open orders. `show` receives only the changes since then. */
+/** Listens to the open orders. `show` receives only changes, not the orders that were already open. */
 export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed: () => void) {
   let newSince = Number.POSITIVE_INFINITY;
   received.clear();
@@ -147,7 +147,9 @@ export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
   };
 }
 
-/** Accepts the listener's updates again after `showAtOnce` with `isHeld`. It may already have a newer version. */
+/**
+ * Accepts the listener's updates again after `showAtOnce` with `isHeld`. The listener may already have a newer version.
+ */
 export function releaseLocalChange(id: string) {
   const shown = localChanges.get(id);
   if (!shown?.order) return;
@@ -181,8 +183,8 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 }
 
 /**
- * The open orders by table key. Two takeaway customers may have the same name and time: the later order gets the key,
- * the earlier one the key followed by its ID.
+ * The open orders by table key. If two takeaway customers have the same name and time, one order gets the key, and the
+ * other the key followed by its ID.
  */
 function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};
@@ -215,7 +217,7 @@ export class OrderIsClosed extends Error {
 
 type Print = (order: OpenOrder) => unknown;
 
-/** Seconds before each query whether a change without an answer has arrived. */
+/** Seconds to wait before each query whether a change without an answer has arrived. */
 const CONFIRMATION_DELAYS = [0, 5, 10, 30, 60, 120, 300];
 
 /** Which attempt of a change has arrived, if any. Stops when the user leaves the store. */

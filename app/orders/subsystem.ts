@@ -44,12 +44,12 @@ import {
 import { CONFIG_SALE } from './room/rooms-record';
 import { renderViewSala, segnaRitiratoVeloce, spegniChiamataCameriere } from './room/table-map';
 
-/** In ms. Keeps the displayed minutes and, after midnight, today's reservations up to date. */
+/** Redraw interval in ms. Keeps the displayed minutes and, after midnight, today's reservations up to date. */
 const REFRESH_INTERVAL = 10_000;
 
 const sheets = [reservationBook, roomsEditor, optionsSheet];
 
-/** Unfinished input must not be saved in the next store. */
+/** Closes and empties the dialogs: unfinished input must not be saved in the next store. */
 function closeSheets() {
   for (const { id } of sheets) {
     hide(id);

@@ -14,7 +14,7 @@ interface PendingJob {
   sala: string;
   tavolo: string;
   operatore: string;
-  /** A `TicketNote`. */
+  /** A `TicketNote` as JSON text. */
   extraJson: string;
   tipo: Extract<TicketKind, 'preconto' | 'comanda_cliente'>;
 }
@@ -39,7 +39,8 @@ export const billSheet: Sheet = {
 };
 
 /**
- * Shows a preview, with a `note` that only the waiter sees. Without `job`, its button prints nothing: the caller does.
+ * Shows a preview of a bill, and a `note` that only the waiter sees. Without `job`, the caller prints, and the print
+ * button only closes the preview.
  */
 export function showBill(preview: TemplateResult, job: PendingJob | null = null, note: unknown = nothing) {
   pending.PENDING_PRINT_JOB = job;

@@ -6,7 +6,7 @@ import { whenText } from '../takeaway/takeaway-orders';
 export interface BillData {
   sala: string;
   tavolo: string;
-  /** Including dishes that have not been sent yet. */
+  /** All dishes, including those that are not sent yet. */
   lines: OrderLine[];
   account: Account;
   order?: OpenOrder;
@@ -63,7 +63,7 @@ export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
 
 export const isCoverPaid = ({ covers: { cost, owed } }: Account) => cost > 0 && owed === 0;
 
-/** The printed bill without its lines. */
+/** Everything on the printed bill except its lines. */
 export function billNote({ sala, company, order, account }: BillData): Partial<TicketNote> {
   const isAsporto = isTakeaway({ sala });
   const { online, cassa, due, surplus, covers, isPaid } = account;

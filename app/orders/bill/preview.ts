@@ -81,7 +81,7 @@ const customer = (account: Account, order?: OpenOrder) => html`
   ${order?.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
 `;
 
-/** Adds "ONLINE" to online payments only. */
+/** Says what is paid and what is due. "ONLINE" appears only if nothing was paid at the till. */
 function payment({ online, cassa, due, isPaid }: Account, isAsporto: boolean) {
   const where = isAsporto || cassa > 0 ? '' : ' ONLINE';
   const paid = online + cassa;

@@ -59,7 +59,7 @@ export function surplusNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Warns that a cancelled order has been paid: nobody would give the money back later. */
+/** Warns that the customer has already paid something, before the order is removed: nobody would refund it later. */
 export function paidNote(order?: OpenOrder) {
   const { online, cassa } = order ? accountOf(order, perCover(order)) : { online: 0, cassa: 0 };
   return online + cassa > 0

@@ -18,7 +18,7 @@ export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere ||
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 
-/** Reads the choices back from a line. */
+/** Reads the choices of a composed dish from its order line. */
 export const choicesOf = ({ extra_aggiunti = [] }: Partial<OrderLine>): Choice[] =>
   extra_aggiunti
     .filter(({ is_componibile_opt }) => is_componibile_opt)

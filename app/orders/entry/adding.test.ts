@@ -15,7 +15,7 @@ const pasta = (qty: number, uscita: number, more: Partial<OrderLine> = {}): Orde
   ...more,
 });
 
-/** The first course is served. `prezzo` is the menu's current price. */
+/** Opens a table whose first course is served. `prezzo` is the menu's current price. */
 function openTable(carrello: OrderLine[], prezzo = 10) {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo }];
   CONFIG_MENU.value = menuFrom([{ nome: 'Primi', partita: 'cucina', prodotti }]);
@@ -25,7 +25,10 @@ function openTable(carrello: OrderLine[], prezzo = 10) {
   beginEntry(TABLE, 2, order);
 }
 
-/** A button and its line: "+0", "-0", "note 1", "course 3 1" (line 1 to course 3). "tap" adds the dish. */
+/**
+ * Presses a button of a line: "+0" is "+" of line 0, "note 1" adds a note to line 1, and "course 3 1" moves line 1 to
+ * course 3. "tap" adds the dish from the menu.
+ */
 function press(button: string) {
   const position = Number(button.at(-1));
   const line = entry.CARRELLO_COMANDA[position]!;
@@ -38,11 +41,11 @@ function press(button: string) {
   else modificaQtaCarrello(position, button.startsWith('+') ? 1 : -1);
 }
 
-/** Portions, note and course per line: "2!/1". */
+/** The lines as text: "2!/1" means 2 portions with a note, in course 1. */
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" first removes what "+" of the same line has added elsewhere, then served portions', () => {
+test('"-" first removes the portions that "+" of the same line has added, even to another line', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];
@@ -68,12 +71,12 @@ test('"-" first removes what "+" of the same line has added elsewhere, then serv
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // Already removed with its own "-".
+    // The added portion was already removed by "-" of its own line.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],
     [served, '+0, -1, tap, -0', '1/1 1/2'],
-    // Added to a line that is being cooked.
+    // "+" adds the portion to a line that is still being cooked.
     [andWaiting, '+0, -0, -0', '1/1 2/2'],
     [andWaiting, '+0, -1, -0', '1/1 2/2'],
     [andWaiting, '-1, +0, -0', '2/1 1/2'],
@@ -90,7 +93,7 @@ test('"-" first removes what "+" of the same line has added elsewhere, then serv
   expect(entry.CARRELLO_COMANDA).toMatchObject([{ qty: 2, prezzo: 10 }]);
 });
 
-test('sending or reopening the order resets which portions "-" removes first', () => {
+test('after the order is sent or reopened, "-" no longer prefers portions that "+" had added', () => {
   openTable([pasta(2, 1)]);
   press('+0');
   compareWith({ carrello: entry.CARRELLO_COMANDA, coperti: 2 });

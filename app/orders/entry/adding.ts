@@ -63,7 +63,7 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
-  // The price of a composed dish depends on its choices.
+  // The price of a composed dish depends on its choices, so it is checked later.
   if (!dish?.componibile?.attivo && isFreeToTakeAway(id, prezzo)) return refuseFormulaDish(nome);
   const line = {
     id,
@@ -85,7 +85,7 @@ export function aggiungiAlCarrello(
   entryChanged(changedSince(before));
 }
 
-/** If several categories contain the dish, the open one counts. */
+/** Finds a dish on the menu. If several categories contain it, the one that is open on the screen counts. */
 function findDish(id: string): { dish: Dish; category: Category } | undefined {
   const menu = menuOfTable();
   for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
@@ -116,7 +116,7 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-/** A press of "+". `beside` is the button's line, if the portion went into another. */
+/** A press of "+". `beside` identifies the button's line, if the portion was added to another one. */
 interface Press {
   beside?: object;
 }
@@ -143,7 +143,7 @@ function addPortion(position: number, isApart: boolean) {
 
 /**
  * Removes the last portion that "+" of this line has added, here or in another line: other portions may be served or
- * paid. Portions that "+" of other lines has added here come next.
+ * paid. If there is none, removes one that "+" of another line has added here.
  */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
@@ -164,7 +164,7 @@ function removePortion(line: OrderLine) {
     .filter(({ qty }) => qty > 0);
 }
 
-/** A new portion has the menu's current price. If its course has ended, it comes with the next one. */
+/** A new portion has the menu's current price. If its course has ended, it is served with the next one. */
 const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
   ...currentPrices(line),
@@ -196,7 +196,7 @@ const exceedsStock = (dish: Dish, more: number) => {
   return left !== null && unsent(({ id }) => id === dish.id_catalogo) + more > left;
 };
 
-/** Whether the table may order more of a formula. Before it is sent, ordering dishes raises its seats. */
+/** Whether the table may order more of a formula. Until its first seats are sent, each further dish adds a seat. */
 function mayHaveMore(name: string, isDrink: boolean): boolean {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name]!;
@@ -209,7 +209,7 @@ function mayHaveMore(name: string, isDrink: boolean): boolean {
   return true;
 }
 
-/** Whether "+" may add a portion. It raises no seats. */
+/** Whether "+" may add a portion to a line. Unlike a tap on the dish, it adds no formula seats. */
 function mayAddToLine(line: OrderLine): boolean {
   const isDrink = line.is_ayce_drink_inclusa === true;
   if (isTakeawayEntry() || !line.ayce_formula || !(line.is_ayce_item || isDrink)) return true;

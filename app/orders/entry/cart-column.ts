@@ -24,7 +24,7 @@ const linesPerScreen = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 /** Key of the line that shows its buttons on a phone: the one touched or added last. */
 let unfoldedKey: string | undefined;
 
-/** For a newly opened order: its last line shows its buttons. */
+/** For a newly opened order, the last line shows its buttons. */
 export const foldLines = () => {
   unfoldedKey = undefined;
 };
@@ -37,7 +37,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const order = storedOrder();
   const { account, formulas } = draft();
   const { covers, seats } = account;
-  // The lines are this device's, but the bill also includes what others have ordered or removed since.
+  // The dialog lists only this device's lines, but the bill includes what others have ordered or removed since.
   const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order
@@ -50,7 +50,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const courses = [...new Set(shown.map(({ course }) => course))];
   const keys = lineKeys(lines);
   if (added) unfoldedKey = keys[lines.indexOf(added)];
-  // The line keeps its buttons: if "+" adds a new line, the second tap would hit that one instead.
+  // Keep the buttons at the same line: if they moved to a line that "+" has added, a second tap would hit that one.
   if (!keys.includes(unfoldedKey!)) unfoldedKey = keys.at(-1);
   const linesOf = (wanted: number) =>
     repeat(

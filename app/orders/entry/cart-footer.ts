@@ -12,8 +12,8 @@ import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
 
 /**
- * The totals and the next steps. While dishes wait to be picked up, that button comes first. The send button is then
- * hidden, unless something is unsent.
+ * The totals and the next steps. While dishes wait to be picked up, their button replaces the send button or, if
+ * something is unsent, stands above it.
  */
 export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;

@@ -125,7 +125,10 @@ function courseButtons(line: OrderLine, position: number) {
   `;
 }
 
-/** In ms. A second tap this soon was meant for the line just removed, not for the next one in its place. */
+/**
+ * Time between the taps of a double tap, in ms. The second tap was meant for the line that the first one has removed,
+ * not for the next line in its place.
+ */
 const DOUBLE_TAP_TIME = 400;
 let lastRemovedAt = Number.NEGATIVE_INFINITY;
 

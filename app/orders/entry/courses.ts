@@ -60,12 +60,12 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
 /**
- * Offers the courses of the order, and called ones again once dishes were added. Unsent dishes do not count: the
- * kitchen does not know them.
+ * Offers to call the courses of the order, and to call one again if dishes were added to it since. Unsent dishes do not
+ * count: the kitchen does not know them.
  */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // If a colleague closed the order, the call fails.
+  // If a colleague has closed the order, show the known courses: calling one then fails with a message.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {

@@ -44,7 +44,7 @@ export const drawEntryDialog = () =>
     `,
   );
 
-/** Opens a table with its order, or the one with this `id`. A free table gets the covers of today's reservation. */
+/** Opens a table with its order. `id` selects one of several. A free table gets the covers of today's reservation. */
 export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });
   const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[key];
@@ -65,7 +65,7 @@ interface Opening {
   order?: OpenOrder;
 }
 
-/** Opens the dialog for a table or a takeaway, which has a room of its own. */
+/** Opens the dialog for a table or a takeaway. Takeaways count as tables in a room of their own. */
 export function openEntry({ table, title, covers = 0, order }: Opening) {
   if (isMenuRead.value && !CONFIG_MENU.value.length)
     return showCustomAlert(

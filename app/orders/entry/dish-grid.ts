@@ -24,7 +24,7 @@ export function keepCategoryOpen() {
   renderCategoriePOS();
 }
 
-/** Draws the categories and the dishes of the chosen one, or of the first if that is not offered. */
+/** Draws the categories, and the dishes of the chosen one. If that is not offered, the first one is chosen. */
 export function renderCategoriePOS() {
   const menu = CONFIG_MENU.value;
   drawnMenu = menu;
@@ -89,7 +89,7 @@ const dishes = (list: Dish[], part?: FormulaPart) =>
       )}</div>`
     : html`<p class="empty">${spoken('Nessun piatto in questa categoria.', 'No dish in this category.')}</p>`;
 
-/** Characters that fit into three rows on a phone. */
+/** How many characters of a dish's name fit into three rows on a phone. */
 const SHORT_NAME_LENGTH = 26;
 
 function card(dish: Dish, place: number, part?: FormulaPart) {

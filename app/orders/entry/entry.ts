@@ -4,7 +4,7 @@ import { isTakeaway, tableKey } from '../../ordering/order';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
 import { rememberTakeaway } from './takeaway-values';
 
-/** The order in the open dialog, by the names of its global variables. The page has one at a time. */
+/** The order in the open dialog. Each field is also a global variable. */
 export const entry = {
   /** A copy of the stored lines, with the changes made in the dialog. */
   CARRELLO_COMANDA: [] as OrderLine[],
@@ -13,12 +13,12 @@ export const entry = {
   TAVOLO_ATTUALE: null as string | null,
   COPERTI_ATTUALI: 1,
   CATEGORIA_POS_ATTIVA: 0,
-  /** `null` until the order is sent. */
+  /** ID of the stored order, or `null` until the order is sent. */
   ID_COMANDA_ATTUALE: null as string | null,
-  /** Closing asks only if the lines differ from it. */
+  /** The lines when the dialog was opened, as JSON text. Closing asks only if they have changed since. */
   CARRELLO_ORIGINALE_JSON: '',
   TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
-  /** Seats chosen here for each formula, and the order that they were chosen for. */
+  /** `AYCE_POS_POSTI`: seats chosen here, by formula. `_AYCE_POS_SESSION_KEY`: the order that they were chosen for. */
   AYCE_POS_POSTI: {} as Record<string, number>,
   _AYCE_POS_SESSION_KEY: '',
 };
@@ -33,13 +33,13 @@ export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;
 
-/** The order in the dialog has been closed elsewhere: the table may have new guests. */
+/** Whether a colleague has closed the order in the dialog: the table may have new guests. */
 export let isClosedElsewhere = false;
 
 /** Customer data of the opened takeaway. */
 let customer: Partial<Order> | undefined;
 
-/** Starts with a table or a takeaway, and a copy of its stored order, if any. */
+/** Starts the entry for a table or a takeaway, with a copy of its stored order, if any. */
 export function beginEntry(
   { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
   covers: number,
@@ -69,7 +69,7 @@ export const compareWith = (stored: typeof opened) => {
 /** Makes a new order of the unsent dishes, after the stored one was closed. */
 export function continueAsNewOrder() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
-  // A dish with only a new note or course was already served and paid with the closed order.
+  // A dish that only got a new note or course is not new: it was served and paid with the closed order.
   const served = new Map<string, number>();
   const change = (dish: string, by: number) => served.set(dish, (served.get(dish) ?? 0) + by);
   for (const { id, qty } of opened.carrello) change(id, qty);
@@ -91,7 +91,7 @@ export function continueAsNewOrder() {
   entryChanged();
 }
 
-/** The dialog now closes without a question, until its lines change. */
+/** From now on, the dialog closes without a question until its lines change. */
 export function allowClosing() {
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
 }
@@ -105,7 +105,7 @@ export const linesAsOpened = () =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
   );
 
-/** How many portions of each line are unsent. A changed line counts with all of them. */
+/** How many portions of each line are unsent. In a changed line, all of them are. */
 export function unsentPortions() {
   const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));

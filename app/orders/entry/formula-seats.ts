@@ -23,7 +23,7 @@ interface TableFormulas {
   cmdDb: OpenOrder | undefined;
 }
 
-/** Seats that the waiter had chosen before added dishes raised them, by formula. */
+/** The seats that the waiter had chosen for each formula, before added dishes required more. */
 let chosenBefore: Record<string, number> = {};
 
 /** Seats chosen in this dialog. Sent ones count as 0: if a colleague removes them, they must not return. */
@@ -36,13 +36,16 @@ export function raiseSeats(formula: FormulaState, seats: number) {
   entry.AYCE_POS_POSTI[formula.nome] = seats;
 }
 
-/** `undefined` if another device has opened the table since: the dishes join that order when they are sent. */
+/**
+ * The stored order that this dialog has opened or sent. An order that another device has opened at the table since does
+ * not count until the dishes join it.
+ */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
 /** The menu for the open table. */
 export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
-/** Forgets seats chosen for another order, and limits the others to the covers. */
+/** The formulas at the open table. Forgets seats chosen for another order, and limits the others to the covers. */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
   const key = [SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE ?? 'new'].join('|');
@@ -67,7 +70,7 @@ export function getStatoAycePOS(): TableFormulas {
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
-/** Older lines name only the station of their formula. */
+/** Whether a line delays the formula's next round. Older lines name only the station of their formula. */
 const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);

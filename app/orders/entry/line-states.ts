@@ -14,8 +14,8 @@ export interface LineState {
 }
 
 /**
- * For each line its stored version. A line changed here but not sent has the one at its position, if that is the same
- * dish and belongs to no other line.
+ * Finds the stored version of each line. For a line changed here but not sent, that is the one at the same position, if
+ * it is the same dish and matches no other line.
  */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);
@@ -44,7 +44,7 @@ export function lineStates(): LineState[] {
   });
 }
 
-/** Whether added portions would count as paid, or never be cooked. */
+/** Whether a line is paid or cooked: portions added to it would count as paid, or never be cooked. */
 export function hasEnded(position: number) {
   const state = lineStates()[position];
   return state !== undefined && (state.isPaid || !['waiting', 'unsent'].includes(state.is));

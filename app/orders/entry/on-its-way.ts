@@ -9,7 +9,7 @@ export interface Printout {
   moved: OrderLine[];
 }
 
-/** An order sent without an answer. `mark` tells later which attempt has arrived, `tries` what each one prints. */
+/** An order whose answer is missing. `mark` tells later which attempt has arrived, `tries` what each has to print. */
 interface UnconfirmedOrder {
   store: string;
   mark: string;

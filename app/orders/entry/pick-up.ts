@@ -86,7 +86,7 @@ export async function markRoundServed(formula: FormulaState) {
   if (!isServed || store !== openStore()) return;
   const write = () =>
     changeOrder(store, order.id, (stored) => {
-      // Guests may have added portions since.
+      // Skip lines to which guests have added portions since.
       const served = counterparts(round, stored.carrello).filter(
         (line, place) => line?.qty === round[place]!.qty,
       );

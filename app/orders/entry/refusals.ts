@@ -21,7 +21,7 @@ export const refuseSoldOut = () =>
     '🛑',
   );
 
-/** A dish with an unreadable price would be free. */
+/** Refuses a dish with an unreadable price: it would be free. */
 export const refuseUnpriced = (name: string) =>
   refuse(
     spoken(
@@ -32,7 +32,7 @@ export const refuseUnpriced = (name: string) =>
     '⚠️',
   );
 
-/** Without seats to pay for it, a formula dish would be free. */
+/** Refuses a formula dish as a takeaway: without seats to pay for it, it would be free. */
 export const refuseFormulaDish = (name: string) =>
   refuse(
     spoken(
@@ -104,7 +104,7 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
         '⭐',
       );
 
-/** Others have ordered from the same formula meanwhile, or the covers have been reduced. */
+/** Shown if others have ordered from the same formula meanwhile, or the covers are too few. */
 export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull) {
   const why =
     covers === undefined
@@ -135,7 +135,10 @@ export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull
       );
 }
 
-/** Both changes would be cooked and charged. Neither is dropped silently: it may be for an allergy. */
+/**
+ * Two people have changed the same dish. Both versions would be cooked and charged, and neither may be dropped
+ * silently: it may be for an allergy.
+ */
 export const refuseConflictingChange = ({ dish }: ChangedTwice) =>
   refuse(
     spoken(

@@ -13,24 +13,24 @@ import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepUnconfirmedOrder, type Printout } from './on-its-way';
 
-/** A stored order. `sending` may be that of an earlier attempt that has arrived. */
+/** A stored order. If an earlier attempt has arrived, `sending` is what that attempt contained. */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
   sending: Sending;
 }
 
-/** `id` is the open order. `seen` is one that has appeared at the table since. */
+/** `id`: the order in the dialog. `seen`: an order that has appeared at the table since. */
 export interface Target {
   id: string | null;
   seen?: string;
-  /** Attempts with the same number count as one. */
+  /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
   /** Whose order at the table the dishes may join. */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 
-/** New guests already have an order at this table. */
+/** Thrown if new guests already have an order at this table. */
 export class TableIsTaken extends Error {}
 
 /**
@@ -60,7 +60,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // Dishes of a closed order may join one whose guests have paid another cover charge.
+      // Use the cover charge of the stored order: dishes of a closed order may join one with another charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = sent(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));

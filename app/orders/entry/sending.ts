@@ -28,7 +28,7 @@ import { refuseConflictingChange, refuseFullFormula } from './refusals';
 import { type Sent, sendOrder, TableIsTaken, type Target } from './sending-record';
 import { forgetTakeaway, takeawayFields, takeawayPayment } from './takeaway-values';
 
-/** While an order is being sent, the dialog is locked. */
+/** Whether an order is being sent. Meanwhile, the dialog is locked. */
 export let isSending = false;
 
 /** Sends the changes and closes the dialog. */
@@ -90,8 +90,8 @@ function warnOfLaterCourse(store: string, { order, moved }: Printout) {
 let checkedMark: string | undefined;
 
 /**
- * After a missing answer, users who close the dialog or reload the page think that the order is lost. If it has
- * arrived, this tells them, and prints the remaining tickets.
+ * Checks an order that was sent without an answer: users who close the dialog or reload the page think that it is lost.
+ * If it has arrived, tells them, and prints the remaining tickets.
  */
 export async function checkUnconfirmedOrder() {
   const lost = unconfirmedOrder();
@@ -122,8 +122,8 @@ function setSending(isAtWork: boolean) {
 }
 
 /**
- * If an earlier attempt has arrived after all, the server has the cart of that time. Later changes are sent in a second
- * step.
+ * Sends the order. If an earlier attempt has arrived after all, the server has the cart of that time. Later changes are
+ * then sent in a second step.
  */
 async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {

@@ -52,7 +52,7 @@ import {
 
 const sheets = [coversKeypad, courseCall, variationsSheet];
 
-/** Nothing of one store stays open in the next. */
+/** Closes all dialogs, so that nothing of one store stays open in the next. */
 function closeOrderDialogs() {
   hide(...sheets.map(({ id }) => id));
   chiudiModaleComanda(true);

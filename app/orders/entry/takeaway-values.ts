@@ -1,6 +1,6 @@
 import type { Order } from '../../ordering/order';
 
-/** Customer data of a new takeaway until it is sent, by the names of its global variables. */
+/** Customer data of a new takeaway until it is sent. Each field is also a global variable. */
 export const takeaway = {
   ASPORTO_NOME: '',
   ASPORTO_DATA: '',
@@ -12,11 +12,11 @@ export const takeaway = {
   ASPORTO_CITOFONO: '',
   ASPORTO_PIANO: '',
   ASPORTO_NOTE_CONSEGNA: '',
-  /** The kitchen begins at once. */
+  /** Whether the kitchen begins at once. */
   ASPORTO_IS_SUBITO: false,
 };
 
-/** Reads the values from an order. */
+/** Reads the customer data from an order. */
 export const rememberTakeaway = (customer: Partial<Order>) =>
   void Object.assign(takeaway, {
     ASPORTO_NOME: customer.cliente_nome ?? '',
@@ -32,7 +32,7 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
     ASPORTO_IS_SUBITO: customer.forza_chiamata_asporto === true,
   } satisfies typeof takeaway);
 
-/** Clears them once the order is stored. */
+/** Clears the customer data once the order is stored. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
 /**
@@ -42,7 +42,7 @@ export const forgetTakeaway = () => rememberTakeaway({});
 export const takeawayPayment = (): Partial<Order> =>
   takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};
 
-/** The values as fields of an order, without empty ones. */
+/** The customer data as fields of an order, without empty ones. */
 export function takeawayFields(): Partial<Order> {
   const fields = {
     cliente_nome: takeaway.ASPORTO_NOME,

@@ -27,7 +27,7 @@ interface Ingredient {
   essenziale: boolean;
 }
 
-/** The choices in the open dialog, by the names of their global variables. */
+/** The choices in the open dialog. Each field is also a global variable. */
 export const variations = {
   INDICE_RIGA_VARIAZIONI: null as number | null,
   INGREDIENTI_TEMP: [] as Ingredient[],
@@ -123,7 +123,10 @@ const isSoldLike = ({ ayce_formula }: OrderLine, category: Category) =>
 const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
 
-/** Names are not unique, so the ID counts. The name finds an extra that was recreated with a new ID. */
+/**
+ * Whether two extras are the same. The ID decides, since names are not unique. Only an extra that was recreated with a
+ * new ID is found by its name.
+ */
 const isExtra = (added: Extra, extra: Extra, offered: Extra[]) =>
   added.id_catalogo === extra.id_catalogo ||
   (added.nome === extra.nome && !offered.some(({ id_catalogo }) => id_catalogo === added.id_catalogo));
@@ -144,7 +147,7 @@ function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof
   ];
 }
 
-/** A guest's note is a single field: this is its free text. */
+/** The free text of a note. Guests' orders do not store it separately. */
 const remarksOf = ({ note }: OrderLine) =>
   partsOfNote(note)
     .remarks.filter((part) => part !== INCLUDED_DRINK)

@@ -245,7 +245,7 @@ function showOptions() {
   openedOptions = optionsToStore(enteredOptions());
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
-  // Input before the options arrive would be lost.
+  // Lock the fields until the options arrive: earlier input would be lost.
   const controls = field(DIALOG).querySelectorAll<HTMLInputElement>('input, select, #btn-save-options');
   for (const control of controls) control.disabled = !areOptionsRead.value;
 }
@@ -258,7 +258,7 @@ export function toggleComandeTimeout() {
   show('options-timeout', field('option-metodo').value === 'automatico');
 }
 
-/** Shows the settings of the enabled switches. */
+/** Shows only the settings that belong to enabled switches. */
 export function toggleOpzioniMenuDigitale() {
   const isOn = (option: (typeof SWITCHES)[number]) => field(`option-${option}`).checked;
   show('options-guests', isOn('menu_digitale_attivo'));

@@ -32,7 +32,7 @@ test('duplicate names of tables or rooms are rejected', () => {
   expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
-test('rooms stored with a table count get numbered tables, and are moved and deleted by name', () => {
+test('a stored number of tables becomes numbered tables, and rooms are moved or deleted by name', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
     'Veranda',

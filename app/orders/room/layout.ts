@@ -20,13 +20,13 @@ export function roomsInUse(rooms: Room[], usedTables: Pick<Order, 'sala' | 'tavo
   return inUse;
 }
 
-/** The pressed room or table. Another device may have moved it since. */
+/** The room or table that the user has pressed. Another device may have moved it since. */
 export interface Pressed {
   name: string;
   position: number;
 }
 
-/** The current index of a pressed room or table: its own, or the first with that name. -1 if it is gone. */
+/** Finds a pressed room or table again: at its own index or else by its name. Returns -1 if it is gone. */
 const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
@@ -54,7 +54,7 @@ export function withTable(tables: string[]) {
   return [...tables, String(next)];
 }
 
-/** An empty name deletes a table. */
+/** Renames a table. An empty name deletes it. */
 export function withTableNamed(tables: string[], table: Pressed, name: string) {
   const place = placeOf(tables, table);
   if (place < 0) throw new GoneMeanwhile(table.name);
@@ -67,7 +67,7 @@ export function withTableNamed(tables: string[], table: Pressed, name: string) {
 export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
   swapped(tables, placeOf(tables, table), by);
 
-/** Tables with the same name would share orders and bill. The same goes for rooms. */
+/** Throws if a name is taken: tables of the same name, or in rooms of the same name, would share orders and bill. */
 function rejectDuplicate(name: string, names: string[]) {
   if (!names.includes(name)) return;
   throw new Error(
@@ -75,7 +75,7 @@ function rejectDuplicate(name: string, names: string[]) {
   );
 }
 
-/** The room or table is gone. */
+/** Thrown if the room or table is gone. */
 class GoneMeanwhile extends Error {
   constructor(name: string) {
     super(spoken(`"${name}" non c'è più.`, `"${name}" is no longer there.`));

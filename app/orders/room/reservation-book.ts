@@ -133,11 +133,11 @@ function startNewReservation() {
   field('reservation-day').value = automaticDay;
 }
 
-/** The day set by the form itself. */
+/** The day that the form has set by itself, not the user. */
 let automaticDay = '';
 
 /**
- * Derives the day from the time, unless the user has chosen one. If the book stays open overnight, the day moves on.
+ * Derives the day from the time, unless the user has chosen a day. If the book stays open overnight, the day moves on.
  */
 function deriveDay() {
   if (!automaticDay || field('reservation-day').value !== automaticDay) return;
@@ -145,11 +145,11 @@ function deriveDay() {
   field('reservation-day').value = automaticDay;
 }
 
-/** Detects a refilled form: a save that ends later must not empty it. */
+/** Detects whether the form was filled again during a save, which must then not empty it. */
 const startFilling = latestOnly();
 let isSameFilling = startFilling();
 
-/** Keeps a chosen day for the next guest of the same evening. */
+/** Empties the form, but keeps a chosen day for the next guest of the same evening. */
 function emptyForm() {
   fillForm(null);
   deriveDay();
@@ -211,11 +211,14 @@ function offerTables(chosen: string) {
   if (tables.selectedIndex < 0) tables.value = '';
 }
 
-/** Rooms may arrive or change while the book is open. */
+/** Updates the offered tables: rooms may arrive or change while the book is open. */
 export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
-/** Loads a reservation into the form. Unsaved changes of the same one stay, others need a question. */
+/**
+ * Loads a reservation into the form. Unsaved changes of the same reservation stay. Before it drops those of another
+ * one, it asks the user.
+ */
 export async function apriModificaPrenotazioneTavolo(id: string) {
   const form = element('reservation-form')!;
   if (isTypedIn(form) && (await goesOnTyping(form, id === ID_PRENOTAZIONE_IN_MODIFICA))) return;
@@ -269,7 +272,9 @@ export async function salvaNuovaPrenotazione() {
   showSaved(entered);
 }
 
-/** Names the day: the list shows only today, and the user might enter the reservation again. */
+/**
+ * Confirms the save, and names the day: the list may show only today, and the user might enter the reservation again.
+ */
 const showSaved = ({ nome_cliente, data_prenotazione, ora_prenotazione }: EnteredReservation) =>
   showPassingAlert(
     html`${spoken('Prenotazione salvata:', 'Reservation saved:')} <b>${nome_cliente}</b>, ${dateText(data_prenotazione)} ${ora_prenotazione}`,
@@ -285,7 +290,7 @@ export function filtraPrenotazioni(filter: ReservationFilter) {
   readAllIfShown();
 }
 
-/** Past reservations have no listener: read them again. */
+/** Reads past reservations again if they are shown: they have no listener. */
 function readAllIfShown() {
   if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
 }
@@ -299,7 +304,7 @@ function showMorePast() {
   drawBook();
 }
 
-/** Counts only today's reservations. */
+/** Draws the list, and the number of today's reservations above it. */
 function drawBook() {
   const filter = FILTRO_PRENOTAZIONI;
   markTab(element(`reservations-${filter}`)!);
@@ -407,7 +412,7 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Annulla', 'Cancel'),
   );
   if (!isCertain || !store || !(await save({ write: () => deleteReservation(store, id) }))) return;
-  // The form now holds a new reservation.
+  // Saving the form would now add a new reservation.
   if (id === ID_PRENOTAZIONE_IN_MODIFICA) setEditedReservation(null);
   readAllIfShown();
 }

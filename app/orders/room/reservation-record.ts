@@ -84,7 +84,7 @@ export function avviaAscoltoPrenotazioni() {
   );
 }
 
-/** Before the first answer, an empty list does not mean that nobody comes. */
+/** Whether the reservations have arrived. Before that, an empty list does not mean that nobody comes. */
 export const areReservationsRead = () => upcoming.value.since !== '';
 
 /** Reads past reservations, and those without a day. */

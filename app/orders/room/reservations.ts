@@ -48,8 +48,8 @@ export const peopleOf = (reservations: ListedReservation[]) =>
 const GRACE_PERIOD = 60 * 60_000;
 
 /**
- * The next guests of each table. Pass the reservations of one day, sorted by time: an hour after lunch was due, dinner
- * counts. The last guests of the day stay.
+ * Returns the next reservation of each table. `reservations` must be of one day, and sorted by time. An hour after
+ * guests were due, the table's next reservation counts. The last one of the day stays.
  */
 export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
   const expected = new Map<string, ListedReservation>();
@@ -61,7 +61,7 @@ export function expectedAtTables(reservations: ListedReservation[], now = +store
   return expected;
 }
 
-/** The tables of these keys, without empty keys. */
+/** The tables with these keys. Skips empty keys. */
 export const reservedTables = (keys: Iterable<string>) =>
   [...keys].flatMap((key) => {
     const [sala = '', ...tavolo] = key.split('|');

@@ -105,7 +105,7 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
-/** Most tables visible at once. */
+/** How many tables fit on the screen at most. */
 const SCREENFUL = 60;
 
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
@@ -157,7 +157,7 @@ export async function addSalaComande() {
       ),
       spoken('Dati Errati', 'Wrong Data'),
     );
-  // A second press must not create the room again.
+  // Empty the form after the save, unless the user has typed on. A second press must not create the room again.
   const isTypedOn = fromNowOn();
   const empty = () => isTypedOn(name.form!) || name.form!.reset();
   await whileButtonWorks('btn-add-room', '⏳...', async () => {
@@ -201,7 +201,7 @@ export async function rinominaTavolo(room: number, table: number) {
   moveReservations(store, keyOf(pressed.name), keyOf(wanted));
 }
 
-/** Old names on the QR codes of renamed tables. */
+/** Names that the QR codes of renamed tables still contain. */
 const outdatedCodes = perStore(() => new Map<string, string>());
 
 /**
@@ -255,7 +255,7 @@ const pressedTable = (room: number, position: number): Pressed => ({
 /** Saves one change after the other: three presses of an arrow are three steps. */
 let saving: Promise<unknown> = Promise.resolve();
 
-/** Saves a change of the rooms, and returns whether it was stored. `empty` runs then, however late. */
+/** Saves a change of the rooms, and returns whether it was stored. `empty` runs once it is stored, however late. */
 export function saveSaleConfigToDB(
   change: (rooms: Room[]) => Room[],
   asked?: unknown,
@@ -268,7 +268,7 @@ export function saveSaleConfigToDB(
       error,
       spoken('Errore', 'Error'),
     );
-  // The screen waits for the listener. If it showed the change at once, an earlier one would briefly replace it.
+  // The screen shows the change only once the listener delivers it. Otherwise, an earlier one would briefly replace it.
   const thisChange = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );

@@ -42,7 +42,10 @@ export function renderViewSala(place: HTMLElement) {
   );
 }
 
-/** Waits for the options, too: without the cover charge, bills would be wrong, and could be printed and paid. */
+/**
+ * Whether the map can be drawn. Waits for the options, too: without the cover charge, bills would be wrong, and could
+ * be printed and paid.
+ */
 const isMapReady = () => areRoomsRead.value && areOrdersRead.value && areOptionsRead.value;
 
 const noRooms = () =>
@@ -97,7 +100,7 @@ function mostUrgentCall(room: string, orders: OpenOrder[], now: number) {
 /** How many characters of room names fit into one row on a phone. */
 const MAX_ROW_LENGTH = 24;
 
-/** Longer names use smaller letters. */
+/** Table names longer than this use smaller letters. */
 const SHORT_NAME_LENGTH = 4;
 
 interface Table {
@@ -174,7 +177,7 @@ function paymentBadge(order: OpenOrder) {
   `;
 }
 
-/** Ends a table's call from the map. */
+/** The button that ends a table's call. */
 function answerButton(state: TableState, order: OpenOrder) {
   if (state === 'conto' || state === 'servizio')
     return html`

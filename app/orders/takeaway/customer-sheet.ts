@@ -111,7 +111,7 @@ const entered = () =>
     [...new FormData(form())].map(([name, value]) => [name, String(value).trim()]),
   ) as Customer;
 
-/** `value` also selects a radio button of a group. */
+/** Fills the form. In a group of radio buttons, `value` selects one. */
 function fill(customer: Partial<Customer>) {
   for (const [name, value] of Object.entries(customer))
     (form().elements.namedItem(name) as HTMLInputElement).value = value;
@@ -152,11 +152,11 @@ const EMPTY_CUSTOMER = {
   indirizzo_citofono: '',
   indirizzo_piano: '',
   indirizzo_note: '',
-  // Always unpaid at first: an app may have paid the last order.
+  // A new order starts as unpaid, even if the last one was paid in an app.
   stato_pagamento: 'da_pagare',
 } as const;
 
-/** New orders start with the method of the last new one. Editing another order does not change it. */
+/** Collection or delivery, as in the last new order. Editing another order does not change it. */
 let lastMethod: Customer['metodo_consegna'] = 'ritiro';
 
 export function apriNuovoAsporto() {
@@ -174,9 +174,9 @@ export function apriModificaDatiAsporto(id: string) {
   open(id);
 }
 
-/** Continues with the dishes. No time means: as soon as possible. */
+/** Continues with the dishes. Without a time, the order is due as soon as possible. */
 export function avviaComandaAsporto() {
-  // The form may have been open since yesterday.
+  // The form may have been open since yesterday: update the day.
   if (!entered().orario_ritiro) deriveDay();
   const typed = entered();
   if (typed.metodo_consegna === 'consegna' && !typed.indirizzo_via)

@@ -1,4 +1,4 @@
-/** Open parts of the takeaway board, by the names of their global variables, until the page reloads. */
+/** The open parts of the takeaway board, until the page reloads. Each field is also a global variable. */
 export const panes = {
   PROGRAMMATI_ASPORTO_APERTO: false,
   STORICO_ASPORTO_APERTO: false,

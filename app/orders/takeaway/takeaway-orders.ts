@@ -113,6 +113,6 @@ export const whenText = (
     ? orario_ritiro
     : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`.trim();
 
-/** Takes the place of the table's name. Kitchen tickets read name and time from it. */
+/** The label of a takeaway, stored in place of a table's name. Kitchen tickets read name and time from it. */
 export const takeawayLabel = (fields: Wish, today = calendarDay()) =>
   `${fields.cliente_nome} - ${whenText(fields, today)}`;
