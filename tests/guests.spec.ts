@@ -631,7 +631,7 @@ test('a double tap does not press the button that appears in the same place', as
   await expect(page.locator('#md-modal-cart')).toBeHidden();
   await expect(page.locator('#md-cart-count')).toHaveText('2 piatti selezionati');
 
-  // The next line moves up under the finger.
+  // The next line moves up under the finger, and must stay in the cart.
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await tap(page.locator('.cart-line').first().getByRole('button', { name: 'Uno in meno' }), 2);

@@ -254,7 +254,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await context.close();
 });
 
-test('if two guests pay online at once, one pays the covers, and both see the amount before', async ({
+test('if two guests pay online at once, only one pays the covers, and both see the amount first', async ({
   address,
   backstage,
   browser,
@@ -419,7 +419,7 @@ test('a formula switched off during an order is still charged, and continues at 
   await expect(sums(waiter)).toContainText('€ 27.00');
   await sendOrder(waiter);
 
-  // A formula moved to a station that sells none also continues.
+  // A formula that is moved to a station without formulas continues, too.
   const [dishes, sushi] = menu(10).menu;
   const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });

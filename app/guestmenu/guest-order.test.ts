@@ -100,7 +100,7 @@ test("a guest's order does not call the courses that the staff hold back", () =>
   expect(called({ ...water, ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 1, 2: 1, 3: 1 } })).toEqual([
     1, 2, 3,
   ]);
-  // Dishes added to a held course wait, too.
+  // Dishes added to a course that the staff hold back wait, too.
   const more = order(line('calzone', { uscita: 2 }));
   expect(more.carrello.at(-1)!.uscita).toBe(2);
   expect(called(more)).toEqual([1]);

@@ -16,7 +16,7 @@ interface SendingSize {
   lines: number;
   /** Number of dishes whose stock changes, for each category with such dishes. */
   sold: number[];
-  /** Formulas of the menu, and those from which something is ordered. */
+  /** `formulas`: those of the menu. `ordered`: those from which something is ordered. */
   formulas: number;
   ordered: number;
   tickets: number;

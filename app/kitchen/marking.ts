@@ -48,7 +48,7 @@ interface Batch {
   stored: Promise<void>;
 }
 
-/** For each order: the marks being saved, and the batch waiting for them. */
+/** By order. `running`: ends when the last batch is saved. `waiting`: the batch that further marks can join. */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
 

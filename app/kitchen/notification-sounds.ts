@@ -1,4 +1,4 @@
-/** New dishes for a kitchen station, a called course, and news for the waiters. */
+/** When a sound plays: new dishes for a kitchen station, a called course, or news for the waiters. */
 export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
 
 interface Strike {

@@ -14,7 +14,7 @@ export interface FormulaState {
   prezzo: number;
   giriInviati: number;
   bevandeUsate: number;
-  /** The previous round is not served yet. */
+  /** Whether the previous round is not served yet. */
   inAttesaConsegna: boolean;
 }
 

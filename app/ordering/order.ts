@@ -89,7 +89,7 @@ export interface Money {
 /** `segnato`: the item had the payment service's mark when the staff saved the order. */
 export type Received = Money & { segnato?: boolean };
 
-/** All payments when the staff last saved the order. Only the staff's devices write this. */
+/** All payments up to the moment when the staff last saved the order. Only the staff's devices write this. */
 export interface Takings {
   /** Payments of the lines, in the order of `carrello`. */
   righe: Received[];
@@ -99,7 +99,7 @@ export interface Takings {
   credito: Money;
   /** The price that was paid for a cover, if any was paid. */
   costo_coperto?: number;
-  /** IDs of the checkouts included here. */
+  /** IDs of the checkouts that these payments include. */
   contati?: string[];
 }
 

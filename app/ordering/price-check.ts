@@ -14,7 +14,7 @@ export interface Doubt {
 }
 
 interface Doubts {
-  /** By position in `carrello`. */
+  /** Doubts about the lines, in the order of `carrello`. */
   lines: (Doubt | undefined)[];
   formulas: Record<string, Doubt>;
   covers?: Doubt;

@@ -56,7 +56,7 @@ const CATCH_UP_TIME = 2000;
 let received = new Map<string, OpenOrder>();
 
 interface LocalChange {
-  /** Missing once the order is closed. */
+  /** The changed order. Missing if it was closed. */
   order?: OpenOrder;
   since: number;
   /** Set while further changes of the order are being saved: the listener's updates lack them, and are ignored. */

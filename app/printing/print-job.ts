@@ -52,7 +52,7 @@ export interface TicketNote {
   copertiQuantita: number;
   copertoCostoUnitario: number;
   copertoPagato: boolean;
-  /** What is paid, and what is still due. */
+  /** `totaleGiaPagato`: what is paid. `totaleDaSaldare`: what is still due. */
   totaleGiaPagato: number;
   totaleDaSaldare: number;
   /** Whether anything was paid at the till. */

@@ -14,7 +14,7 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** Stations that use a kitchen display: they have marked dishes since this device opened the store. */
+/** Stations that use a kitchen display, since they have marked dishes as ready while this store was open here. */
 const stationsWithDisplay = perStore(() => new Set<string>());
 
 const stationOfLine = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);

@@ -149,7 +149,7 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
-  // After one portion got a note, two lines contain the press: prefer the unsent one.
+  // If one of several portions got a note, two lines contain this press of "+": prefer the unsent line.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

@@ -111,7 +111,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   if (added) scrollToLine(entry.CARRELLO_COMANDA.indexOf(added));
 }
 
-/** Shows the buttons of a touched line below its name. Lines that move ignore the second tap of a double tap. */
+/** Shows the buttons of the touched line. The lines below it move, so they ignore the second tap of a double tap. */
 function unfold(name: string, position: number) {
   unfoldedKey = name;
   drawUnderFingers(field('comanda-righe'), () => {

@@ -30,7 +30,7 @@ export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().li
 
 /**
  * The order and its bill as they would be after sending now, including what others have ordered since the dialog was
- * opened. So sending does not change the bill, except that changed covers count only then.
+ * opened. Only changed covers do not count until they are sent.
  */
 export function draft(): {
   lines: OrderLine[];

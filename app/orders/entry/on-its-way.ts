@@ -5,7 +5,7 @@ import type { Slip } from '../../ordering/sending';
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
-  /** Dishes that come with a later course than ordered. */
+  /** Dishes that are served with a later course than ordered. */
   moved: OrderLine[];
 }
 

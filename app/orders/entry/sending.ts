@@ -70,7 +70,7 @@ const confirmNewGuests = () =>
     spoken('No, aspetta', 'No, wait'),
   );
 
-/** Warns that dishes come with a later course: the kitchen had just finished theirs. */
+/** Warns that dishes are served with a later course, because the kitchen had just finished theirs. */
 function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
   // Takeaways are prepared in one go.
@@ -146,7 +146,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
   await sendAll(store, formulas, done, joins);
 }
 
-/** Printing may fail without affecting the stored order. */
+/** Prints the remaining tickets. If that fails, the order is still stored. */
 async function print(store: string, sent: Printout[]) {
   for (const { unprinted, order } of sent) await printSlips(store, order, unprinted);
 }

@@ -23,7 +23,7 @@ const DIALOG = 'modal-variazioni-comanda';
 interface Ingredient {
   nome: string;
   stato: 'normale' | 'senza';
-  /** Cannot be left out. */
+  /** Whether the ingredient cannot be left out. */
   essenziale: boolean;
 }
 

@@ -31,7 +31,7 @@ export type ListedReservation = Reservation & { id: string };
 
 type Reservations = Record<string, ListedReservation>;
 
-/** The open store's reservations by ID. Past ones are included once the user has opened that list. */
+/** The open store's reservations by ID. Past ones are included once the user has opened the list of all days. */
 export const PRENOTAZIONI_MAP = perStore<Reservations>(() => ({}));
 
 /**
@@ -104,7 +104,7 @@ export async function readEarlierReservations() {
 /** Today, as stored in a reservation. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/** Today's reservations by time: a table may be booked twice. */
+/** Today's reservations, sorted by time, since a table may be booked twice. */
 export function reservationsOfToday() {
   const today = getOggiLocaleIso();
   return Object.values(PRENOTAZIONI_MAP.value)
