@@ -4,8 +4,8 @@ import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { readWatched } from './watched';
 
 /*
- * Reads hundreds of stores with a few collection group queries. Only users who see the whole company may run them, and
- * they fail without a network. Later reads receive only the changes.
+ * Reads records of hundreds of stores with a few collection group queries. These need a network, and a role that may
+ * see the whole company. Once the user has paused, later reads download only the changes.
  */
 
 /** Returns the records of each of these collections, which must all have the same name. */
@@ -18,8 +18,8 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
 }
 
 /**
- * Reads one document of each store, such as its schedule. Always pass all stores: fewer would end the open query of
- * another screen that still waits for its answer.
+ * Reads one document of each store, such as its schedule. Always pass all stores: another list would cancel the query
+ * of a screen that is still waiting for its answer.
  */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const found = await Promise.all(

@@ -27,13 +27,13 @@ export interface ServerRow<T> extends Row<T> {
 
 interface Answer<T> {
   rows: ServerRow<T>[];
-  /** A listener that resumes from this time misses no change. Missing if there are no rows. */
+  /** A listener that starts from this time misses no later change. `undefined` if there are no rows. */
   asOf?: Timestamp;
 }
 
 /**
- * Reads thousands of records once, as for a register or a chart, with the lite client: the caching client needs seconds
- * for them. Without a network the result comes from the cache.
+ * Reads thousands of records once, as for a chart. It uses the lite client, which has no cache: the caching client
+ * would need seconds to store them. Without a network, returns what the cache has.
  */
 export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
   readManyOnServer(selection).catch((error) => {
@@ -41,11 +41,14 @@ export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
     throw error;
   });
 
-/** The same for what must be complete, such as an archive: the cache may lack records. Fails without a network. */
+/**
+ * Reads thousands of records that must be complete, as for an archive. Fails without a network, since the cache may
+ * lack some.
+ */
 export const readManyOnServer = async <T>(selection: Selection<T>): Promise<ServerRow<T>[]> =>
   (await readAsOf(selection)).rows;
 
-/** The same for callers that will listen to the records afterwards. */
+/** Like `readManyOnServer`, but also returns the time from which a listener can continue. */
 export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
@@ -82,7 +85,7 @@ const READ_TIMEOUT = 45_000;
 const withReadTimeout = <T>(answer: Promise<T>) =>
   inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);
 
-/** How the lite client reports a lost network. The last code comes from renewing its sign-in. */
+/** The lite client's error codes for a lost network. The last one occurs when it renews its access token. */
 const NETWORK_ERRORS = ['unknown', 'unavailable', 'auth/network-request-failed'];
 
 function rethrowNetworkError(error: { code?: string }): never {
@@ -119,7 +122,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
     const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // Records of the first page may have changed while the others were read, so only its time counts.
+    // Use the latest change on the first page: its records may have changed again while the other pages were read.
     if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }
@@ -150,7 +153,10 @@ const queryOf = <T>(
     ...(limit ? [client.limit(limit)] : []),
   );
 
-/** Reads one record while the caching client is busy with thousands of others. Fails without a network. */
+/**
+ * Reads one record with the lite client, since the caching client may be busy with thousands of others. Fails without a
+ * network.
+ */
 export async function readWithoutCache<T>(record: DocumentReference<T>): Promise<T | undefined> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const { client, database } = await liteClient();
@@ -213,7 +219,7 @@ export function asRecord<T>(
   const stored = asFullTypes(read) as T;
   return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 
-  /** The lite client has its own classes for timestamps, places and bytes. */
+  /** The lite client has its own classes for timestamps, coordinates and bytes. */
   function asFullTypes(value: unknown): unknown {
     if (value instanceof client.Timestamp) return new Timestamp(value.seconds, value.nanoseconds);
     if (value instanceof client.GeoPoint) return new GeoPoint(value.latitude, value.longitude);

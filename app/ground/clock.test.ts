@@ -23,13 +23,13 @@ afterEach(() => {
   setCompanyZone();
 });
 
-/** The device shows one time, and the server answers with another one. `took` is the response time in ms. */
+/** Sets the device's clock, and lets the server answer with its own time. `took` is the response time in ms. */
 function hear(device: string, server: string, age = '', took = 0) {
   vi.useFakeTimers({ now: new Date(device) });
   detectClockOffset(new Headers({ date: new Date(server).toUTCString(), age }), Date.now() - took);
 }
 
-test('a clock is right within five minutes of the server, in the company time zone', () => {
+test('a device’s clock is right if it has the company’s UTC offset and is under 5 minutes off', () => {
   vi.stubEnv('TZ', 'Europe/Rome');
   expect(clockState()).toBe('unknown');
   const turned = vi.fn();
@@ -52,12 +52,12 @@ test('a clock is right within five minutes of the server, in the company time zo
   expect(turned).toHaveBeenCalled();
 });
 
-test('a store uses the time of its device, or of the server if the device is wrong', () => {
+test('records get the device’s time, or the server’s time if the device’s clock is wrong', () => {
   hear('2026-03-24T08:02Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:02Z'));
   hear('2026-03-25T08:00Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:00Z'));
-  // A cached answer states its age, and an answer that took an hour is ignored.
+  // The age of a cached answer is added to its time. An answer that took an hour is ignored.
   hear('2026-03-24T08:00Z', '2026-03-24T07:00Z', '3600');
   expect(serverNow()).toEqual(new Date());
   hear('2026-03-24T09:00Z', '2026-03-24T08:00Z', '', HOUR);
@@ -66,15 +66,17 @@ test('a store uses the time of its device, or of the server if the device is wro
 
 const DAY = 24 * HOUR;
 
-/** Columns: event, clock offset before it, advance of the clock and of the monotonic clock, clock offset after it. */
+/**
+ * Columns, in ms: event, clock offset before, advance of the device's clock and of the monotonic clock, offset after.
+ */
 test.each([
-  ['goes on', DAY, HOUR, HOUR, DAY],
-  ['sleeps over night', DAY, 8 * HOUR, 0, DAY],
-  ['sleeps over night', -HOUR, 8 * HOUR, 0, -HOUR],
-  ['is set right', DAY, MINUTE - DAY, MINUTE, 0],
-  ['is set right', -365 * DAY, MINUTE + 365 * DAY, MINUTE, 0],
-  ['is set right', 6 * MINUTE, -5 * MINUTE, MINUTE, 0],
-])('a device that %s: offset %i, clock %i, uptime %i, new offset %i', (_, before, shows, passes, after) => {
+  ['has run for an hour', DAY, HOUR, HOUR, DAY],
+  ['has slept overnight', DAY, 8 * HOUR, 0, DAY],
+  ['has slept overnight', -HOUR, 8 * HOUR, 0, -HOUR],
+  ['was set to the right time', DAY, MINUTE - DAY, MINUTE, 0],
+  ['was set to the right time', -365 * DAY, MINUTE + 365 * DAY, MINUTE, 0],
+  ['was set to the right time', 6 * MINUTE, -5 * MINUTE, MINUTE, 0],
+])('after a device %s, its clock offset is correct (case %#)', (_, before, shows, passes, after) => {
   const start = Date.parse('2026-03-24T08:00Z');
   hear(new Date(start + before).toISOString(), new Date(start).toISOString());
   const steady = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + passes);
@@ -89,7 +91,7 @@ test.each([
   [DAY, HOUR - DAY, 0],
   [-365 * DAY, 8 * HOUR, -365 * DAY],
   [-365 * DAY, 366 * DAY, 0],
-])('with an offset of %i and a restart after %i, the offset is %i', async (before, later, after) => {
+])('saved clock offset %i ms, restart %i ms later: offset %i ms', async (before, later, after) => {
   vi.useFakeTimers({ now: new Date('2026-03-24T08:00Z') });
   const kept = new Map([['zelu_clock', `${before} ${Date.now() - later}`]]);
   vi.stubGlobal('localStorage', {
@@ -116,7 +118,7 @@ test.each([
   ['2020-01-01T00:05Z', true],
   ['2026-12-30T17:58Z', false],
   ['2026-12-31T17:30Z', false],
-])('without a network, a device that shows %s is known to be late: %s', async (shown, isPast) => {
+])('offline, a clock that shows %s is known to be late: %s', async (shown, isPast) => {
   withStorage();
   hear('2026-12-30T18:00Z', '2026-12-30T18:00Z');
   vi.setSystemTime(new Date(shown));
@@ -128,7 +130,9 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-/** Returns a function that sets a new device's clock, lets the server answer, and tells what the device knows then. */
+/**
+ * Returns a function that sets a new device's clock, lets the server answer, and returns the clock's state and the day.
+ */
 async function newDevice() {
   withStorage();
   vi.resetModules();
@@ -141,7 +145,7 @@ async function newDevice() {
   };
 }
 
-test('a server whose date has been reset is ignored, unless its earlier date was wrong', async () => {
+test('a server whose date jumps back is ignored, unless the device shows the same date', async () => {
   const says = await newDevice();
   expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
   expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);
@@ -150,7 +154,7 @@ test('a server whose date has been reset is ignored, unless its earlier date was
   vi.unstubAllGlobals();
 });
 
-test('a tablet whose date has been corrected ignores a server that still shows a past one', async () => {
+test('a tablet with a corrected date ignores a server that still shows a past date', async () => {
   const says = await newDevice();
   says('2026-09-30T18:00Z', '2026-09-30T18:00Z');
   expect(says('2020-01-01T00:02Z', '2015-01-01T00:02Z')).toEqual(['wrong', '2015-01-01']);
@@ -158,7 +162,7 @@ test('a tablet whose date has been corrected ignores a server that still shows a
   vi.unstubAllGlobals();
 });
 
-test('a tablet that was set a day ahead without a network is corrected by the server', async () => {
+test('a tablet set a day ahead while offline uses the server’s date once it is back online', async () => {
   const says = await newDevice();
   says('2026-12-30T18:10Z', '2026-12-30T18:00Z');
   says('2026-12-31T18:12Z');
@@ -170,7 +174,7 @@ test('only an event at least five minutes ahead of the server counts as in the f
   const moment = new Date('2026-03-24T10:05Z');
   hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');
   expect([isInFuture(moment), isInFuture(+moment - 1)]).toEqual([true, false]);
-  // The record comes from a device four minutes ahead of the server. This one is three minutes behind it, or a year.
+  // The event's device is 4 minutes ahead of the server. This device is 3 minutes, or a year, behind the server.
   for (const behind of ['2026-03-24T09:58Z', '2025-03-24T10:00Z']) {
     hear(behind, '2026-03-24T10:01Z');
     expect(isInFuture(moment)).toBe(false);
@@ -179,7 +183,7 @@ test('only an event at least five minutes ahead of the server counts as in the f
   expect((await import('./clock')).isInFuture(moment)).toBe(false);
 });
 
-test('if device and server disagree, the earlier time is the one that both have reached', () => {
+test('if device and server show different times, timeOnBothClocks returns the earlier one', () => {
   hear('2026-03-24T10:00Z', '2026-03-25T10:00Z');
   expect(timeOnBothClocks()).toEqual(new Date('2026-03-24T10:00Z'));
   hear('2026-03-24T15:00Z', '2026-03-24T10:00Z');

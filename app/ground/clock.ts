@@ -3,10 +3,10 @@
 /** The company's time zone, unless the installation sets another one. */
 const DEFAULT_ZONE = 'Europe/Rome';
 
-/** A clock that differs from the server's by this much is wrong, in ms. */
+/** A clock that differs from the server's by this much or more is wrong, in ms. */
 const TOLERANCE = 5 * 60_000;
 
-/** Slower answers are ignored, in ms: the device was asleep, or a user has set its clock meanwhile. */
+/** Answers that took longer are ignored, in ms: the device has slept, or a user has set its clock meanwhile. */
 const MAX_RESPONSE_TIME = 10_000;
 
 /** Key in `localStorage`: the clock offset, and the device's time when it was saved. */
@@ -21,10 +21,10 @@ const DAY = 86_400_000;
 /** How far the device's clock is ahead of the server's, in ms; `null` while unknown. */
 let clockOffset: number | null = null;
 
-/** The device's clock minus the monotonic one, in ms. It changes when a user sets the clock or the device sleeps. */
+/** The device's clock minus `performance.now()`, in ms. It changes when a user sets the clock or the device sleeps. */
 let wallMinusMonotonic = Date.now() - performance.now();
 
-/** The device's time when the offset was last saved. 0 forces the next save. */
+/** The device's time when the offset was last saved. Set it to 0 to have the offset saved again. */
 let offsetSavedAt = 0;
 
 restoreOffset();
@@ -41,7 +41,7 @@ export function setCompanyZone(zone = DEFAULT_ZONE) {
   }
 }
 
-/** Compares the device's clock with a server's answer. `requestedAt` is the device's time of the request. */
+/** Computes the clock offset from a server's answer. `requestedAt` is the device's time when it sent the request. */
 export function detectClockOffset(headers: Headers, requestedAt: number) {
   const receivedAt = Date.now();
   const serverTime = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
@@ -52,26 +52,30 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // Accept an earlier time than before only if the device agrees: after months without power, both may be wrong.
+    // Store a time earlier than the last one only if the device shows it, too. After months without power both may show
+    // a past date, but hardly the same.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
   handleClockChange();
 }
 
-/** In epoch ms. Setting the device's clock does not change it. */
+/** The latest time that the server has reported, in epoch ms; 0 if there is none. */
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server reports a past date, as after a power cut with an empty clock battery. If the device shows a past
- * date too, the server's earlier answer was wrong.
+ * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. `false` if the
+ * device shows a past date, too: then the server's earlier answer was wrong.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;
   return serverTime < past && Date.now() >= past;
 };
 
-/** Reports a change of the clock's state, and saves the offset for the next start. Has to be called regularly. */
+/**
+ * Calls the listeners if the clock's state has changed, and saves the offset for the next start. Has to be called
+ * regularly.
+ */
 export function handleClockChange() {
   const state = clockState();
   const now = Date.now();
@@ -91,7 +95,7 @@ function saveLocally(name: string, value: string) {
   try {
     globalThis.localStorage?.setItem(name, value);
   } catch (error) {
-    // On a full device, the next start has to ask the server again.
+    // The device is full: without a saved offset, the next start has to ask the server again.
     console.warn(error);
   }
 }
@@ -110,7 +114,10 @@ function restoreOffset() {
   dropOffsetIfClockWasSet(Date.now() - Number(written.split(' ')[1] ?? Date.now()), Number.POSITIVE_INFINITY);
 }
 
-/** `null` if a user has set the clock since the offset was measured: the old one would falsify every record. */
+/**
+ * The clock offset. `null` if it is unknown, or if a user has set the clock since: an old offset would falsify every
+ * record.
+ */
 function currentOffset() {
   const now = Date.now() - performance.now();
   dropOffsetIfClockWasSet(now - wallMinusMonotonic, 0);
@@ -119,8 +126,8 @@ function currentOffset() {
 }
 
 /**
- * Forgets the offset if a user has set the clock: it has jumped back, or forward to about the right time. Any other
- * jump forward means that the device has slept. `maxIdle` is how long it may have been switched off, in ms.
+ * Forgets the offset if a user has set the clock: the clock has jumped back, or forward to about the right time. Any
+ * other jump forward means that the device has slept. `maxIdle` is how long it may have been switched off, in ms.
  */
 function dropOffsetIfClockWasSet(jump: number, maxIdle: number) {
   if (clockOffset === null) return;
@@ -139,7 +146,10 @@ export function clockState(): 'right' | 'wrong' | 'unknown' {
   return isClockWrong() ? 'wrong' : 'right';
 }
 
-/** Whether the device shows an earlier time than the server once did, and no server can correct it now. */
+/**
+ * Whether the device's clock is certainly late: it shows an earlier time than the server once did, and the offset is
+ * unknown.
+ */
 export const showsThePast = () => currentOffset() === null && Date.now() < latestServerTime() - TOLERANCE;
 
 const isClockWrong = () => Math.abs(currentOffset() ?? 0) >= TOLERANCE;
@@ -148,8 +158,8 @@ const isClockWrong = () => Math.abs(currentOffset() ?? 0) >= TOLERANCE;
 export const serverNow = () => new Date(Date.now() - (currentOffset() ?? 0));
 
 /**
- * The earlier one of the device's and the server's time; 1970 while the server's is unknown. If they differ, nobody
- * knows which is wrong: a record that is written only once has to wait for both.
+ * The earlier of the device's and the server's time; 1970 while the server's is unknown. Either clock may be wrong, so
+ * a record that is written only once has to wait until both have reached its time.
  */
 export const timeOnBothClocks = () =>
   new Date(currentOffset() === null ? 0 : Math.min(Date.now(), +serverNow()));
@@ -158,8 +168,8 @@ export const timeOnBothClocks = () =>
 export const storeNow = () => (isClockWrong() ? serverNow() : new Date());
 
 /**
- * Whether a past event lies in the future, because it was recorded with a wrong clock. `false` while the offset is
- * unknown, since this device may be the one that is wrong.
+ * Whether the time of a past event lies in the future, because it was recorded with a wrong clock. `false` while the
+ * offset is unknown, since this device's own clock may be wrong.
  */
 export const isInFuture = (moment: Date | number) =>
   currentOffset() !== null && +moment >= +serverNow() + TOLERANCE;
@@ -168,7 +178,7 @@ export const isInFuture = (moment: Date | number) =>
  * The company's calendar. A day is `YYYY-MM-DD`, and begins at midnight in the company's time zone.
  */
 
-/** The company's local time, as the UTC fields of a `Date`. */
+/** Returns a `Date` whose UTC fields show the company's local time. */
 export const companyClock = (moment: Date | number) => new Date(+moment + zoneOffsetAt(+moment));
 
 export const companyDay = (moment: Date | number = serverNow()) =>
@@ -181,11 +191,11 @@ export const companyTime = (moment: Date | number) => companyClock(moment).toISO
 export const dayAfter = (day: string, distance = 1) =>
   new Date(Date.parse(day) + distance * DAY).toISOString().slice(0, 10);
 
-/** The moment when it is `hour` o'clock in the company. It may be a fraction, or 24 and more for the next day. */
+/** The moment when it is `hour` o'clock in the company's time zone: 9.5 is 09:30, and 26 is 02:00 on the next day. */
 export function companyHour(day: string, hour: number): Date {
   const shown = Date.parse(day) + Math.round(hour * 3_600_000);
   const [before, after] = [zoneOffsetAt(shown - DAY), zoneOffsetAt(shown + DAY)];
-  // An hour that comes twice means the first one, and a skipped hour the one after it.
+  // Clock changes: of an hour that comes twice, use the first, and instead of a skipped hour, the one after it.
   const isAfter = zoneOffsetAt(shown - before) !== before && zoneOffsetAt(shown - after) === after;
   return new Date(shown - (isAfter ? after : before));
 }
@@ -205,7 +215,7 @@ export const companyPeriod = (first: string, last = first): [from: Date, to: Dat
 /** Four days after the 28th it is always the next month. */
 const monthAfter = (month: string) => `${dayAfter(`${month}-28`, 4).slice(0, 7)}-01`;
 
-/** Step of the offset cache, in ms: no clock is changed within a quarter of an hour. */
+/** For how long a UTC offset is cached, in ms: it never changes within a quarter of an hour. */
 const ZONE_STEP = 15 * 60_000;
 const zoneOffsets = new Map<number, number>();
 

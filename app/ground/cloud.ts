@@ -36,7 +36,7 @@ export function connectCloud() {
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
 }
 
-/** A page that fails sooner than this is not reloaded, in ms: it would reload for ever. */
+/** A page that fails within this time of its start is not reloaded, in ms: it might reload for ever. */
 const MIN_UPTIME = 60_000;
 
 /**
@@ -52,10 +52,10 @@ async function handlePackageLog({ message }: { message: string }) {
 export async function reloadWhenReachable() {
   while (!(await canReload())) await pause(1000);
   location.reload();
-  // Going back or forward in the history at this moment cancels the reload.
+  // If the user goes back or forward in the history at this moment, the browser cancels the reload: try again.
   await pause(10_000);
   await reloadWhenReachable();
 }
 
-/** Without a service worker the page comes from the server, and an iPad's network wakes up late. */
+/** Without a service worker, a reload needs the server, and an iPad's network wakes up late. */
 const canReload = () => navigator.serviceWorker?.controller ?? pingServer(settings.own).catch(() => null);

@@ -20,8 +20,8 @@ let reconnectedAt = Number.NEGATIVE_INFINITY;
 const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Whether colleagues may still be sending what they recorded offline. The time counts from `since`, when their record
- * was first missed (`performance.now()`): a network that keeps dropping does not prolong it.
+ * Whether colleagues may still be sending records that they made offline. `since` is when the caller first missed such
+ * a record (`performance.now()`): a network that keeps dropping does not prolong the wait.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
@@ -58,7 +58,8 @@ const LEASE_TIME = 5000;
 /**
  * One tab of a browser, the primary one, receives the server's changes for all. While it is frozen, as behind a print
  * preview, another tab takes over. When that tab closes, the package would take the role back but miss those changes,
- * unless it checks first which tab is primary. It does so on `visibilitychange`.
+ * unless it first checks which tab is primary. It checks on `visibilitychange`, so this fires that event after a
+ * freeze.
  */
 function checkLeaseAfterFreeze() {
   let lastCheck = performance.now();
@@ -72,7 +73,7 @@ function checkLeaseAfterFreeze() {
   addEventListener('storage', check, { capture: true });
 }
 
-/** Returns an ID that changes when our own server restarts. */
+/** Returns an ID that changes when our own server restarts. For a cloud project, the text is always the same. */
 async function readServerStart(): Promise<string | undefined> {
   const answer = await pingServer(settings.own);
   if (!settings.own) return 'an answer';

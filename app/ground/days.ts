@@ -9,7 +9,10 @@ const WITH_ZONE = /^\d{4}-\d\d-\d\dT\d\d:\d\d.*(Z|[+-]\d\d:?\d\d)$/;
 /** Smaller numbers are not epoch ms: 20261231 is a date, not a moment in 1970. */
 export const MIN_EPOCH_MS = 1e11;
 
-/** Returns the day (`YYYY-MM-DD`) of a date in the usual formats, with or without a time, or of a moment. */
+/**
+ * Returns the day (`YYYY-MM-DD`) of a stored date in a usual format, of epoch ms or of a timestamp. `null` if there is
+ * none.
+ */
 export function dayIn(stored: unknown): string | null {
   if (typeof stored === 'number') return stored >= MIN_EPOCH_MS ? dayAt(stored) : null;
   if (typeof stored === 'string') return dayOf(stored.trim());

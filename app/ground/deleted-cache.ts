@@ -1,16 +1,16 @@
 import { isFirestoreCache } from './full-device';
 
 /*
- * Notices that the user has deleted the browsing data while the page is open. The package goes on with a new, empty
- * cache, and stores there that the records of its listeners do not exist: the user's role would stay missing for good,
- * and with it all access. So each cache has an ID, and a page never gets another cache than its first one. Import this
- * module before the page stores anything.
+ * Notices that the user has deleted the browsing data while the page is open. The database package would continue with
+ * a new, empty cache, and store there that the records of its listeners do not exist: the user's role would stay
+ * missing for good, and with it all access. So each cache has an ID, and a page never gets another cache than its first
+ * one. Import this module before the page stores anything.
  */
 
-/** Followed by the ID. The name of an object store can be read at once, without a transaction. */
+/** Prefix of an empty object store, followed by the cache's ID. A name can be read at once, without a transaction. */
 const ID_PREFIX = 'zelu_cache ';
 
-/** The ID of the page's first cache, or an empty text if an earlier release has created that. */
+/** The ID of the page's first cache, or an empty text if an earlier release created that cache. */
 let ownId: string | undefined;
 
 let resolveCacheDeleted = () => {};
@@ -30,7 +30,7 @@ IDBFactory.prototype.open = function (name, version) {
     const id = [...request.result.objectStoreNames].find((store) => store.startsWith(ID_PREFIX)) ?? '';
     ownId ??= id;
     if (id === ownId) return;
-    // The package never gets this connection, and so stores nothing.
+    // Keep this connection from the package, so that it stores nothing in the new cache.
     event.stopImmediatePropagation();
     request.result.close();
     resolveCacheDeleted();

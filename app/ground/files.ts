@@ -11,7 +11,7 @@ import {
 import { auth, settings, storage } from './cloud';
 import { inTime, NoAnswer } from './timeouts';
 
-/** What a record stores of its file. Open the file with `fileAddress`. */
+/** The fields with which a record refers to its file. To open the file, use `fileAddress`. */
 export interface StoredFile {
   file_url: string;
   file_path: string;
@@ -42,7 +42,7 @@ export const STALL_TIMEOUT = 20_000;
 /** Attempts before the user has to press the button again. */
 const MAX_ATTEMPTS = 3;
 
-/** Uploads a file, however slowly. If the server restarts, it forgets the upload, which then starts again. */
+/** Uploads a file, however slow the network is. A server that restarts forgets the upload, so it then starts again. */
 async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
   for (let left = MAX_ATTEMPTS; ; ) {
     let isOnItsWay = false;
@@ -115,8 +115,8 @@ export const pathIn = (address: string) => decodeURIComponent(/\/o\/([^/?]+)/.ex
 const OWN_SERVER_PATH = /^\/v0\/b\/[^/]+\/o\//;
 
 /**
- * Returns the current address of a stored file: our own server may have moved since the upload. Only web addresses are
- * allowed, because a record could contain a script.
+ * Returns the current address of a stored file: our own server may have a new address since the upload. Only web
+ * addresses are allowed, because a record could contain a script.
  */
 export function fileAddress(
   stored: string | null | undefined,

@@ -2,17 +2,17 @@ import { inTime } from './timeouts';
 import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
- * On a full device the package goes on with a cache that stores nothing more, but marks the missing changes as
- * received: they would never appear. So after the first storage error the cached records stay as they are. Pending
- * writes are still sent. Import this module before the page stores anything.
+ * On a full device the package can store no more changes, but marks them as received: they would never appear. So after
+ * the first storage error the cached records stay as they are. Pending writes are still sent. Import this module before
+ * the page stores anything.
  */
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
 
-/** Whether the cache stores nothing new, so that the next start of the page lacks it. */
+/** Whether the cache stores nothing new. The next start of the page then lacks all later changes. */
 export const isDeviceFull = () => cacheState !== 'all';
 
-/** Whether pending writes are lost with the page, too. */
+/** Whether the page works without a cache, so that pending writes are lost when it closes. */
 export const isInMemory = () => cacheState === 'nothing';
 
 export function markInMemory() {
@@ -24,12 +24,12 @@ export function markInMemory() {
 let resolveDeviceFull = () => {};
 let resolveInMemory = () => {};
 
-/** Resolves once the page uses a client without a cache. The previous one may never answer its requests. */
+/** Resolves once the page uses a client without a cache. Requests to the previous client may never be answered. */
 export const untilInMemory = new Promise<void>((resolve) => {
   resolveInMemory = resolve;
 });
 
-/** Lets a save on a device that has just become full wait for the new client, but only for some seconds. */
+/** After a device has just become full, a save waits here for the client without a cache, but only for some seconds. */
 export const waitForMemoryClient = () => inTime(untilInMemory).catch(() => {});
 
 export const untilDeviceIsFull = new Promise<void>((resolve) => {
@@ -55,7 +55,8 @@ function watchStorage() {
       transaction.addEventListener('complete', () => {
         failedAttempts = 0;
       });
-      // WebKit refuses a record larger than the free space, and the package aborts, which `handleAbort` ignores.
+      // If a record is larger than the free space, WebKit reports an error, and the package aborts the transaction.
+      // `handleAbort` ignores such an abort, so the failure is counted here.
       transaction.addEventListener(
         'error',
         ({ target }) => {
@@ -70,10 +71,10 @@ function watchStorage() {
   function handleAbort(transaction: IDBTransaction) {
     const hasError = Boolean(transaction.error);
     if (!hasError && abortedByPackage.has(transaction)) return;
-    // WebKit sets no error here, and the package would take that for success.
+    // If WebKit itself aborts, it sets no error, and the package would take that for success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
-    // By now only deletions can fail. They need some free space.
+    // On a full device the package only deletes, which also needs some free space: give up the reserve.
     if (isDeviceFull()) freeReserve();
     else countFailedAttempt(hasError);
   }
@@ -100,7 +101,10 @@ function watchStorage() {
     return add.apply(this, args);
   };
 
-  /** Holds the last listener ID. Without new IDs, two listeners would receive each other's results. */
+  /**
+   * The object store with the last listener ID. The ID must still count up, or two listeners would receive each other's
+   * results.
+   */
   const COUNTER = 'targetGlobal';
   let counter: unknown;
   IDBObjectStore.prototype.put = function (value, key) {
@@ -121,7 +125,7 @@ function watchStorage() {
     return found;
   };
 
-  // Tabs announce their listeners here, but other tabs would look for them in the database in vain.
+  // Tabs announce their listeners in `localStorage`, but other tabs would look for these in the database in vain.
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (key, value) {
     if (!isDeviceFull() || !/^firestore_(clients|targets)/.test(key)) setItem.call(this, key, value);

@@ -20,7 +20,7 @@ export function exposeValues<T extends object>(values: T) {
   for (const name of Object.keys(values) as (keyof T & string)[]) exposeValue(name, values, name);
 }
 
-/** The same for values of the open store. */
+/** Makes values of the open store readable and writable as global variables. */
 export function exposeStoreValues(values: Record<string, StoreValue<unknown>>) {
   for (const [name, stored] of Object.entries(values)) exposeValue(name, stored, 'value');
 }

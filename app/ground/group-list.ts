@@ -9,7 +9,7 @@ import { wholeList } from './whole-list';
 export interface GroupList<T> {
   /** The latest records, sorted. */
   readonly records: readonly Listed<T>[];
-  /** Whether there has been an answer. Until then an empty list means nothing. */
+  /** Whether the whole list has been read, from the server or the cache. Until then, an empty list means nothing. */
   readonly isRead: boolean;
   /** Whether the server has confirmed the list since the page was opened. Until then it may be outdated. */
   readonly isCurrent: boolean;
@@ -24,7 +24,10 @@ export interface GroupList<T> {
   follow(): Promise<void>;
 }
 
-/** Set `isStored` if the page already listens to the collection elsewhere: then the list is not read ahead. */
+/**
+ * Creates a list that all screens share. Set `isStored` if the page already listens to the same collection elsewhere:
+ * then the lite client does not read it first.
+ */
 export function groupList<T>(
   source: () => CollectionReference<T>,
   order: (one: Listed<T>, other: Listed<T>) => number,

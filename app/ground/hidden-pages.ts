@@ -8,7 +8,7 @@ export function connectWhileSeen(database: Firestore) {
   let isAway = false;
   const look = async () => {
     if (document.hidden) await waitForPendingWrites(database);
-    // After a quick return the client is still connected, and connecting it again would break it.
+    // If the user has returned quickly, the client is still connected, and connecting it again would break it.
     if (document.hidden === isAway) return;
     isAway = document.hidden;
     await (isAway ? disableNetwork(database) : enableNetwork(database));

@@ -1,6 +1,6 @@
 /** The user counts as idle after this time without a click, a key or scrolling, in ms. */
 const IDLE_TIME = 6000;
-/** In ms. If the user never pauses, the work starts anyway: it also brings colleagues' changes. */
+/** Maximum wait for a pause, in ms. Then the work starts anyway, since it also brings colleagues' changes. */
 const MAX_WAIT = 60_000;
 const USER_EVENTS = ['click', 'keydown', 'scroll'];
 
@@ -26,7 +26,7 @@ export const whenIdle = () =>
     idleWaits.add(end);
   });
 
-/** Starts the waiting work immediately. */
+/** Ends all waits of `whenIdle`, so that their work starts immediately. */
 export function endIdleWait() {
   for (const end of idleWaits) end();
 }

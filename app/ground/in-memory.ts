@@ -28,7 +28,7 @@ export async function switchToMemoryClient() {
     await sendPendingWrites().catch(console.info);
     other ??= await separateClient();
   }
-  // All references contain this object, so keep it and only swap the client inside.
+  // All document references contain the object `db`, so keep it and only swap the client inside.
   const [mine, its] = [db, other] as unknown as [Client, Client];
   [mine._firestoreClient, its._firestoreClient] = [its._firestoreClient, mine._firestoreClient];
   markInMemory();

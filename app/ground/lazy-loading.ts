@@ -5,7 +5,7 @@
 
 const fetched = new Map<string, Promise<void>>();
 
-/** The build wraps each `import()` in this function, and passes the files that it needs. */
+/** The build wraps each `import()` in this function, and passes the files that the module needs. */
 async function withFiles<T>(begin: () => Promise<T>, files: string[] = []): Promise<T> {
   await Promise.all(files.map((file) => loadFile(`/${file}`)));
   return begin();

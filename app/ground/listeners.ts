@@ -11,7 +11,10 @@ import {
 import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
-/** The functions that stop the open store's listeners. A slot has at most one: a loader that runs again replaces it. */
+/**
+ * For each slot, the function that stops its listener of the open store. A new listener in a slot ends the previous
+ * one.
+ */
 const slots = new Map<string, () => void>();
 
 export function release(slot: string) {
@@ -20,7 +23,10 @@ export function release(slot: string) {
   stop?.();
 }
 
-/** Reserves a slot for a listener that starts later. It is taken once `stopOf` returns another function. */
+/**
+ * Reserves a slot for a listener that starts later. Returns a marker: once `stopOf` returns anything else, the slot has
+ * been released or reused.
+ */
 export function hold(slot: string): (() => void) | null {
   release(slot);
   const stop = () => {};
@@ -28,12 +34,15 @@ export function hold(slot: string): (() => void) | null {
   return stop;
 }
 
-/** Each listener has its own function, so this also tells whether the slot has been taken again. */
+/**
+ * The function that stops the slot's listener. It differs for each listener, so comparing it tells whether the slot was
+ * reused.
+ */
 export const stopOf = (slot: string) => slots.get(slot) ?? null;
 
 type Failed = (error: FirestoreError) => void;
 
-/** Listens until the user leaves the store or the slot is taken again. Late answers are ignored. */
+/** Listens until the user leaves the store, or another listener takes the slot. Late answers are ignored. */
 export function follow<T>(
   slot: string,
   source: DocumentReference<T>,
@@ -97,7 +106,7 @@ const subscribe = onSnapshot as <T>(
 /** For each active listener, the function that starts it again on the database's new client. */
 const resubscribers = new Set<() => void>();
 
-/** Moves all listeners to the database's new client. They show the old results until it has an answer. */
+/** Moves all listeners to the database's new client. Screens keep the old results until that client has an answer. */
 export function moveListeners() {
   for (const move of resubscribers) move();
 }
@@ -175,7 +184,10 @@ export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => voi
   );
 }
 
-/** Ignores cached values and pending writes: a page that reloads because of one, without a network, is lost. */
+/**
+ * Listens to a document, but ignores cached values and pending writes: they could make a page reload that has no
+ * network to load from.
+ */
 export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
   // Without metadata changes, the listener would not fire when the server confirms the cached value.
   listen(

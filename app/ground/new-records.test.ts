@@ -64,7 +64,7 @@ test('a write that a full device could not store has failed, without asking the 
   expect(answers.splice(0)).toEqual([offline]);
 });
 
-test('waiting for answers includes the requests that an answer starts', async () => {
+test('waitForAnswers also waits for requests that start while an answer is handled', async () => {
   const asks = trackAnswer(pause(1000)).then(() => trackAnswer(pause(5000)));
   let isDone = false;
   waitForAnswers().then(() => {

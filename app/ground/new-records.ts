@@ -14,7 +14,7 @@ import { inTime, isLocalWriteError, NoAnswer, pause } from './timeouts';
 /*
  * A lost answer does not mean a lost write: the package retries, and the server may refuse the second attempt, because
  * the record exists or a colleague has changed it since. A user who is told of a failure enters the record twice. So
- * these three functions look for the record on the server before they report a failure.
+ * the three functions below check whether the record has arrived before they report a failure.
  */
 
 /** Adds a record under a new random ID. If the server says that it exists, an earlier attempt has arrived. */
@@ -27,7 +27,10 @@ export const addNew = <T>(place: CollectionReference<T>, record: WithFieldValue<
 export const setNew = <T>(record: DocumentReference<T>, fields: WithFieldValue<T>): Promise<unknown> =>
   setDoc(record, fields).catch((error) => readIfArrived(record, error));
 
-/** The first `set` must create a record: after a failed commit, it tells whether the batch has arrived. */
+/**
+ * Creates a batch. Its first `set` must create a record: after a failed commit, that record tells whether the batch has
+ * arrived.
+ */
 export function newBatch(): WriteBatch {
   const batch = writeBatch(db);
   const [set, commit] = [batch.set.bind(batch), batch.commit.bind(batch)];

@@ -9,7 +9,7 @@ const UNIT = /\s*(°\s*C?|C|%|kg|lt?|litri|mc|min|mg\/l|ppm|lux|lx|V|dBm|pz|h|or
  */
 export const typedNumber = (typed: string): number | null => exactNumber(typed.trim().replace(UNIT, ''));
 
-/** The same, but a unit is not allowed. */
+/** Like `typedNumber`, but a unit is not allowed. */
 export const exactNumber = (typed: string): number | null => signed(typed, decimal);
 
 /** A larger number of people or pieces is a typing error or a scanned barcode, and would ruin every total. */
@@ -30,7 +30,7 @@ export function typedLeading(typed: string): number | null {
   return Math.abs(number ?? 0) <= MAX_COUNT ? number : null;
 }
 
-/** Limits for typed temperatures, in °C. Only ovens, as for pizza, are hotter than the second one. */
+/** Limits for typed temperatures, in °C: the lowest, the highest, and the highest for ovens, such as a pizza oven. */
 const MIN_TEMPERATURE = -100;
 const MAX_TEMPERATURE = 300;
 const MAX_OVEN_TEMPERATURE = 500;
@@ -40,10 +40,13 @@ const degreesUpTo = (hottest: number) => (typed: string) => {
   return degrees !== null && degrees >= MIN_TEMPERATURE && degrees <= hottest ? degrees : null;
 };
 
-/** The temperature of food or water. "625" is a mistyped 62.5: a check that only rejects cold water would accept it. */
+/**
+ * Parses the temperature of food or water. "625" is rejected as a mistyped 62.5: a check that only has a minimum would
+ * accept it.
+ */
 export const typedTemperature = degreesUpTo(MAX_TEMPERATURE);
 
-/** The same for kitchen equipment, which includes ovens. */
+/** Parses the temperature of kitchen equipment, which includes ovens. */
 export const typedOvenTemperature = degreesUpTo(MAX_OVEN_TEMPERATURE);
 
 /** A typed number without its decimals. */
@@ -56,7 +59,7 @@ export function typedWhole(typed: string): number | null {
 export const typedPrice = (typed: string): number | null =>
   grouped(typed.replace(CURRENCY, ' '), unambiguous);
 
-/** The content of a tank or drum, in kilograms or litres. "1.250" is rejected here, too. */
+/** The content of a tank or drum, in kilograms or litres. "1.250" is rejected, since it may be 1.25 or 1250. */
 export function typedBulk(typed: string): number | null {
   const amount = grouped(typed.trim().replace(UNIT, ''), unambiguous);
   return amount !== null && amount > MAX_COUNT ? null : amount;
@@ -66,7 +69,7 @@ export function typedBulk(typed: string): number | null {
 export const typedCost = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), decimal);
 
 const CURRENCY = /€|\beuro?\b/i;
-/** With a thousands separator, which is not the decimal separator or appears more than once. */
+/** A number with thousands separators, such as "1.250,00" or "1.250.000", but not "1.250", which may be 1.25. */
 const GROUPED = /^\d{1,3}(?:([.,])\d{3})(?:(?:\1\d{3})*(?!\1)[.,]\d{0,2}|(?:\1\d{3})+)$/;
 
 const grouped = (typed: string, single: (figures: string) => number | null) =>

@@ -1,6 +1,6 @@
 /**
- * Functions of the upper floors that lower floors call, under their given names. Exactly one folder offers each in its
- * `subsystem.ts`: the compiler reports a missing one, and the page does not start with two.
+ * Functions of higher layers that lower layers call, under their given names. Exactly one folder offers each in its
+ * `subsystem.ts`: the compiler reports a missing one, and the page does not start if two folders offer the same.
  */
 export interface Operations {
   // The screens of the frame.

@@ -4,7 +4,7 @@ import { auth } from './project';
 
 /*
  * Remembers which users have pending writes on this device, and since when. The package sends them only while their
- * user is signed in, and a new password or a restored backup can end that at any time.
+ * user is signed in, and a new password or a restored backup can sign the user out at any time.
  */
 
 const KEY_PREFIX = 'zelu_kept_here ';
@@ -18,10 +18,13 @@ export function setPendingMark() {
   if (!pendingSince()) localStorage.setItem(ownKey(), String(+storeNow()));
 }
 
-/** Without a cache, the page does not see the writes that are queued on the device, so it keeps their mark. */
+/**
+ * Removes the user's mark. A page without a cache keeps it, since it does not see whether writes are still queued on
+ * the device.
+ */
 export const clearPendingMark = () => isInMemory() || localStorage.removeItem(ownKey());
 
-/** Returns their e-mail addresses. Earlier releases stored other names here, which are skipped. */
+/** Returns the e-mail addresses of these users. Earlier releases stored other names here, which are skipped. */
 export const usersWithPendingWrites = () =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(KEY_PREFIX) && key.includes('@'))

@@ -8,13 +8,15 @@ interface Timed {
   timestamp: Timestamp;
 }
 
-/** Most stores record fewer than this in a week, and the caching client loads them quickly. */
+/**
+ * How many records a listener covers. Most stores record fewer in a week, and the caching client loads them quickly.
+ */
 const MAX_FOLLOWED = 300;
 
 /**
- * Shows a store's records of a period, newest first. A listener covers the newest ones, which are then also there
+ * Shows a store's records of a period, newest first. A listener covers the newest ones, which are then also available
  * offline, and the lite client reads the rest once. Call the returned function if a user is waiting: the lite client
- * then reads everything at once.
+ * then reads the whole period at once.
  */
 export function followPeriod<T extends Timed>(
   slot: string,
@@ -46,11 +48,13 @@ export function followPeriod<T extends Timed>(
       for (const [id, record] of followed) known.set(id, record);
       const oldest = found.size < MAX_FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const [id, { timestamp }] of before) {
-        // Older records have only made room for new ones. The others were deleted, or refused by the server.
+        // A record older than `oldest` has only made room for a new one. Any other was deleted, or refused by the
+        // server.
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();
-      // The cache may have gaps: then read everything. Timestamps are finer than a `Date`, so add 1 ms.
+      // Read the older records, too. A result from the cache may have gaps: then read all. Timestamps are finer than a
+      // `Date`, so add 1 ms.
       if (found.size === MAX_FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
     },
     stopWith,
@@ -64,7 +68,7 @@ export function followPeriod<T extends Timed>(
       const rows = await readMany(until(end));
       if (mine !== stopOf(slot)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
-      // Without a network, the lite client's result also comes from the cache.
+      // Without a network, these rows come from the cache: if there are none, the server may still have some.
       if (known.size || isHeard) showKnown();
     } catch (error) {
       if (mine === stopOf(slot)) stopWith(error as Error);

@@ -14,8 +14,8 @@ import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { ownPlace, type Settings } from './settings';
 
 /**
- * For a page that has to show something before the full client is loaded, which is three times as large. Timestamps in
- * the results have a class of their own.
+ * Opens a small database client for a page that has to show something before the full client is loaded, which is three
+ * times as large. Its timestamps have a class of their own.
  */
 export function openQuickReader({ own }: Settings) {
   const db = initializeFirestore(getApp(), own ? ownPlace() : {});

@@ -83,7 +83,7 @@ function asBundle(
   };
   const lines = parts.map(encodeLine);
   const metadata = {
-    // Browsers offer no `crypto.randomUUID` over plain http.
+    // A random ID: browsers offer no `crypto.randomUUID` over plain http.
     id: doc(from).id,
     createTime: readTime,
     version: 1,

@@ -35,8 +35,8 @@ import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
  */
 
 /**
- * For a screen that opens now. If the server is silent for a second, the result comes from the cache. An empty cache is
- * no result, since this device may never have read the records: then it waits for the server.
+ * Reads once, for a screen that opens now. If the server is silent for a second, the result comes from the cache. An
+ * empty cache is no result, since this device may never have read the records: then it waits for the server.
  */
 export function readSoon<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readSoon<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
@@ -46,7 +46,7 @@ export function readSoon<T>(source: DocumentReference<T> | Query<T>) {
     : withLocalFallback<unknown>(askServer(source), () => requireFound(getDocsFromCache(source)));
 }
 
-/** The same for a query, but an empty cache is a result, too: for callers that cannot wait for a slow server. */
+/** Like `readSoon` for a query, but an empty cache is a result, too: for callers that cannot wait for a slow server. */
 export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
   withLocalFallback(getDocs(source), () => getDocsFromCache(source));
 
@@ -54,7 +54,7 @@ export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
 export const showKnown = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
   showSoon(getDocs(source), () => getDocsFromCache(source), show);
 
-/** Without a connection, the package returns an empty result instead of an error. */
+/** Without a connection, the package returns an empty result instead of an error: then wait for the server. */
 async function askServer<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const found = await getDocs(source);
   return isAnswer(found) ? found : confirmed(source);
@@ -90,7 +90,10 @@ export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
 export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
-/** Passes results on from the first answer on. After that an empty list counts too, even from the cache. */
+/**
+ * Wraps a listener's function. It is not called until there is a first answer; then an empty list counts, too, even
+ * from the cache.
+ */
 export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   let isKnown = false;
   return (found: QuerySnapshot<T>) => {
@@ -99,13 +102,16 @@ export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   };
 }
 
-/** Whether a document exists, by the server or, if that is silent, by the cache. */
+/** Whether a document exists on the server or, if that is silent, in the cache. */
 export const isKnown = (source: DocumentReference): Promise<boolean> => {
   const exists = (read: Promise<DocumentSnapshot>) => read.then(hasFound, () => false);
   return withLocalFallback(exists(getDoc(source)), () => exists(getDocFromCache(source)));
 };
 
-/** Ignores the cache, which may be outdated or lack the records. Rejects within seconds if there is no answer. */
+/**
+ * Reads from the server only: the cache may be outdated or lack the records. Rejects within seconds if there is no
+ * answer.
+ */
 export function readOnServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readOnServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
 export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {

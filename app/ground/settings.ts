@@ -45,7 +45,10 @@ export const settingsHaveChanged = new Promise<void>((changed) => {
   resolveChanged = changed;
 });
 
-/** Returns the stored settings, since a cold room has hardly any network. If they have changed, the page reloads. */
+/**
+ * Returns the settings stored on this device, since a cold room has hardly any network. If the server has others, the
+ * page reloads later.
+ */
 export async function loadSettings(): Promise<Settings> {
   const kept = localStorage.getItem(SETTINGS_KEY);
   const fresh = readSettings().then((settings) => {

@@ -36,7 +36,7 @@ export type ModuleMap = { [module in ModuleSwitch]?: boolean } & {
   gas_hub_servente?: string;
 };
 
-/** Takes the place of a store's name in the group view. */
+/** The value of `CURRENT_LOCALE` in the group view, in place of a store's name. */
 export const WHOLE_GROUP = 'PARCO_MAIN';
 
 export const state = {

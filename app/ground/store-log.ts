@@ -13,7 +13,7 @@ import { NoAnswer } from './timeouts';
 export function storeLog<T extends { timestamp: number }>(slot: string) {
   /** Newest first. */
   const entries = perStore<Listed<T>[]>(() => []);
-  /** From when on all entries are loaded, in epoch ms. Infinity means that none are. */
+  /** All entries since this time are loaded, in epoch ms. `Infinity` means that none are. */
   const knownSince = perStore(() => Number.POSITIVE_INFINITY);
   let readOlder = () => {};
 
@@ -31,7 +31,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
       query(from, where('timestamp', '>=', since), orderBy('timestamp', 'desc')),
       onceAnswered((found) => {
         recent = found.docs.map(withId);
-        // There may be no recent entries, or none at all: the older ones will tell.
+        // Without recent entries, read the older ones before showing that the log is empty.
         if (found.empty && !older) readOlder();
         else tell();
       }),
@@ -61,7 +61,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
   return {
     entries,
     followSince,
-    /** Whether all entries since `moment` are loaded, or simply all if it is `null`. Loads what is missing. */
+    /** Whether all entries since `moment` are loaded, or the whole log if it is `null`. Loads what is missing. */
     reachesBackTo(moment: Date | null) {
       const isKnown = (moment?.getTime() ?? 0) >= knownSince.value;
       if (!isKnown && Number.isFinite(knownSince.value)) readOlder();

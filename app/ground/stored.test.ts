@@ -25,7 +25,7 @@ test('fields of the wrong type are converted or removed, and unknown fields stay
     stores: ['ALL'],
     more: 1,
   });
-  // A list without a valid store gives access to none, a missing list to all.
+  // An unreadable list of stores gives access to no store, and a missing list to all.
   expect(settle({ stores: 7 }, kinds)).toEqual({ stores: [] });
   expect(settle({}, kinds)).toEqual({});
 });
@@ -76,7 +76,7 @@ test.each([
   ['', []],
   ['a', ['a']],
   [7, [7]],
-])('%j is the list %j', (stored, list) => {
+])('the stored value %j is read as the list %j', (stored, list) => {
   expect(asList(stored)).toEqual(list);
 });
 

@@ -2,10 +2,16 @@ import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/f
 import { dayIn, MIN_EPOCH_MS } from './days';
 import { MAX_COUNT, typedCost, typedNumber, typedPrice } from './numbers';
 
-/** The readers of a record's fields. A field that can do no harm needs none. */
+/**
+ * For each field of a record, the function that corrects its stored value. A field in which no value does harm needs
+ * none.
+ */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
 
-/** Returns a converter that corrects odd fields, such as a number instead of a text: one could empty a whole screen. */
+/**
+ * Returns a converter that corrects unexpected values, such as a number instead of a text: a single one could empty a
+ * whole screen.
+ */
 export const settled = <T extends object>(
   kinds: Kinds<T>,
   ...[always]: Partial<T> extends T ? [] : [always: Always<T>]
@@ -17,8 +23,8 @@ export const settled = <T extends object>(
   });
 
 /**
- * The readers of required fields. They also run if the field is missing, as in records from before it was added. The
- * compiler reports a reader that is missing.
+ * The functions that read required fields. They also run if the field is missing, as in records from before it was
+ * added. The compiler reports a missing function.
  */
 type Always<T> = {
   [Field in keyof T as Partial<Pick<T, Field>> extends Pick<T, Field> ? never : Field]: (
@@ -26,7 +32,7 @@ type Always<T> = {
   ) => T[Field];
 };
 
-/** The same with one function for the whole record, for instance to fill in missing fields. */
+/** Returns a converter that reads the whole record with one function, for instance to fill in missing fields. */
 export const readAs = <T extends object>(read: (stored: DocumentData) => T): FirestoreDataConverter<T> => ({
   toFirestore: (record: object) => record,
   fromFirestore: (found) => read(found.data()),
@@ -44,13 +50,13 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   return record as T;
 }
 
-/** The same for a record inside a list or a map. Returns `undefined` for anything else. */
+/** Corrects a record inside a list or a map, like `settle`. Returns `undefined` if the value is no record. */
 export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T | undefined {
   const entry = asMap(stored);
   return entry && settle<T>(entry, kinds);
 }
 
-/** Removes empty fields: in some records they are `null`, in others they are missing. */
+/** Removes fields that are `null`: in other records these fields are missing. */
 export function filled(stored: DocumentData): DocumentData {
   const fields: DocumentData = {};
   for (const field in stored) if (stored[field] !== null) fields[field] = stored[field];
@@ -66,17 +72,17 @@ export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
 
-/** A short text, such as a name. The rest of a longer one is cut off. */
+/** A short text, such as a name. It is cut off after 200 characters. */
 export const asLine = (stored: unknown): string | undefined => asText(stored)?.slice(0, 200);
 
 /** A long text, such as a note. The limit is far beyond what people type. */
 export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
-/** The same two for required fields: a missing text is empty. */
+/** Short and long texts in required fields: a missing text is empty. */
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
-/** Accepts words and digits, too: "false" is `false`. Anything else is `undefined`. */
+/** Also accepts "true", "false", "1" and "0" as texts. Anything else is `undefined`. */
 export function asBoolean(stored: unknown): boolean | undefined {
   if (typeof stored === 'boolean') return stored;
   const word = asText(stored)?.trim().toLowerCase();
@@ -86,20 +92,23 @@ export function asBoolean(stored: unknown): boolean | undefined {
 /** A number that is only displayed: `undefined` if it cannot be read. */
 export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
 
-/** The same for required fields: a missing number is 0. */
+/** A displayed number in a required field: 0 if it is missing or cannot be read. */
 export const asCount = (stored: unknown): number => asNumber(stored) ?? 0;
 
 /** A number that decides something, such as a limit: `NaN` if it cannot be read, so that it never passes for 0. */
 export const asMeasure = (stored: unknown): number | undefined => known(stored, typedNumber);
 
-/** The same for money, such as "€ 1.250,00". An absurdly large amount is `NaN`, too: it would ruin every total. */
+/**
+ * An amount of money, such as "€ 1.250,00". `NaN` if it cannot be read, or is absurdly large: it would ruin every
+ * total.
+ */
 export function asPrice(stored: unknown): number | undefined {
   const price = known(stored, typedPrice);
   return price !== undefined && Math.abs(price) > MAX_AMOUNT ? Number.NaN : price;
 }
 const MAX_AMOUNT = 1e9;
 
-/** The same for what the company pays per kilogram or piece: here "1.250" is 1.25. */
+/** What the company pays per kilogram or piece. "1.250" is 1.25, and an unreadable text is `NaN`. */
 export const asCost = (stored: unknown): number | undefined => known(stored, typedCost);
 
 export const isUnknown = (number: number | null | undefined) => Number.isNaN(number);
@@ -116,20 +125,20 @@ const known = (stored: unknown, read: NumberReader) =>
 
 const isMissing = (stored: unknown) => stored == null || (typeof stored === 'string' && !stored.trim());
 
-/** A number of pieces or people: `undefined` if it is impossibly large. */
+/** A number of pieces or people: `undefined` if it cannot be read, or is impossibly large. */
 export function asPieces(stored: unknown): number | undefined {
   const number = asNumber(stored);
   return number === undefined || number > MAX_COUNT ? undefined : Math.max(0, Math.trunc(number));
 }
 
-/** Epoch ms, within the range of a `Date`. */
+/** Epoch ms: `undefined` outside the range of a `Date`. */
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
-/** The same for required fields: a missing time is 0. */
+/** Epoch ms in a required field: 0 if the time is missing. */
 export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
-/** The same for the start of a duration. Too small a number is no time, and would make the duration decades long. */
+/** The start of a duration, in epoch ms. Too small a number is no time, and would make the duration decades long. */
 export function asStartTime(stored: unknown): number | undefined {
   const moment = asMoment(stored);
   return moment !== undefined && moment >= MIN_EPOCH_MS ? moment : undefined;
@@ -144,11 +153,14 @@ export const asDeadline = (stored: unknown): string | undefined =>
 
 export const isDay = (text: string) => dayIn(text) === text;
 
-/** Checks for the method instead of the class: the guests' page reads records before the class is loaded. */
+/** Recognises a timestamp by its method, not its class: the guests' page reads records before the class is loaded. */
 export const asTime = (stored: unknown): Timestamp | undefined =>
   typeof (stored as Timestamp | null)?.toMillis === 'function' ? (stored as Timestamp) : undefined;
 
-/** Also reads maps. Any other value becomes the only entry, so that nothing is lost when the list is written back. */
+/**
+ * The entries of a list, or the values of a map. Any other value becomes the only entry, so that nothing is lost when
+ * the list is written back.
+ */
 export function asList(stored: unknown): unknown[] {
   if (isMissing(stored)) return [];
   if (Array.isArray(stored)) return stored;
@@ -164,7 +176,7 @@ export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | unde
     .map(read)
     .filter((entry) => entry !== undefined);
 
-/** The same for a list of records. A single record without a list counts as one entry. */
+/** The records in a list or a map. A single record without a list counts as one entry. */
 export function asRecords<T extends object>(stored: unknown): T[] {
   const values = Object.values(asMap(stored) ?? {});
   const isOne = values.length > 0 && !values.some((value) => asMap(value));
@@ -174,10 +186,10 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 /** Thrown if a stored number cannot be read: changing it would overwrite what is there. */
 export class Unreadable extends Error {}
 
-/** The key under which an entry carries its `storedAs`. Copies of the entry keep it, but it is never stored. */
+/** The key of an entry's own `storedAs` function. Copies of the entry keep it, but it is never stored. */
 const AS_STORED = Symbol('as it is stored');
 
-/** The readers of the entries, for each field that contains a list. */
+/** For each field that contains a list, the function that reads its entries. */
 type Lists = Record<string, (entry: unknown) => unknown>;
 
 /**
@@ -210,7 +222,10 @@ export function changeableRecord<T extends object>(stored: object, read: T, list
   return { record: record as T, storedAs };
 }
 
-/** The same for a list: unreadable entries keep their place, and unchanged ones are stored exactly as they were. */
+/**
+ * Returns the entries of a list, and a function that converts them back after changes. Unreadable entries keep their
+ * place, and unchanged ones are stored exactly as they were.
+ */
 export function changeable<T>(stored: unknown, read: (entry: unknown) => T | undefined, lists?: Lists) {
   const list = asList(stored);
   const known = list.map((original) => withOrigin(original, read(original), lists));

@@ -3,7 +3,10 @@ const SERVER_TIMEOUT = 1000;
 
 const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
 
-/** After a timeout the next request waits only briefly. The page's own request may already have timed out. */
+/**
+ * Whether the last request timed out: then the next one waits only briefly. A slow answer to the page's own request
+ * counts, too.
+ */
 let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 
 /**
@@ -63,7 +66,7 @@ export const isLocalWriteError = ({ name, message }: Error) =>
 /** The package gives up storing the sign-in after a few seconds, which an iPad may have slept through. A retry succeeds. */
 export const isStorageTimeout = ({ message }: Error) => message.includes('DB_TIMEOUT');
 
-/** In ms: for reads, and for changes. */
+/** In ms: for reads, which change nothing, and for changes, whose outcome is then unknown. */
 const TIMEOUTS = { 'nothing changed': 6000, unknown: 12_000 };
 
 /** Returns the server's answer, or throws `NoAnswer` after a timeout. Without a network it does not wait. */
@@ -81,7 +84,7 @@ export const inTime = <T>(
 
 /**
  * At its start the sign-in service asks the server about the stored user, and would wait half a minute for a silent
- * one. A network error makes it go on with what it has stored.
+ * server. So its requests fail after a second, and it continues with what it has stored.
  */
 export async function limitSignInDelay(start: () => Promise<void>) {
   const originalFetch = globalThis.fetch;

@@ -12,14 +12,15 @@ import { inTime, NoAnswer } from './timeouts';
 /** Attempts of a transaction. In a full restaurant many guests order at once, and each order changes the same menu. */
 const MAX_ATTEMPTS = 15;
 
-/** How long a guest waits after sending an order, in ms. */
+/** How long a guest waits for the answer to an order, in ms. */
 const TIMEOUT = 20_000;
 
 let count = 0;
 
 /**
- * Runs a transaction without an account. `change` may run again after it has arrived, if the answer was lost. Each has
- * its own client: one that hangs would block the others, and deleting it ends its retries.
+ * Runs a transaction for a guest, who has no account. If an answer is lost, `change` may run again although it was
+ * saved. Each transaction has its own client: one that hangs would block the others, and deleting its client ends its
+ * retries.
  */
 export async function changeAsVisitor<T>(
   { project, own }: Settings,

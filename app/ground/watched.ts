@@ -30,8 +30,8 @@ interface Watch {
   /** By path. */
   records: Map<string, Found<unknown>>;
   /**
-   * When the records were read (`performance.now()`), until the listener starts. It waits until the user pauses, since
-   * loading thousands of records blocks the page.
+   * When the records were read (`performance.now()`); `undefined` once the listener starts. That waits until the user
+   * pauses, since loading thousands of records blocks the page.
    */
   readAt?: number;
   /** Whether the listener has started. */
@@ -47,16 +47,17 @@ const watches = new Map<string, Watch>();
 
 const listeners = new Map<string, (() => void)[]>();
 
-/** Calls `tell` whenever something changes in the records that are read under this name. */
+/** Calls `tell` whenever something changes in the records that `readWatched` reads under this name. */
 export const whenWatchedChanges = (name: string, tell: () => void) =>
   void listeners.set(name, [...(listeners.get(name) ?? []), tell]);
 
-/** It has no cache: storing thousands of records would block the page for seconds. */
+/** This client has no cache: storing thousands of records would block the page for seconds. */
 let client: Promise<Firestore> | undefined;
 
 async function openClient() {
   const opened = await separateClient();
-  // With https a connection costs nothing, but after reconnecting the records may have to be read again.
+  // Only plain http limits the number of connections. With https, stay connected: after a reconnect, the records may
+  // have to be read again.
   if (location.protocol === 'http:') connectWhileSeen(opened);
   return opened;
 }
@@ -71,7 +72,7 @@ async function flushMissedChanges() {
   await pause(DISPATCH_TIME);
 }
 
-/** The package calls its listeners one after the other. This is enough for all of them, in ms. */
+/** How long the package needs to call all its listeners, in ms: it calls them one after the other. */
 const DISPATCH_TIME = 50;
 
 /** In ms. A slow line needs time for thousands of records. */
@@ -82,8 +83,8 @@ const SHARED_READ_TIME = 1000;
 
 /**
  * Reads thousands of records that a screen needs again and again: all of them once, and later only the changes. There
- * is one query per `name`: a different one ends it. Until its listener has started, records older than `goodFor` ms are
- * read again. Whole collections are sorted by path. Fails without a network.
+ * is one query per `name`: a new selection ends the previous one. Until its listener has started, records older than
+ * `goodFor` ms are read again. Whole collections are sorted by path. Fails without a network.
  */
 export async function readWatched<T>(
   name: string,
@@ -172,7 +173,8 @@ function watch<T>(name: string, question: string, selection: Selection<T>): Watc
   let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
-    // The first result is complete, but does not report what was deleted since `readFirst`.
+    // The first result is complete, but does not report what was deleted since `readFirst`: so drop the earlier
+    // records.
     if (!isHeard) mine.records.clear();
     isHeard = true;
     changes.forEach(take);

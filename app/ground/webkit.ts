@@ -5,7 +5,7 @@ import type { FirestoreSettings } from 'firebase/firestore';
  * anything.
  */
 
-/** No other engine has this vendor. Unit tests have no browser. */
+/** Only WebKit names Apple as its vendor. Unit tests have no browser. */
 export const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
 
 /**
@@ -43,7 +43,7 @@ function abortTransactionsOnLeave() {
         try {
           transaction.abort();
         } catch {
-          // It has just finished by itself.
+          // The transaction has just ended by itself.
         }
       }
     },
@@ -75,8 +75,8 @@ const RESERVE_NAME = 'zelu_reserve';
 const RESERVE_SIZE = 5 * 1024 ** 2;
 
 /**
- * Reserves some space for when the device is full. WebKit then cannot even delete anything: writes that have arrived
- * would stay in the queue, be sent again and again, and overwrite colleagues' changes.
+ * Reserves some space that can be freed when the device is full. Without any space, WebKit cannot even delete: writes
+ * that have arrived would stay in the queue, be sent again and again, and overwrite colleagues' changes.
  */
 export function keepReserve() {
   if (!isWebKit) return;

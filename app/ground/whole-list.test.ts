@@ -32,7 +32,7 @@ const readsAhead = (ids: string, handOver = async () => {}) =>
     .mocked(readAhead)
     .mockResolvedValue({ rows: [...ids].map((id) => ({ id, path: `sheets/${id}`, data: {} })), handOver });
 
-test('an incomplete cache never replaces the list, which is read ahead until it is stored', async () => {
+test('the lite client reads a list until it is stored, and no incomplete cache replaces it', async () => {
   readsAhead('abc');
   const shown: string[] = [];
   const visit = () => wholeList(source, (records) => shown.push(records.map(({ id }) => id).join('')));
@@ -62,22 +62,19 @@ test('records that were read one by one do not count as the whole list', () => {
 test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },
-])(
-  'a record deleted before the listener starts is gone at once if handed over: $handedOver',
-  async ({ handedOver, shown }) => {
-    readsAhead('abc', async () => {
-      if (!handedOver) throw new Error('The device is full.');
-    });
-    const heard: string[] = [];
-    const list = wholeList(source, (records) => heard.push(records.map(({ id }) => id).join('')));
-    await list.readAhead();
-    await list.store();
-    list.hear(found('ab', true));
-    expect(heard).toEqual(shown);
-  },
-);
+])('cached deletions count if the list was stored: $handedOver', async ({ handedOver, shown }) => {
+  readsAhead('abc', async () => {
+    if (!handedOver) throw new Error('The device is full.');
+  });
+  const heard: string[] = [];
+  const list = wholeList(source, (records) => heard.push(records.map(({ id }) => id).join('')));
+  await list.readAhead();
+  await list.store();
+  list.hear(found('ab', true));
+  expect(heard).toEqual(shown);
+});
 
-test('a list that another tab has stored is not handed over, so deleted records stay deleted', async () => {
+test('a list that another tab has stored is not stored again, so deleted records stay deleted', async () => {
   const handOver = vi.fn(async () => {});
   readsAhead('abc', handOver);
   const heard: string[] = [];

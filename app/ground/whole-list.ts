@@ -14,8 +14,8 @@ const FIRST_READ_TIMEOUT = 6000;
 const MAX_STORED_UNNOTICED = 300;
 
 /**
- * For collections with hundreds of records, which a slow tablet needs seconds to store. On a device's first visit the
- * lite client reads them, the screen shows them, and the caching client gets them afterwards.
+ * Loads a collection with hundreds of records, which a slow tablet needs seconds to store. On a device's first visit
+ * the lite client reads them, the screen shows them, and the caching client gets them afterwards.
  */
 export function wholeList<T>(
   source: CollectionReference<T>,
@@ -25,7 +25,7 @@ export function wholeList<T>(
   const mark = `stored ${source.path}`;
   const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
-  /** Whether the caching client has had the whole list, from the server or from `store`. */
+  /** Whether the caching client has received the whole list, from the server or from `store`. */
   let isWhole = false;
   let known = 0;
 
@@ -51,8 +51,8 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Gives the records to the caching client; hundreds of them only when the user pauses. If another tab has stored
-     * the list meanwhile, records that were deleted since would come back for good.
+     * Gives the records to the caching client; hundreds of them only when the user pauses. Does nothing if another tab
+     * has stored the list meanwhile: records that were deleted since would come back for good.
      */
     async store() {
       if (!ahead) return;
@@ -64,7 +64,7 @@ export function wholeList<T>(
         console.info(error);
       }
     },
-    /** Takes a result of the caching client. It may be incomplete until the client has had the whole list. */
+    /** Handles a result of the caching client. It may be incomplete until that client has received the whole list. */
     hear(found: QuerySnapshot<T>) {
       isWhole ||= !found.metadata.fromCache;
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;
@@ -81,7 +81,7 @@ export function wholeList<T>(
   };
 }
 
-/** Listens to such a list of the open store, in a slot. */
+/** Listens to a long list of the open store, and takes a slot for it, like `follow`. */
 export async function followList<T>(
   slot: string,
   source: CollectionReference<T>,

@@ -24,8 +24,8 @@ import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, pause, withLocalFallback } from './timeouts';
 
 /**
- * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. A queued write
- * settles only when the server answers. `refused` is called with its error, even if the refusal comes later.
+ * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. If the server
+ * refuses the write, `refused` is called with the error, even much later.
  */
 export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
   const sent = (isInMemory() ? confirmedByServer(write) : write).then(
@@ -38,7 +38,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   unsent.add(sent);
   sent.finally(() => {
     unsent.delete(sent);
-    // Writes of an earlier visit may still be queued, so the mark goes only with the last of them.
+    // Writes of an earlier visit may still be queued, so the user's mark stays until the last of them is sent.
     if (pendingSince()) clearMarkOnceSent();
   });
   if (isInMemory()) return sent;
@@ -51,7 +51,9 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   });
 }
 
-/** On a full device without a network, a record would be lost with the page, and its photo would wait for ever. */
+/**
+ * Throws on a full device without a network: the record would be lost with the page, and its photo would wait for ever.
+ */
 export async function failIfFullAndOffline() {
   if (isDeviceFull() && !isServerThere()) throw new DOMException('The device is full.', 'QuotaExceededError');
 }
@@ -64,7 +66,10 @@ const confirmedByServer = (write: Promise<unknown>) =>
 
 const unsent = new Set<Promise<boolean>>();
 
-/** The queue is shared by all tabs, even closed ones: the mark goes when the server has answered all writes. */
+/**
+ * Removes the user's mark once the server has answered all queued writes, including those of other tabs, even closed
+ * ones.
+ */
 export const clearMarkOnceSent = () =>
   waitForPendingWrites(db).then(() => unsent.size || clearPendingMark(), console.info);
 
@@ -86,15 +91,18 @@ export const writesAreSent = () => Promise.race([Promise.all(unsent), pause(1500
 const earlierWritesAreStored = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
 /**
- * Documents per commit. For each of them a cloud project looks up the user's role, 20 times at most, and the mark of a
- * change is one, too. An even number keeps the two copies of a record together.
+ * Documents per commit. A cloud project looks up the user's role for each of them, and allows 20 look-ups. The mark of
+ * a change is a document, too. An even number keeps the two copies of a record together.
  */
 export const MAX_BATCH_SIZE = 18;
 
-/** Splits what is too much for one commit. `read` is how many documents each commit only reads: they count as well. */
+/**
+ * Splits a list into parts that fit into one commit. `read` is how many documents each commit reads: they count as
+ * well.
+ */
 export const inBatches = <T>(things: T[], read = 0): T[][] => divided(things, MAX_BATCH_SIZE - read);
 
-/** How long after a change without an answer the server is asked whether it has arrived, in ms. */
+/** Delay before asking the server whether a change without an answer has arrived, in ms. */
 const CONFIRMATION_DELAY = 3000;
 
 /** Attempts of a transaction that collides with others. On a busy evening the usual five are not enough. */
@@ -111,7 +119,9 @@ export async function readArrivedAttempt(mark: string): Promise<number | undefin
   return arrived?.prova;
 }
 
-/** A mark (idempotency key) is stored with the change, and tells which of its attempts has arrived. */
+/**
+ * A change that the user asked for. Its mark (idempotency key) is stored with it, and tells which attempt has arrived.
+ */
 interface Change<T> {
   /** Missing without a signed-in user, who owns the marks. */
   mark?: DocumentReference;
