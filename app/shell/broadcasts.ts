@@ -31,7 +31,7 @@ const TAG_KEY = 'app_version';
 
 const rememberTag = (tag: string) => localStorage.setItem(TAG_KEY, tag);
 
-/** For the page that sends this tag: it reloads by itself, without a message. */
+/** Called by the page that sends this tag: it reloads by itself, without a message. */
 export function leaveUnasked(tag: string) {
   rememberTag(tag);
   isReloading = true;

@@ -9,8 +9,9 @@ let busyButtons = 0;
 export const isAnyButtonBusy = () => busyButtons > 0;
 
 /**
- * Disables a button (its element or ID) and changes its label until the work has ended (double submission). Work that
- * uploads a file reports its progress. Errors that the work does not handle itself are shown to the user.
+ * Disables a button (its element or ID) and changes its label until the work has ended, against a double submission.
+ * The label shows the progress that the work reports. Errors that the work does not handle itself are shown to the
+ * user.
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,
@@ -46,7 +47,7 @@ async function showWork(
   }
 }
 
-/** Marks the clicked element as busy until the work has ended. Its style has to block further clicks. */
+/** Marks the clicked element as busy until the work has ended. The element's style has to block further clicks. */
 export async function whileAtWork({ currentTarget }: Pick<Event, 'currentTarget'>, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';

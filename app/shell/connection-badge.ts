@@ -17,7 +17,9 @@ const STABLE_TIME = 3000;
 /** How often unsent photos are retried, and pending writes are checked, in ms. */
 const RETRY_INTERVAL = 60_000;
 
-/** How long the server may be silent before the badge appears, in ms. On a weak network it often takes a moment. */
+/**
+ * How long the server may be silent before the badge appears, in ms. On a weak network an answer often takes a moment.
+ */
 const BADGE_DELAY = 5000;
 
 let stableTimer: ReturnType<typeof setTimeout>;
@@ -29,8 +31,8 @@ function onceStable(send: () => void) {
 }
 
 /**
- * Also shows the badge if there is a network but the server is silent, or saves nothing, as with a full disk. Users
- * must know that their data is still on this device, or they may put it away.
+ * Shows the badge even with a network, if the server is silent or saves nothing, as with a full disk. Users must know
+ * that their data is still on this device, or they may put the device away.
  */
 export function tellOfSilence() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);
@@ -59,8 +61,8 @@ function updateBadgeText(badge: HTMLElement) {
 }
 
 /**
- * Changes that need the server are not queued on this device. A waiter who thought so would leave the till with an
- * order that the kitchen never gets.
+ * Changes that need the server are not queued on this device, so the badge must not promise to send them: a waiter
+ * would leave the till with an order that the kitchen never gets.
  */
 function badgeText() {
   if (isDeviceFull())
@@ -101,11 +103,11 @@ function showBadge(isLost = true) {
 const reserveBadgeHeight = () =>
   document.body.style.setProperty('--badge', `${element('offline-badge')!.offsetHeight}px`);
 
-/** Shows when the network is lost, and sends the queued photos when it is back. */
+/** Shows the badge while there is no network, and sends the queued photos when the network is back. */
 export function watchConnection() {
   const badge = element('offline-badge')!;
   new ResizeObserver(reserveBadgeHeight).observe(badge);
-  // A class shows and hides screens and dialogs.
+  // Screens and dialogs are shown and hidden by a class, so watch that attribute.
   const screens = {
     subtree: true,
     attributes: true,
@@ -130,12 +132,12 @@ export function watchConnection() {
 
   setInterval(() => {
     sendLeftPhotos();
-    // Writes of a tab that is closed by now may have been sent.
+    // The server may have answered the last writes of a closed tab: then remove the user's mark.
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 
-  // Photos of an earlier visit are sent soon after the sign-in, but after its records: once these have arrived, the
-  // server is certainly reachable.
+  // Photos of an earlier visit are sent soon after the sign-in, but after the records of that visit: once these have
+  // arrived, the server is certainly reachable.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
     onceStable(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));

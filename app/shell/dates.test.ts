@@ -31,7 +31,7 @@ test.each([
   [dateAndTimeText, midnight, '24/12/2026 00:30', '12/24/2026 12:30 AM'],
   [legalDateText, morning, '4/3/2026, 09:05:07', '3/4/2026, 9:05:07 AM'],
   [longDayText, afternoon, 'Martedì 24 Marzo', 'Tuesday, March 24'],
-])('%o of %o', (write, moment, italian, english) => {
+])('%o shows %o in Italian and in English', (write, moment, italian, english) => {
   expect(write(moment, 'it')).toBe(italian);
   expect(write(moment, 'en')).toBe(english);
 });
@@ -86,13 +86,13 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // Unchanged: yesterday's dinner, a guest since October, a Christmas dinner booked in January, a wedding in two years.
+  // The typed day stays: yesterday's dinner, a guest since October, a Christmas dinner, a wedding in two years.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
   ['table', '2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
   ['table', '2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
-  // That year has no 29 February.
+  // The next year has no 29 February, so the typed day stays.
   ['table', '2028-12-28', '2028-12-28', '2028-02-29', '2028-02-29'],
 ])('booking a %s on %s: %s changed to %s means %s', (what, today, before, typed, day) => {
   expect(meantBookingDay(typed, before, what === 'stay', today)).toBe(day);
@@ -101,7 +101,7 @@ test.each([
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // Unchanged: tomorrow, and entries from papers of this year and of the last one.
+  // The typed day stays: tomorrow, and entries from papers of this year and of the last one.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],

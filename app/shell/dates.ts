@@ -86,7 +86,10 @@ export function calendarDay(moment: Moment = storeNow()) {
  * in January "30/12" next December. The field's purpose tells which year is meant.
  */
 
-/** Returns the meant day of a booking. A hotel stay may have begun up to four months ago. */
+/**
+ * Returns the day that the user means for a booking; `before` is the old value. A stay may have begun up to 4 months
+ * ago.
+ */
 export function meantBookingDay(typed: string, before: string, isStay: boolean, today = calendarDay()) {
   const [next, last] = [inYear(typed, 1), inYear(typed, -1)];
   const oldest = dayAfter(today, isStay ? -120 : -7);
@@ -95,14 +98,14 @@ export function meantBookingDay(typed: string, before: string, isStay: boolean, 
   return last >= dayAfter(today, isStay ? -7 : 0) && isNearer(last, typed, before) ? last : typed;
 }
 
-/** Returns the meant day of a past event. Days up to a month ahead are accepted, too. */
+/** Returns the day that the user means for a past event. Days up to a month ahead are accepted, too. */
 export function meantPastDay(typed: string, before: string, today = calendarDay()) {
   if (typed > dayAfter(today, 30)) return inYear(typed, -1);
   const next = inYear(typed, 1);
   return next <= today && isNearer(next, typed, before) ? next : typed;
 }
 
-/** The same day in another year; 29 February stays if that year lacks it. */
+/** The same day `later` years later. 29 February stays unchanged if the other year has none. */
 function inYear(day: string, later: number) {
   const other = `${Number(day.slice(0, 4)) + later}${day.slice(4)}`;
   return isDay(other) ? other : day;
@@ -120,7 +123,7 @@ export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(mom
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(dayOf(moment), 24) - 1);
 
-/** The number of calendar days. It is rounded, because a clock change makes one of them longer or shorter. */
+/** The number of days, rounded, because a clock change makes one of them longer or shorter. */
 export const daysBetween = (earlier: Date, later: Date) =>
   Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 
@@ -128,7 +131,7 @@ export const daysBetween = (earlier: Date, later: Date) =>
 export const minutesSince = (moment: number, now: number) =>
   moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
 
-/** The company's local time, as the UTC fields of a `Date`. */
+/** Returns a `Date` whose UTC fields show the company's local time. */
 function localTimeOf(moment: Moment) {
   if (typeof moment === 'string') return new Date(`${moment}T00:00Z`);
   return companyClock(typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : moment);

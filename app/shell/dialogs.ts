@@ -38,7 +38,7 @@ const TOAST_DURATION = 6000;
 /** The icon of questions about a deletion. */
 const DELETION_ICON = '🗑️';
 
-/** In ms. For shorter work, a notice would only flash up. */
+/** Delay of a notice, in ms: for shorter work it would only flash up. */
 const NOTICE_DELAY = 200;
 
 let shownDialog: Dialog | undefined;
@@ -85,7 +85,7 @@ const STARTS_WITH_ICON = /^\s*\p{Extended_Pictographic}/u;
 /** Messages of this length, in characters, never become toasts. */
 const LONG_MESSAGE = 250;
 
-/** A message that also warns does not count. */
+/** Whether a message only reports a success. One that also contains a warning does not. */
 function isGoodNews(message: Message, title: string, icon: string) {
   const said = plainTextOf(message).trim();
   return (
@@ -242,7 +242,7 @@ function removeDialog(dialog: Dialog) {
   if (shownDialog !== dialog) return;
   hide();
   if (questions.length) showNext();
-  // Wait a moment: the work that asked this may end now, and its notice need not appear again.
+  // Wait a moment: the work that asked the question may end now, and its notice would only flash up.
   else setTimeout(showNext);
 }
 
@@ -263,7 +263,7 @@ function show(dialog: Dialog) {
   // Lets `ignoreStrayTaps` notice a double tap whose second tap would answer the next question.
   overlay.dataset.question = String(++timesShown);
 
-  // A text such as "Errore: " also begins messages; as a heading it needs no colon.
+  // Some titles, such as "Errore: ", also begin messages. As a heading they need no colon.
   title.textContent = dialog.title.replace(/:\s*$/, '');
   const content = document.createElement('div');
   render(asTemplate(dialog.message), content);
@@ -284,7 +284,7 @@ function show(dialog: Dialog) {
   cancel.onclick = () => dialog.answer(null);
   input.onkeydown = (event) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // The same key would also press the button that gets the focus back.
+    // Otherwise, the same key press would also click the button that gets the focus back.
     event.preventDefault();
     if (event.key === 'Enter') accept();
     else dialog.answer(null);

@@ -46,10 +46,10 @@ export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as 
 /** Chooses the text in the current language, for texts without a dictionary key. */
 export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? english : italian);
 
-/** For markup that is drawn only once: the text changes with the language of the interface. */
+/** Shows a text in markup that is drawn only once: it changes when the user switches the language. */
 export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
 
-/** The same for a text without a key. It contains both languages, and CSS hides one of them. */
+/** Like `label`, for a text without a key. It contains both languages, and CSS hides one of them. */
 export const spokenLabel = (italian: string, english: string) =>
   html`<span class="in-italian">${italian}</span><span class="in-english">${english}</span>`;
 

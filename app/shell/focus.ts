@@ -18,8 +18,9 @@ export async function keepFocus<T>(button: HTMLElement, work: () => Promise<T>):
 }
 
 /**
- * Redraws a list. If the entry with the focus has disappeared, the next one gets it, or keyboard and screen reader
- * would start at the top of the page. It is the entry, not its button: a second key press would click that unread.
+ * Redraws a list. If the entry with the focus has disappeared, the next entry gets the focus, or keyboard and screen
+ * reader would start at the top of the page. The entry's button does not get it: a second key press would click that by
+ * mistake.
  */
 export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () => void) {
   const before = document.activeElement as HTMLElement | null;

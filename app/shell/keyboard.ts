@@ -104,7 +104,7 @@ function start() {
     else if (key === 'VIEW') toggleKeyboardSymbols();
     else typeKeyboardKey(key);
   });
-  // A real keyboard has a shift key of its own.
+  // Use the keys of a real keyboard as typed: it has a shift key of its own.
   listenToKeyboard(
     panel,
     (key) => editField(key === 'DEL' ? withoutLast : (value) => value + key),
@@ -122,8 +122,8 @@ function start() {
 }
 
 /**
- * A click outside the keys presses the button beneath, if it belongs to the field's form or, without a form, to its
- * dialog: so users can send their text directly. Other buttons do not react.
+ * If the user clicks beside the on-screen keyboard, presses the button at that place. Only buttons of the field's own
+ * form react or, without a form, those of its dialog. So a text can be sent without closing the keyboard first.
  */
 function clickBeneath({ clientX, clientY }: MouseEvent) {
   const [, beneath] = document.elementsFromPoint(clientX, clientY);

@@ -67,17 +67,19 @@ function start() {
   const panel = element('virtual-keypad')!;
   listenToKeys(panel, typeKey);
   listenToKeyboard(panel, (key) => typeKey(key === ',' ? '.' : key), closeKeypad);
-  // The focus moves on `mousedown`. If the page shrank then, the click would hit another element.
+  // The focus moves on `mousedown`, but opening the keypad then would shrink the page, and the click would hit another
+  // element. So a mouse press waits for its click.
   let isPressed = false;
   document.addEventListener('mousedown', () => (isPressed = true), { capture: true });
   document.addEventListener('mouseup', () => (isPressed = false), { capture: true });
   const openAtField = (event: Event) => isForNumbers(event.target) && !isPressed && openDynamicKP(event);
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
-  // A click elsewhere closes the keypad first, since the clicked element may open it again. On a computer, a click also
-  // follows the choice from a list, and that choice may have opened the keypad.
+  // A click outside closes the keypad before the clicked element handles it, since that may open the keypad again.
+  // Choosing from a list also fires a click on a computer, without a mouse press: it must not close a keypad that the
+  // choice has opened.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
-  // Tapping a toast away keeps the keypad open: the next key would hit the page, and could save half a number.
+  // Tapping a toast away must not close the keypad: the next key would hit the page, and could save half a number.
   const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;
   const closeOnOutsideClick = (event: MouseEvent) =>
     activeKeypadInput &&
@@ -177,7 +179,7 @@ function typeKey(key: string) {
  */
 let replacesValue = false;
 
-/** A number has only one point: ".8" typed over 0.5 means 0.8. */
+/** Whether a key starts a new number. A "." does if the old value has one: ".8" typed over 0.5 means 0.8. */
 const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
 // A number field rejects unfinished numbers such as "-" and "12.", and is empty then: so keep the text here.

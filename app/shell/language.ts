@@ -49,8 +49,8 @@ export function fillMarkers(root: ParentNode) {
 }
 
 /**
- * For attributes without a dictionary key, in markup that is drawn only once. They hold the Italian text, and a second
- * attribute the English one: `placeholder="Contatore" data-english-placeholder="Meter"`.
+ * Translates an attribute without a dictionary key, in markup that is drawn only once. The attribute holds the Italian
+ * text, and a second one the English text: `placeholder="Contatore" data-english-placeholder="Meter"`.
  */
 function translateAttribute(element: Element, name: string) {
   const [english, italian] = [`data-english-${name}`, `data-italian-${name}`];

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { locked, unlock } from './locked';
 
-test('a form that was unlocked early for a second record stays locked until that one is saved', async () => {
+test('a form with two saves in progress stays locked until the second record is saved', async () => {
   vi.stubGlobal('document', { activeElement: null });
   const form = { inert: false, contains: () => false } as unknown as HTMLElement;
   const isSafe: (() => void)[] = [];

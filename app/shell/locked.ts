@@ -2,8 +2,8 @@
 const latestSave = new WeakMap<HTMLElement, Promise<unknown>>();
 
 /**
- * Locks a form while its record is being saved. What the user adds meanwhile would be saved with the next record, along
- * with the values that are saved already.
+ * Locks a form while its record is being saved. Otherwise, input added meanwhile would be saved as a second record,
+ * together with the values that are saved already.
  */
 export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Promise<T> {
   const typedIn = form.contains(document.activeElement) && (document.activeElement as HTMLElement);
@@ -15,7 +15,7 @@ export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Pr
     return await saved;
   } finally {
     if (latestSave.get(form) === saved) unlock(form);
-    // Keyboard users go on in the same field.
+    // Keyboard users continue in the same field.
     if (typedIn && document.activeElement === document.body) typedIn.focus({ preventScroll: true });
   }
 }

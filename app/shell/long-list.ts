@@ -27,7 +27,7 @@ export function longList<T extends { id: string }>(
     draw();
   };
   return {
-    /** Shows records. For another list, as after a search, it starts at the top. */
+    /** Shows records. Set `isAnother` for a different list, as after a search: then only its first rows are drawn. */
     show(found: readonly T[], isAnother = false) {
       records = found;
       if (isAnother) drawn = PAGE_SIZE;
@@ -36,7 +36,7 @@ export function longList<T extends { id: string }>(
       end = new IntersectionObserver(drawMore);
       end.observe(element(`${id}-end`)!);
     },
-    /** Redraws the rows when other data in them has changed. */
+    /** Redraws the same records, after a change of other data in their rows. */
     draw,
   };
 }

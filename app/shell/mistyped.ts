@@ -18,21 +18,21 @@ import { spoken, text } from './dictionary';
 export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean =>
   hasInvalidInput(ids, typedNumber);
 
-/** The same for prices. An ambiguous one is rejected, not guessed. */
+/** Like `isMistyped`, for prices. "1.250" is rejected, since it may mean 1250 or 1.25. */
 export const isMistypedPrice = (...ids: string[]): boolean => hasInvalidInput(ids, typedPrice);
 
-/** The same for amounts in tanks and drums. */
+/** Like `isMistypedPrice`, for amounts in tanks and drums. */
 export const isMistypedBulk = (...ids: string[]): boolean => hasInvalidInput(ids, typedBulk);
 
-/** The same for whole numbers: "1,2" does not mean 12. */
+/** Like `isMistyped`, for whole numbers: "1,2" does not mean 12. */
 export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean =>
   hasInvalidInput(ids, typedCount);
 
-/** The same for temperatures. Without its point, one can be hundreds of degrees. */
+/** Like `isMistyped`, for temperatures. Without its decimal point, 62.5 would be 625 degrees. */
 export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): boolean =>
   hasInvalidInput(ids, typedTemperature, showNoTemperature);
 
-/** The same for equipment that may include an oven. */
+/** Like `isMistypedTemperature`, for equipment that may include an oven. */
 export const isMistypedHeat = (...ids: string[]): boolean =>
   hasInvalidInput(ids, typedOvenTemperature, showNoTemperature);
 

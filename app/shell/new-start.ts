@@ -8,7 +8,7 @@ import { isAnythingUnsaved } from './unsaved';
 
 const CHECK_INTERVAL = 500;
 
-/** In ms. Unsaved work that is older than this no longer prevents a reload. */
+/** Unsaved work no longer prevents a reload once the user has not touched the page for this long, in ms. */
 const ABANDONED_AFTER = 4 * 60 * 60_000;
 
 let lastInputAt = Date.now();
@@ -27,7 +27,7 @@ const isInUse = () =>
 
 function showReleaseNotice(isReady: boolean) {
   show('release-notice', isReady);
-  // The kitchen display begins below it.
+  // The kitchen display begins below the notice.
   document.body.style.setProperty('--release', `${element('release-notice')!.offsetHeight}px`);
 }
 
@@ -45,8 +45,8 @@ export async function untilNobodyLoses(isWanted = () => true) {
 }
 
 /**
- * The same for a page that has lost its local database. It can still save what needs the server, so the user may finish
- * an order first. A kitchen display reloads at once, since it would only show old orders.
+ * Resolves once a page that has lost its local database can reload. It can still save what needs the server, so the
+ * user may finish an order first. A kitchen display reloads at once, since it would only show old orders.
  */
 export async function untilNothingCanBeSaved() {
   while (topLayer() && isServerNeeded() && isAnythingUnsaved() && !isDisplayed('kds'))

@@ -10,7 +10,7 @@ export interface OfflinePhoto {
   fileBlob: Blob;
   storagePath: string;
   targets: { collection: string; docId: string; urlField: string }[];
-  /** Set once the file is uploaded: then only the records wait. */
+  /** The photo's address, once it is uploaded. Then only its records still have to be updated. */
   address?: string;
 }
 
@@ -55,19 +55,23 @@ export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<st
   for (let moment = +storeNow(), failures = 0; ; moment++) {
     const key = `photo_${moment}`;
     try {
-      // Only the end of the transaction tells if there was room.
+      // Only the end of the transaction tells whether there was enough space.
       await queue()('readwrite', (store) =>
         Promise.all([store.add(photo, key), store.transaction].map(promisifyRequest)),
       );
       return key;
     } catch (error) {
-      // Another photo of the same millisecond has this key. If sleep has aborted the transaction, a retry succeeds.
+      // A `ConstraintError` means that another photo of the same millisecond has this key. Any other error is retried
+      // once, since a device that falls asleep aborts the transaction.
       if ((error as Error).name !== 'ConstraintError' && failures++) throw error;
     }
   }
 }
 
-/** Fails if a record is not on the server yet, or belongs to a user who has signed out: it is retried later. */
+/**
+ * Stores a photo's address in its records. Fails if a record is not on the server yet, or belongs to a user who has
+ * signed out: the queue then tries again later.
+ */
 export async function updateRecords({ targets }: OfflinePhoto, address: string) {
   if (!targets.length) return;
   const batch = writeBatch(db);

@@ -40,12 +40,14 @@ export const processOfflinePhotoQueue = () =>
     ),
   );
 
-/** The same without a message, since the network was not lost just now. */
+/** Sends the queued photos without a message, since the network was not lost just now. */
 export const sendLeftPhotos = () => drain(() => {});
 
 let draining: Promise<unknown> | undefined;
 
-/** One run at a time: in this page, and in all tabs if the browser offers locks (not on plain http). */
+/**
+ * Sends the queue, in one run at a time: in this page, and in all tabs if the browser offers locks (not on plain http).
+ */
 async function drain(announce: (waiting: number) => void) {
   if (!navigator.onLine || !auth.currentUser) return;
   draining ??= withLock(() => sendAll(announce))
@@ -68,14 +70,14 @@ async function sendAll(announce: (waiting: number) => void) {
   // Do not count uploaded photos: if their records were deleted, they stay in the queue for ever.
   const left = await countPhotosLeft();
   if (left) announce(left);
-  // The next photo may be queued while a weak network carries these.
+  // On a weak network, more photos may be queued while these are being sent.
   for (; waiting.length; waiting = await unseen()) {
     const key = waiting[0]!;
     seen.add(key);
     try {
       await send(key);
     } catch (error) {
-      // It stays in the queue. Go on with the others.
+      // This photo stays in the queue. Continue with the others.
       console.warn(`Foto offline ${key} non inviata:`, error);
     }
   }
@@ -87,7 +89,7 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // A full device cannot store this, but its records can be updated.
+    // A full device cannot store that the photo is uploaded, but the photo's records can be updated.
     await markUploaded(key, address).catch(console.info);
   }
   await updateRecords(photo, address);
@@ -95,8 +97,9 @@ async function send(key: string) {
 }
 
 /**
- * Each attempt has its own file name. One that hangs on a weak network may arrive after the next, and would replace the
- * file that the record refers to by then. Also, only the user who has uploaded a file may replace it.
+ * Gives each further attempt its own file name. An attempt that hangs on a weak network may arrive after the next one,
+ * and would replace the file to which the record refers by then. Also, only the user who has uploaded a file may
+ * replace it.
  */
 function pathOfAttempt(key: string, path: string) {
   const isFirst = !triedPhotos.has(key) && navigator.locks;

@@ -11,7 +11,7 @@ interface Question {
   message: TemplateResult;
   placeholder?: string;
   confirm: string;
-  /** Does not accept an empty field as "cancel". */
+  /** If the field is empty, the dialog stays open instead of returning `null`. */
   insists?: boolean;
 }
 

@@ -36,7 +36,7 @@ test('letters that the font lacks are replaced, and an unreadable logo is left o
   expect(printed).toContain('(Stefan )');
 });
 
-test('if there are several pages, each shows its number and whose document it is', async () => {
+test('if a PDF has several pages, each shows its number and what the document is about', async () => {
   const written = async (rows: number) => {
     const pdf = await newPdf('landscape', 'Registro di Bar Roma');
     pdf.table({ body: Array.from({ length: rows }, (_, row) => [`riga ${row}`]) });

@@ -152,7 +152,10 @@ export const inFont = (text: string) =>
 
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
-/** Whether a line has letters of another alphabet, as in the name of a person or an allergen. */
+/**
+ * Whether the PDF font lacks letters of a line that have no plain form, as in a Greek name. It is then drawn as an
+ * image.
+ */
 const hasForeignLetters = (line: string) =>
   (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(
     (sign) => isLetter(sign) && spelledPlainly(sign) === undefined,

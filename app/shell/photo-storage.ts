@@ -43,7 +43,7 @@ export async function storePhoto(
   return WAITING_FOR_NETWORK;
 }
 
-/** Only a lost network lets the photo wait. Other errors are thrown. */
+/** Returns `null` if the network is lost, so that the photo is queued. Other errors are thrown. */
 function nullIfOffline(error: Error) {
   if (error instanceof NoAnswer) return null;
   throw error;

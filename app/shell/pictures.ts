@@ -26,7 +26,7 @@ export async function drawPicture(
   const surface = canvas.getContext('2d')!;
   surface.imageSmoothingQuality = 'high';
   if (type === 'image/jpeg') {
-    // JPEG has no transparency: those parts would be black.
+    // JPEG has no transparency: transparent parts would become black.
     surface.fillStyle = 'white';
     surface.fillRect(0, 0, canvas.width, canvas.height);
   }

@@ -49,7 +49,7 @@ test.each([
   expect(translateDBValue(stored)).toBe(english);
 });
 
-test('in a store with one phase a day, the opening phase has its own name', () => {
+test('in a store with one phase a day, the opening phase is printed as "FASE UNICA"', () => {
   readDailyModeFrom(() => true);
   expect(translateDBValue('APERTURA')).toBe('FASE UNICA');
 });

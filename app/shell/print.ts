@@ -26,18 +26,21 @@ export interface Paper {
   /** CSS: page size, margins and the document's own styles. */
   pageStyle: string;
   content: TemplateResult;
-  /** Shown on a till beside the tab. */
+  /** Message on a till while the tab shows the document. */
   notice?: Text;
-  /** Shown on a till if the browser blocks the tab. */
+  /** Message on a till if the browser blocks the tab. */
   refused?: Text;
   /** Width of the sheet in the tab, in pixels. */
   width?: number;
 }
 
 export interface Printer {
-  /** Prints or shows the document. `false` if there is no tab for it. */
+  /**
+   * Prints the document, or shows it in a tab. Returns `false` if the browser blocked the tab or the user has closed
+   * it.
+   */
   print(paper: Paper): boolean;
-  /** Closes the tab if nothing is printed. */
+  /** Closes the till's tab, for when nothing is printed. */
   cancel(): void;
 }
 
@@ -57,14 +60,17 @@ export function beginPrint(): Printer {
 
 const STYLE_ID = 'page-orientation-style';
 
-/** The page's title while it prints nothing. */
+/** The page's usual title, which returns after printing. */
 let usualTitle: string | undefined;
 
-/** Prints one document at a time: each waits until the print dialog has the previous one, or that has failed. */
+/**
+ * Documents are printed one at a time: each waits until the print dialog has the previous one, or until that has
+ * failed.
+ */
 let previousPrint = Promise.resolve();
 let currentPrint: object | undefined;
 
-/** In ms. The print dialog takes what the page shows at that moment, so give it time to draw. */
+/** In ms. The print dialog takes what the page shows when it opens, so give the page time to draw. */
 const TIME_TO_DRAW = 500;
 
 /**
@@ -126,7 +132,7 @@ function showInTab(tab: Window | null, paper: Paper) {
     showCustomAlert(paper.refused ?? text('js_err_popup'), text('js_attenzione'));
     return false;
   }
-  // The user has closed it meanwhile, so nothing is to be shown.
+  // The user has closed the tab meanwhile.
   if (tab.closed) return false;
   const { title, pageStyle, content, width = 1100, notice } = paper;
   tab.document.title = title;
@@ -139,7 +145,10 @@ function showInTab(tab: Window | null, paper: Paper) {
   return true;
 }
 
-/** The rows of a table, with the signatures kept on the page of the last row: alone, they would confirm nothing. */
+/**
+ * The rows of a table, with the signatures kept on the page of the last row: alone on a page, signatures would confirm
+ * nothing.
+ */
 export const signedRows = (rows: TemplateResult[], columns: number, signatures: TemplateResult) => html`
   <tbody>${rows.slice(0, -1)}</tbody>
   <tbody class="signed">

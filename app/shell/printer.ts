@@ -22,7 +22,7 @@ const lastJobs = new Map<string, Promise<unknown>>();
 
 /**
  * Sends bytes, as a base64 text, to the printer at an address. Each printer gets one job at a time, but does not wait
- * for other printers. Resolves when it has all data, and rejects if it cannot be reached.
+ * for other printers. Resolves when the printer has all data, and rejects if it cannot be reached.
  */
 export function sendToPrinter(typed: string, data: string): Promise<void> {
   const address = typed.trim();
@@ -44,7 +44,7 @@ async function deliver(address: string, data: string) {
     close(bridge, connection);
     throw error;
   }
-  // All data has arrived. Ignore an error if the printer hangs up first, or the user would print again.
+  // All data has arrived. Ignore an error if the printer closes the connection first: the user would print again.
   await withTimeout(SEND_TIMEOUT, bridge.disconnect(connection)).catch(console.warn);
 }
 

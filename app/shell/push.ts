@@ -65,7 +65,10 @@ export async function registerNativePush() {
   }
 }
 
-/** The token may arrive during the sign-in. If it is not stored, it will be delivered again. */
+/**
+ * Stores the device's token for the signed-in user. It may arrive during the sign-in, so wait for that. If it cannot be
+ * stored, the shell will deliver it again.
+ */
 async function storeNativeToken(token: string) {
   await Promise.all([pause(1500), auth.authStateReady()]);
   const email = auth.currentUser?.email;

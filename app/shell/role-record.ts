@@ -16,7 +16,10 @@ import type { Role } from '../ground/state';
 import { asText, asTexts, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
-/** The rights of one account. Its ID is the e-mail address in lower case. Every writer merges its own fields. */
+/**
+ * The rights of one account. The record's ID is the e-mail address in lower case. Each writer changes only its own
+ * fields.
+ */
 export interface RoleRecord {
   role?: Role;
   /** The stores that the user may enter, or the one entry `ALL`. Absent means all. */
@@ -108,7 +111,7 @@ export const acceptPrivacyText = (email: string) =>
 export const saveTechnicianRecord = ({ email, uid }: User) =>
   merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
 
-/** Push messages come through the browser or through the Android shell. */
+/** The fields that tell whether a browser, or a tablet with the Android shell, allows push messages. */
 type PushSwitch = 'notificationsEnabled' | 'nativeNotificationsEnabled';
 
 export const addPushDevice = (email: string, token: string, way: PushSwitch) =>

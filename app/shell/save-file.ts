@@ -12,7 +12,8 @@ import { spoken } from './dictionary';
 export const isOnHomeScreen = () => 'standalone' in navigator && navigator.standalone === true;
 
 /**
- * Saves a file as a download. If the application was opened from a home screen, the device's share menu asks where to.
+ * Saves a file as a download. If the application was opened from a home screen, the device's share menu asks where to
+ * save it.
  */
 export async function saveFile(content: Blob, name: string) {
   const file = new File([content], name, { type: content.type });
@@ -20,14 +21,17 @@ export async function saveFile(content: Blob, name: string) {
   else download(file);
 }
 
-/** On a home screen, links to stored files do the same. Other sites open in a window that can be closed. */
+/**
+ * In an application opened from the home screen, links to stored files save them with `saveFile`. Links to other sites
+ * open in a window that can be closed.
+ */
 export function keepFilesApart() {
   document.addEventListener('click', async (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]');
     if (!isOnHomeScreen() || link?.origin !== location.origin) return;
     event.preventDefault();
     if (link.ariaBusy) return;
-    // If the list is redrawn meanwhile, the link leads to another file.
+    // Read the address now: if the list is redrawn meanwhile, the link may lead to another file.
     const { href } = link;
     try {
       const file = downloadFile(href);
@@ -39,7 +43,7 @@ export function keepFilesApart() {
   });
 }
 
-/** Downloads a file, however slowly. It only fails if no more data arrives. */
+/** Downloads a file. There is a timeout only while no data arrives, so a slow network may take as long as it needs. */
 async function downloadFile(address: string): Promise<Blob> {
   const throwNetworkError = () => {
     throw new NoAnswer('nothing changed');
@@ -65,7 +69,7 @@ function download(file: File) {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** The share menu opens only right after a click, so ask for a new one. */
+/** Browsers open the share menu only right after a click, so ask the user to click again. */
 async function share(file: File) {
   const isWanted = await showCustomConfirm(
     html`${file.name}`,
@@ -73,7 +77,7 @@ async function share(file: File) {
     '📄',
     spoken('Salva o condividi', 'Save or share'),
   );
-  // Not awaited: on some devices it never settles when the menu is closed.
+  // Not awaited: on some devices the promise never settles when the menu is closed.
   if (isWanted) navigator.share({ files: [file] }).catch(showUnlessCancelled);
 }
 

@@ -13,21 +13,21 @@ import { forgetTyped, fromNowOn } from './unsaved';
 interface Saving<Prepared> {
   /** The pressed button, or its ID. It is busy until the record is safe. */
   button?: string | HTMLButtonElement;
-  /** The button's text meanwhile. */
+  /** The button's text while it is busy. */
   says?: string;
   /** Runs before the record is written, for example to upload a photo. The button shows the progress of large files. */
   prepare?: (progress?: Progress) => Promise<Prepared>;
-  /** Writes at once: call a function of the record's module. */
+  /** Writes the record, without awaiting anything first: call a function of the record's module. */
   write: (prepared: Prepared) => Promise<unknown>;
   /** Clears the button's form once the record is safe, unless the user has typed in it meanwhile. */
   empty?: (form: HTMLFormElement) => unknown;
-  /** Reports an error, even after the user has moved on. By default, a dialog does. */
+  /** Reports an error, even if the user has moved on by then. By default, a dialog shows it. */
   failed?: (error: Error) => unknown;
 }
 
 /**
  * Saves the user's input, and returns whether it is safe: on the server or, without a network, in this device's queue.
- * After an error, which the user has seen by then, the form keeps its content.
+ * After an error, which is shown to the user, the form keeps its content.
  */
 export async function save<Prepared = void>({
   button,
@@ -37,7 +37,7 @@ export async function save<Prepared = void>({
   empty,
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
-  // So that the new record appears in its list at once.
+  // The list may wait for a pause before it listens to new records: end that wait, so that this record appears at once.
   endIdleWait();
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;

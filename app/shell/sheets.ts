@@ -9,11 +9,13 @@ export interface Sheet {
   /** The ID of the whole layer. */
   id: string;
   heading: TemplateResult;
-  /** A toolbar at its end stays visible. */
+  /** If the content ends with a toolbar, that stays visible while the user scrolls. */
   content: TemplateResult;
   /** What the × does, if it has to do more than close the dialog. */
   close?: () => void;
-  /** Whether its input can only be saved with a network. By default, this is as on the screen below. */
+  /**
+   * Whether the dialog's input can only be saved with a network. By default, the same applies as on the screen below.
+   */
   needsServer?: boolean;
 }
 
@@ -32,12 +34,12 @@ export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), 
     `,
   );
 
-/** What had the focus before each dialog, and gets it back. */
+/** For each dialog, the element that had the focus before, and gets it back. */
 const previousFocus = new Map<string, Element | null>();
 
 /** Shows a dialog, and focuses the given field, or else the dialog itself. */
 export function openSheet(id: string, field?: string) {
-  // If it is opened twice, the focus is already inside.
+  // If the dialog is opened twice, the focus is already inside.
   if (!element(id)?.contains(focused())) previousFocus.set(id, focused());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
@@ -49,7 +51,7 @@ export function closeSheet(id: string) {
   (previousFocus.get(id) as HTMLElement | null)?.focus();
 }
 
-/** Closes a dialog with a form, whose input is either saved or discarded by the user. */
+/** Closes a dialog whose input the user has saved or discarded. */
 export function dismiss(id: string) {
   forgetTyped(element(id)!.querySelector('.sheet'));
   closeSheet(id);

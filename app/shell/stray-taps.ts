@@ -1,12 +1,16 @@
 import { LAYERS } from './top-layer';
 
-/** Two taps within this time (ms) and distance (px) are a double tap. A finger takes as long to reach the screen. */
+/**
+ * Two taps within this time (ms) and distance (px) are a double tap. The time is also how long a finger takes to reach
+ * the screen.
+ */
 const DOUBLE_TAP_TIME = 400;
 const DOUBLE_TAP_DISTANCE = 30;
 
 /**
- * Ignores the second tap of a double tap, unless it hits the same element: the first may have opened something else
- * there, or changed its button (debounce). A tap is also ignored if its button has changed since the finger touched it.
+ * Ignores the second tap of a double tap if the first has removed its element, has opened, closed or changed a dialog,
+ * or has changed what the button does (debounce). A tap is also ignored if its button has changed since the finger
+ * touched it.
  */
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
@@ -45,10 +49,13 @@ export function ignoreStrayTaps() {
 
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
-/** Changes if the button now undoes what it has just done: a second tap would mark a paid bill as unpaid. */
+/**
+ * What a button does. This changes if the button now undoes its last action: a second tap would mark a paid bill as
+ * unpaid.
+ */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 
-/** Counts the taps of a finger. Browsers on iPhones and iPads do not: there, each tap is the first. */
+/** Counts the quick taps of a finger. Browsers on iPhones and iPads do not: they report each tap as the first. */
 function countTaps() {
   let taps = 0;
   let last: PointerEvent | undefined;
@@ -70,8 +77,8 @@ export const takeNoTapYet = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
 /**
- * The same for on-screen keys that open under a tap, and for the page, which moves above them. A double tap counts as
- * one.
+ * For a moment, on-screen keys that have just opened ignore taps, and keep them from the page above, which has moved.
+ * So the second tap of a double tap hits nothing else.
  */
 export function coverFromTaps(keys: HTMLElement) {
   keys.animate({ pointerEvents: ['auto', 'auto'] }, DOUBLE_TAP_TIME);
@@ -92,7 +99,10 @@ export function drawUnderFingers(place: Element, draw: () => void, selector = 'l
   for (const entry of moved) takeNoTapYet(entry);
 }
 
-/** Entries that stay out of sight count as unmoved: a slow tablet would need half a second for them. */
+/**
+ * The position and size of an entry. All places out of sight count as equal: a slow tablet would need half a second for
+ * them.
+ */
 function placeOf(entry: Element) {
   const { x, y, width, height, bottom } = entry.getBoundingClientRect();
   const isInSight = bottom > 0 && y < innerHeight;

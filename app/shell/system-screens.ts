@@ -102,7 +102,7 @@ export function clearNotices() {
   disableCoveredElements();
 }
 
-/** Asks for a new Android package. It cannot be closed: the old one is incompatible. */
+/** Asks the user to install a new Android package. The notice cannot be closed: the old package is incompatible. */
 export function showUpdateNotice(download: () => void) {
   if (element('android-update-notice')) return;
   addLayer(
@@ -133,7 +133,7 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
 
 const COVERING_LAYERS = ['client-lock-screen', 'android-update-notice'];
 
-/** Keyboard and screen reader must not reach what a layer covers. The shared dialog is above it. */
+/** Keyboard and screen reader must not reach what these layers cover. Only the shared dialog is above them. */
 export function disableCoveredElements() {
   const covered = COVERING_LAYERS.some((id) => element(id));
   for (const part of document.body.children) {

@@ -9,7 +9,10 @@ export type Field = HTMLInputElement | HTMLTextAreaElement;
 
 const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 
-/** Large tablets identify as computers, and the numeric keyboard of some lacks the minus sign for a freezer. */
+/**
+ * Large tablets identify as computers. They need the keypad, too: the numeric keyboard of some has no minus sign for a
+ * freezer.
+ */
 const isTouchDevice = () => matchMedia('(pointer: coarse)').matches;
 
 /** Whether this device has the on-screen keypad. */
@@ -17,7 +20,7 @@ export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isTouchDevi
 
 /**
  * Whether a field uses the keypad: `inputmode="decimal"` does. Whole numbers (`numeric`) are typed on the device's own
- * keys, except on a kiosk, which has none. Passwords are not, because the keypad shows the text.
+ * keys, except on a kiosk, which has none. Password fields never use the keypad, because it shows the text.
  */
 export const isForNumbers = (target: EventTarget | null) =>
   target instanceof HTMLInputElement &&
@@ -26,7 +29,7 @@ export const isForNumbers = (target: EventTarget | null) =>
 
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
 
-/** Whether on-screen keys are still open for a field. Each key fires `change`, but "1" may become "12". */
+/** Whether on-screen keys are still open for a field. Then each key fires `change`, and "1" may still become "12". */
 export const isBeingTyped = (field: Field) => field.hasAttribute('data-typing');
 
 /** Sets a field's value, and fires the same events as typing. */
@@ -37,15 +40,16 @@ export function changeField(field: Field, value: string) {
 }
 
 /**
- * Typing a whole number replaces the old one, as on the keypad. Typed after the old 2, a 4 would make a table for 24.
+ * Selects a whole number when the user taps its field, so that typing replaces it. Otherwise, a 4 typed after the old 2
+ * would make a table for 24.
  */
 export function typeOverCounts() {
   const select = ({ target }: Event) =>
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Runs before the keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // Also when a phone's "next" key moves the focus, which fires no click. Not when the focus returns from a message. A
-  // mouse press waits for its click, or Safari would drop the selection.
+  // Also select when a phone's "next" key moves the focus, which fires no click, but not when the focus returns from a
+  // message. After a mouse press the click selects: Safari would drop an earlier selection.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
     !(event.target as Element).matches(':active') &&
@@ -65,20 +69,23 @@ export function goOnWithReturn(event: KeyboardEvent) {
     ...typedInto.form.querySelectorAll<HTMLElement>(':is(input, select, textarea):enabled, [type="submit"]'),
   ];
   const next = ahead.slice(ahead.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
-  // Fields below the submit button are not part of the form, such as the kiosk switch below a password.
+  // Fields below the submit button do not count, such as the kiosk switch below a password.
   if (!next || next.matches('[type="submit"]')) return;
   event.preventDefault();
   next.focus();
 }
 
-/** On touch devices, Enter does this in every form. */
+/** On touch devices, Enter moves to the next field in every form. */
 export function goOnByFinger() {
   document.addEventListener('keydown', (event) => {
     if (isTouchDevice() && !event.defaultPrevented) goOnWithReturn(event);
   });
 }
 
-/** Opens the calendar or the clock of a field. A computer only does so for a click on its small icon. */
+/**
+ * Opens the calendar or the clock of a field. Otherwise, a computer opens them only for a click on the field's small
+ * icon.
+ */
 export function openPicker(field: HTMLInputElement) {
   try {
     field.showPicker();
@@ -110,7 +117,8 @@ export function completeYears() {
   });
   document.addEventListener('input', ({ target }) => {
     if (!(target instanceof HTMLInputElement)) return;
-    // The first digit already changes the year.
+    // The user means the year if they chose the day in the calendar, without a key, or typed a year: its first digit
+    // already changes the year.
     isYearMeant ||= !isKeyDown || (target.value !== '' && target.value.slice(0, 4) !== before.slice(0, 4));
   });
   document.addEventListener('focusout', complete);
@@ -143,8 +151,8 @@ export function drawPanel(panel: TemplateResult) {
 }
 
 /**
- * Calls `press` for each key (an element with `data-key`). A key reacts when it is touched, not when it is released.
- * What closes the panel must wait for the click, or the finger would press what lies beneath.
+ * Calls `press` for each key (an element with `data-key`). A key reacts when it is touched, not when it is released. A
+ * button that closes the panel must wait for the click, or the finger would press what lies beneath.
  */
 export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
   const pressKey = (event: Event) => {

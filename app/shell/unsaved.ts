@@ -5,12 +5,12 @@ const unsavedFields = new Map<Field, () => string>();
 
 const FORMS = '.mode, .sheet';
 
-/** Other selects and checkboxes take effect at once. */
+/** Only here do selects and checkboxes count as unsaved. Elsewhere they take effect at once. */
 const CHOICES = 'form, .sheet';
 
 /**
- * Filters, searches and links lose nothing. `data-kept` marks what is stored at once, or can be chosen again with one
- * touch.
+ * Input that is never lost: filters, searches, and fields with `data-kept`, which are stored at once, or can be chosen
+ * again with one touch.
  */
 const HARMLESS = '.filters, [data-kept], [type="search"]';
 
@@ -24,7 +24,10 @@ const contentOf = (field: Field) =>
 /** The value of each select when it got the focus. */
 const shownValues = new WeakMap<EventTarget, string>();
 
-/** Returns the value before a change. The stored text of a field may arrive later, and is its `defaultValue`. */
+/**
+ * Returns a function for the value before a change. For a text that is the `defaultValue`, since the stored text may
+ * arrive later.
+ */
 function contentBefore(field: Field): () => string {
   if (isText(field)) return () => (field as HTMLInputElement).defaultValue;
   const was = isSelect(field)
@@ -81,7 +84,7 @@ export function fromNowOn(): (place: Element) => boolean {
     );
 }
 
-/** Other unsaved work: lost with the store, or only with the page. */
+/** Checks for other unsaved work, which is lost when the user leaves the `store`, or only with the `page`. */
 const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 
 /**
