@@ -124,7 +124,7 @@ const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number
 
 type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : never;
 
-/** The same for cards of a store's configuration that stay empty. */
+/** The compiler reports here any card of a store's configuration that no subsystem fills. */
 const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
 
 /** Combines the subsystems, and then shows the first screen of the account. */
@@ -140,7 +140,8 @@ export function startApplication() {
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilNothingCanBeSaved)
     .then(reloadWhenReachable);
-  // Only after the database has started: if it lacked space, it would fail until the browser restarts.
+  // Reserve space only after the database has started: if the database lacked it, it would fail until the browser
+  // restarts.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);
 
@@ -163,7 +164,7 @@ export function startApplication() {
   }
   expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
 
-  // The first screen becomes the first step.
+  // Connect the back button before the first screen appears, so that this becomes the first step in the history.
   connectWayBack({
     'superadmin-menu-card': backToSuperadminMenu,
     'location-select-card': backToStoreChoice,

@@ -13,7 +13,7 @@ const sources = new Map(
 const importsOf = (file: string, pattern = / from '(\.[^']+)';/g) =>
   [...sources.get(file)!.matchAll(pattern)].map(([, imported]) => join(dirname(file), imported!));
 
-/** From the bottom up. All other folders are subsystems. */
+/** The layers, from the bottom up. All other folders are subsystems. */
 const FLOORS = ['ground translation', 'ordering shell frame', 'register', '(subsystems)', 'signin', '.'];
 
 function floorOf(file: string) {
@@ -22,7 +22,7 @@ function floorOf(file: string) {
   return floor < 0 ? FLOORS.indexOf('(subsystems)') : floor;
 }
 
-test('folders only import from their own floor or a lower one', () => {
+test('folders only import from their own layer or a lower one', () => {
   const upwards = [...sources.keys()]
     .filter((file) => !file.endsWith('.test.ts'))
     .flatMap((file) =>
@@ -33,7 +33,7 @@ test('folders only import from their own floor or a lower one', () => {
   expect(upwards).toEqual([]);
 });
 
-/** They only measure durations, which needs no correct clock. */
+/** These files may read the device's clock: they correct it, or only measure durations. */
 const STOPWATCHES = [
   'ground/clock.ts',
   'ground/ping.ts',
@@ -43,7 +43,7 @@ const STOPWATCHES = [
   'shell/new-start.ts',
 ];
 
-test('only ground/clock.ts tells the time, since a device may be wrong or in another time zone', () => {
+test('only ground/clock.ts tells the time, since a device’s clock or time zone may be wrong', () => {
   // In the name of a file or a version, the time only has to be unique.
   const inName = /\$\{Date\.now\(\)\}/g;
   const ownHour = /\bnew Date(\(\)|(?!\w|\())|\bDate\(\)|\bDate\.now\b/;
@@ -61,7 +61,7 @@ test('only ground/rights.ts decides what a role may do', () => {
   const asked = /\brole\)? *[!=]==? *['"]|\bCURRENT_ROLE *[!=]==?|\.includes\([\w.]*role\)/i;
   const elsewhere = [...sources].filter(
     ([file, text]) =>
-      // The sign-in shows each role its first screen, and the technician is none of the company's users.
+      // Exceptions: the sign-in shows each role its first screen, and the list of users leaves out the technician.
       !/^signin\/|^ground\/rights|^staff\/user-list|\.test\.ts$/.test(file) && asked.test(text),
   );
   expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);

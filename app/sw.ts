@@ -11,7 +11,7 @@ const { name: CACHE, files: FILES } = RELEASE;
 
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 
-/** Addresses of the application: an installed one starts at its file. */
+/** The addresses of the application's page. An installed application starts at `/index.html`. */
 const PAGE = ['/', '/index.html'];
 
 /** The names of built files contain a hash of their content. */
@@ -48,7 +48,7 @@ async function cacheRelease() {
   await Promise.all(SETTINGS.map(cacheSettings));
 }
 
-/** A cloud project may lack one of the files, or have it among those of its release. */
+/** Caches a settings file. A cloud project may lack one of them, or have it among the files of the release. */
 async function cacheSettings(file: string) {
   const answer = await fetch(file, { cache: 'no-cache' });
   if (answer.ok) await storeInCache(file, answer);
@@ -86,8 +86,8 @@ async function networkFirst(event: FetchEvent, file: string) {
 }
 
 /**
- * Stores only the settings. A page may already belong to a newer release, whose other files are not here: that
- * release's own worker stores them all together.
+ * Returns a file from the network, and caches it only if it contains settings. A page may already belong to a newer
+ * release, whose own worker caches all its files together.
  */
 async function fromNetwork(event: FetchEvent, file: string) {
   const answer = await fetch(event.request);
@@ -106,7 +106,7 @@ self.addEventListener('notificationclick', (event) => {
 
 async function focusWindow() {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  // The guests' menu may be open in a window of its own.
+  // The guests' menu may be open in a window of its own: that is not the application.
   const open = windows.find(({ url }) => PAGE.includes(new URL(url).pathname));
   await (open ? open.focus() : self.clients.openWindow('/'));
 }

@@ -30,7 +30,7 @@ export function dragWithMouse(id: string) {
     hasMoved ||= Math.abs(distance) > CLICK_TOLERANCE;
     row.scrollLeft = from.scroll - distance * SPEED;
   });
-  // A drag is not a click.
+  // Ignore the click that follows a drag.
   row.addEventListener(
     'click',
     (event) => {

@@ -20,7 +20,7 @@ export function noteOn(list: GroupList<unknown>, notes: { reading: string; none:
   return html`<p class="empty">${list.isRead ? notes.none : notes.reading}</p>`;
 }
 
-/** A form field with the name of a record's field. */
+/** A form field for the record's field `name`. */
 export const recordField = (name: string, caption: TemplateResult, control = textInput(name)) => html`
   <label class="field"><span>${caption}</span>${control}</label>
 `;

@@ -11,7 +11,10 @@ interface Managed {
   form: TemplateResult;
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
-  /** Tells whether the form is changing a record, and ends that: a new record would otherwise overwrite it. */
+  /**
+   * Whether the form is changing a record, and a function that ends the change: a new record would otherwise overwrite
+   * it.
+   */
   change?: { isOn: () => unknown; end: () => unknown };
 }
 
@@ -53,7 +56,10 @@ export const noteFilled = (form: HTMLElement) => void editChecks.set(form, fromN
 /** Whether a form has input that is neither saved nor being saved. */
 export const isTypedIn = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
 
-/** Returns to the unsaved form if the user wants to keep its input. `isCertain` skips the question. */
+/**
+ * Asks whether to discard a form's input. If the user keeps it, shows the form and returns `true`. With `isCertain`,
+ * there is no question, and the input is kept.
+ */
 export async function goesOnTyping(form: HTMLElement, isCertain = false) {
   const goesOn = isCertain || !(await confirmDiscard());
   if (goesOn) bringIntoSight(form);
@@ -78,7 +84,7 @@ export function goToForm(form: HTMLElement) {
   bringIntoSight(form);
 }
 
-/** Also moves the focus there. */
+/** Scrolls to the form, and moves the focus there. */
 function bringIntoSight(form: HTMLElement) {
   form.tabIndex = -1;
   form.focus({ preventScroll: true });

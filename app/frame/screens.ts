@@ -52,7 +52,9 @@ export function showManagementView(view: string) {
   focusOn(`#${view} h2`);
 }
 
-/** A store's administrator configures that store; the head office gets the list of all stores. */
+/**
+ * Opens the options: a store's administrator configures that store, and the head office gets the list of all stores.
+ */
 export function openOptions() {
   const store = openStore();
   const ofOneStore = may('setUpStore') && !may('manageStores') && store !== null;
@@ -84,7 +86,7 @@ export function applyRolePermissions() {
   showSidebar(entries);
 
   if (entries.has('tab-parco')) return setMode('parco');
-  // Turning the store into a till opens the orders. After later changes, the options stay open.
+  // If the store has just become a till, open the orders. After later changes, the options stay open.
   if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
     setTimeout(() => isTillOnly(sidebarContext()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');

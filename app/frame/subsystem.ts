@@ -13,17 +13,17 @@ export interface Screen {
   content: TemplateResult;
   /** Runs each time the screen is about to be shown. */
   opened?: () => void;
-  /** Whether its input can only be saved with a network. */
+  /** Whether the screen's input can only be saved with a network. */
   needsServer?: boolean;
 }
 
 /** A view of the options screen in which the head office manages something for all stores. */
 export interface ManagementView {
-  /** Its ID, `admin-view-…`, one of `MANAGEMENT_VIEWS`. */
+  /** The view's ID: one of `MANAGEMENT_VIEWS`. */
   id: string;
   heading: TemplateResult;
   content: TemplateResult;
-  /** The tile that opens it, beside the list of stores. */
+  /** The tile that opens the view, beside the list of stores. */
   tile: {
     id?: string;
     icon: string;
@@ -50,14 +50,16 @@ export type StoreCard =
 
 /** One view of a store's register, which another folder provides. */
 export interface RegisterView {
-  /** Its name: `switchRegistroView` opens it, and it is drawn into `view-reg-<id>`. */
+  /** The view's name: `switchRegistroView` opens it by this, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
   tab: { id: string; icon: string; name: TextKey };
   /** Drawn once. Content that changes later needs its own element. */
   content: TemplateResult;
-  /** Filters of its own, beside the days. */
+  /** The view's own filters, beside the filter for the days. */
   filters?: TemplateResult;
-  /** Whether it shows the days that are chosen in the register (`registerPeriod`), and not its own period. */
+  /**
+   * Whether the view shows the days that are chosen in the register (`registerPeriod`), and not a period of its own.
+   */
   ofPeriod: boolean;
   /** Runs when the user opens the view, before it is loaded. */
   opened?: () => void;
@@ -69,25 +71,25 @@ export interface RegisterView {
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];
-  /** What goes into the cards of a store's configuration, below their headings. */
+  /** The content of cards in a store's configuration, below their headings. */
   storeCards?: Partial<Record<StoreCard, TemplateResult>>;
   /** Views of the store's register. */
   registerViews?: RegisterView[];
   /** The controls of the group's register. */
   groupRegister?: TemplateResult;
-  /** Dialogs that its screens open over the page. */
+  /** Dialogs that the screens open over the page. */
   sheets?: Sheet[];
-  /** Functions that lower floors call. */
+  /** Functions that lower layers call. */
   operations?: Partial<Operations>;
   /** Further names on the global object, for code outside our modules. */
   outside?: Record<string, unknown>;
-  /** The same for values of the open store. */
+  /** Values of the open store that are also global variables, for code outside our modules. */
   storeValues?: Record<string, StoreValue<unknown>>;
   /** Runs once, when everything is drawn and no store has been opened yet. */
   ready?: () => void;
 }
 
-/** What runs each time a screen is about to be shown, by its mode. */
+/** For each screen's mode, the function that runs before the screen is shown. */
 export const entryActions = new Map<string, () => void>();
 
 /** Draws the section of a screen, hidden, into the work area. */

@@ -20,7 +20,7 @@ export function unmarkAllTabs() {
   for (const tab of document.querySelectorAll('.tab.active')) mark(tab, false);
 }
 
-/** Marks the tabs inside the screens when they are clicked. Their content is up to the screen. */
+/** When the user clicks a tab inside a screen, marks it as open. The screen itself shows the tab's content. */
 export function followTabRows() {
   document.addEventListener('click', (event) => {
     const tab = (event.target as Element).closest('.tabs > .tab');

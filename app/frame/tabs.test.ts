@@ -13,8 +13,8 @@ describe('module tabs', () => {
     ['a fixed store has labels by default', 'fisso', {}, ['tab-labels']],
     ['labels can be switched off', 'fisso', { etichette: false, merci: true }, ['tab-merci']],
     ['allergens are off by default', 'fisso', { etichette: false }, []],
-    ['there are no tabs before the record arrives', 'fisso', null, []],
-    ['a room has its readings even before that', 'rooms', null, ['tab-rilevazione']],
+    ['a fixed store has no tabs before its record arrives', 'fisso', null, []],
+    ['a room has its readings even before its record arrives', 'rooms', null, ['tab-rilevazione']],
   ] as const)('%s', (_, type, modules, expected) => {
     expect([...moduleTabs(type, modules)].sort()).toEqual([...expected].sort());
   });

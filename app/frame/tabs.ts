@@ -10,7 +10,7 @@ import {
   type WorkspaceMode,
 } from '../ground/state';
 
-/** When a module's tab is shown inside a store. */
+/** For each module's tab, whether a store shows it. */
 const MODULE_TABS: Record<string, (modules: ModuleMap, type: StoreType | null) => boolean | undefined> = {
   'tab-labels': (modules, type) => modules.etichette ?? (type !== 'rooms' && type !== 'mobile'),
   'tab-merci': (modules, type) => modules.merci && type !== 'mobile' && type !== 'rooms',
@@ -44,7 +44,7 @@ export const sidebarContext = (): SidebarContext => ({
   modules: state.CURRENT_LOCALE_FEATURES,
 });
 
-/** The module tabs that a store offers. While its record has not arrived, only a room's readings are certain. */
+/** The module tabs that a store offers. Until the store's record has arrived, only a room's readings are certain. */
 export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): Set<string> {
   if (!modules) return new Set(type === 'rooms' ? ['tab-rilevazione'] : []);
   return new Set(Object.keys(MODULE_TABS).filter((tab) => MODULE_TABS[tab]!(modules, type)));
@@ -74,7 +74,7 @@ const OTHER_ENTRIES = [
 /** Everything that the sidebar can hold. */
 export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 
-/** Whether a store is a till and nothing else: its staff see the orders, not the self-checks. */
+/** Whether a store is a till and nothing else: its staff see the orders, but neither home screen nor registers. */
 export const isTill = (modules: ModuleMap | null | undefined) =>
   modules?.comande === true && modules.pos_only === true;
 

@@ -25,13 +25,13 @@ interface Screen {
 let steps: Screen[] = [];
 let position = 0;
 
-/** In ms. A store may open with one screen and go on to another: only the last one becomes a step. */
+/** In ms. A store may open with one screen and switch to another at once: only the last one becomes a step. */
 const SETTLE_TIME = 250;
 
 let returnTo: Record<Card, () => void>;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Connects the back button. `leaving` returns from a store to one of the screens before it. */
+/** Connects the back button. `leaving` has a function for each of the two cards, which returns there from a store. */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
   // After a reload, the earlier steps lead nowhere, so the history starts again here. Going back over them could leave
@@ -66,8 +66,8 @@ function shownScreen(): Screen | null {
 }
 
 /**
- * Whether a step was added after the first screen. Without it, closing a dialog with the back button would leave the
- * application.
+ * Whether a step was added after the first screen. Without that step, closing a dialog with the back button would leave
+ * the application.
  */
 let hasExtraStep = false;
 
@@ -79,7 +79,7 @@ function addExtraStep() {
 }
 
 function leaveExtraStep() {
-  // The page itself has caused this event.
+  // The page itself has caused this event, by going forward again.
   if (browserStep() > 0) return;
   if (closeWhatLiesOpen()) return history.forward();
   hasExtraStep = false;
@@ -138,7 +138,7 @@ async function followBrowser() {
 function closeWhatLiesOpen() {
   const layer = topLayer();
   if (layer?.id !== 'sys-modal') pressCross(layer);
-  // A notice of running work has no button.
+  // A notice of running work has no button, and cannot be closed.
   else if (isDisplayed('sys-btn-confirm')) _resetSysModal();
   if (layer) return true;
   if (!isMenuOpen()) return false;

@@ -20,7 +20,7 @@ export function drawLater(parts: (() => void)[]) {
   element('app')?.addEventListener('click', completePage, { capture: true });
 }
 
-/** The longest delay of the next part, in ms. */
+/** Maximum delay before the next part is drawn, in ms. */
 const MAX_DELAY = 100;
 
 // Not every browser has `requestIdleCallback`.
@@ -43,12 +43,12 @@ export function drawInTurns() {
   });
 }
 
-/** After a sign-in, waits for the first screen, which then continues the drawing. */
+/** Pauses the drawing after a sign-in, until the first screen is shown and continues it. */
 export function pauseDrawing() {
   isPaused = true;
 }
 
-/** Draws the missing parts now. Every click inside the application does so before it reaches its button. */
+/** Draws the missing parts now. A click inside the application calls this before the click reaches its button. */
 export function completePage() {
   while (missingParts.length > 0) missingParts.shift()!();
   resolveDrawn();

@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a reader of a filter's two dates, initially the last month. Unchanged dates move on each day. An emptied one
- * stays empty until a call with `afresh`.
+ * Returns a function that reads a filter's two dates. They begin as the last month, and move on each day unless the
+ * user has changed them. A date that the user has cleared stays empty until a call with `afresh`.
  */
 export function lastMonthIn(...ids: [first: string, last: string]) {
   let usual = ['', ''];
@@ -30,7 +30,9 @@ export function lastMonthIn(...ids: [first: string, last: string]) {
 /** Browsers report a date for each typed digit of the year, so the year 20 must not be valid. */
 export const OLDEST_DAY = '2000-01-01';
 
-/** Without a maximum, browsers accept years of five digits. With it, one digit too many turns 2026 into 266. */
+/**
+ * Without a maximum, browsers accept years of five digits. With it, a fifth digit replaces the first: 2026 becomes 266.
+ */
 export const LAST_DAY = '9999-12-31';
 
 /** Marks the button of the selected period. */
@@ -78,7 +80,10 @@ export const setWorkingDayStart = (began: typeof startOfWorkingDay) => {
   startOfWorkingDay = began;
 };
 
-/** The register's days as moments. While the evening before is still being worked, it belongs to today. */
+/**
+ * The start and end of the register's days. Today begins with the working day: after midnight, that may still be
+ * yesterday's.
+ */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');
   const midnight = startOfDay(first);

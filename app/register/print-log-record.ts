@@ -14,9 +14,9 @@ export interface PrintLog {
   report_id: string;
   /** `null` until an offline device has sent it. */
   timestamp: Timestamp | number | null;
-  /** In the legal language. */
+  /** The time of printing, as a text in the legal language. */
   data_stringa: string;
-  /** The full e-mail address, as `email`. */
+  /** The full e-mail address, the same as `email`. */
   operatore: string;
   email: string;
   /** Whether it was printed inside a store. */
@@ -40,7 +40,7 @@ const printLogs = (): CollectionReference<PrintLog> =>
         (typeof TEXTS)[number]
       >),
       timestamp: asTime(stored.timestamp) ?? asMoment(stored.timestamp) ?? null,
-      // Older ones name the store in another field.
+      // Older entries name the store in another field.
       locale_riferimento: asName(stored.locale_riferimento ?? stored.locale),
     })),
   );
@@ -53,7 +53,7 @@ export const readPrintLogs = (most: number) =>
 export const findPrintLogs = (number: string) =>
   readOnServer(select({ from: printLogs(), where: [['report_id', '==', number]] }));
 
-/** Logs that a report is printed. Printing does not wait for it. */
+/** Logs that a report is printed. Printing does not wait for the log. */
 export function saveGlobalPrintLog(
   report_id: string,
   contesto: PrintLog['contesto'],

@@ -11,19 +11,19 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { registerRecords } from './register-record';
 
-/** Phases signed after midnight are dated the day before. */
+/** Search a day further back, in ms: phases signed after midnight are dated the day before. */
 const DAY = 86_400_000;
 
 /**
  * Reports offline records from an earlier session that the server refuses now. The page that saved them is gone, so
- * they would be lost unnoticed. Call it before they are sent, with the time since when they have been pending.
+ * they would be lost unnoticed. Call this before they are sent. `since` is when the first of them was saved.
  */
 export async function tellOfRefused(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
   const asked = Promise.all(waiting.map(({ ref }) => retryUntilAnswered(() => readOnServer(ref))));
-  // A user who has lost their role may not read them.
+  // If the user has lost their role, this read fails. `denyAccess` then reports the refused records.
   const answers = await asked.finally(() => isSaving() || clearPendingMark());
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;

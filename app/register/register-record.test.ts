@@ -16,7 +16,7 @@ describe('finds the equipment of a record', () => {
     ['Frigo', { old: { nome: 'frigo' } }, 'old'],
     ['Fryer 1', { ...named('Fryer'), new: { name: 'Fritti sala', nomi_precedenti: ['Fryer 1'] } }, 'new'],
     ['Fryer 1', { new: { name: 'Fritti', nomi_precedenti: ['Fryer 1'] }, ...named('Fryer 1') }, 'Fryer 1'],
-    // The cold room and the freezer
+    // A cold room and a freezer: their names differ only in the sign.
     ['Cella -', named('Cella +', 'Cella -'), 'Cella -'],
     ['Cella -', { ...named('Cella +'), new: { name: 'Freezer', nomi_precedenti: ['Cella -'] } }, 'new'],
     ['炸炉', named('冰箱', '炸炉'), '炸炉'],

@@ -39,9 +39,9 @@ export interface RegisterRecord {
    */
   firmato_il?: number;
   operatore: string;
-  /** The outcome, in the words of its kind. */
+  /** The outcome, in words that depend on the kind of record. */
   esito: string;
-  /** What it is about: equipment, installation, container, product, room. */
+  /** What the record is about: equipment, installation, container, product, room. */
   macchinario?: string;
   azione?: string | null;
 }
@@ -89,8 +89,8 @@ export interface RegisterRow {
 }
 
 /**
- * Converts a stored record. Its outcome and operator are always texts, even if they are missing or invalid. The file of
- * each kind describes its own fields in `fields`.
+ * Converts a stored record. Its outcome and operator are always texts, even if they are missing or invalid. `fields`
+ * has the readers of the other fields of this kind.
  */
 export const registerRecordFrom = <Kind extends RegisterRecord>(
   stored: DocumentData,
@@ -108,7 +108,7 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
     readAs((stored) => registerRecordFrom<Kind>(stored, fields)),
   );
 
-/** When something was really done. */
+/** When the work was really done, even if the record is dated otherwise. */
 export const doneAt = <Moment>(record: { timestamp?: Moment; firmato_il?: number }) =>
   (typeof record.firmato_il === 'number' ? record.firmato_il : record.timestamp) as Moment;
 
@@ -117,7 +117,7 @@ export interface Writes {
   set<T>(place: DocumentReference<T>, record: T): unknown;
 }
 
-/** Adds the signed-in user's record to the company register, together with the store's copy. */
+/** Adds a record of the signed-in user to the company register. `writes` also contains the store's own copy. */
 export const addToRegister = <Kind extends RegisterRecord>(
   writes: Writes,
   record: Omit<Kind, 'operatore'> & { operatore?: string },

@@ -1,6 +1,6 @@
 import { asText } from '../ground/stored';
 
-/** A stored row of a record with checks. Older ones have other field names, and words as answers. */
+/** A stored row of a record with checks. Older rows have other field names, and words as answers. */
 export interface StoredRow {
   tipo?: string;
   task?: string;

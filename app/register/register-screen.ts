@@ -14,7 +14,7 @@ const tabOf = ({ id, tab }: RegisterView) => html`
   </button>
 `;
 
-/** Opens the tickets above the register, whose tab stays active. */
+/** Opens the tickets in a dialog above the register. The tab of the register's open view stays active. */
 function openTickets(event: Event) {
   event.stopPropagation();
   operations.openTicketModal('LOCALE');
@@ -45,7 +45,7 @@ const controls = filters({
   `,
 });
 
-/** The register of a store. In the group view, that of all stores replaces it and uses its `list`. */
+/** The register of a store. In the group view, the register of all stores replaces it, but uses the same `list`. */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>

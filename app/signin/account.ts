@@ -38,11 +38,11 @@ let wasSignedIn = false;
 
 /** Runs whenever the signed-in account changes, and shows the first screen of its role. */
 export async function accountChanged(account: User | null) {
-  // The user may have signed out in another tab: the next one must see nothing of theirs.
+  // The user may have signed out in another tab: the next user must see nothing of theirs.
   rememberSignIn(account?.uid);
   if (!account) endImpersonation();
   if (wasSignedIn) {
-    // Firefox would restore this field after the reload, and the next user type behind it.
+    // Firefox would restore this field after the reload, and the next user would type after the old address.
     field('email').value = '';
     return location.reload();
   }
@@ -162,7 +162,7 @@ async function denyAccess() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // The user knows by now, even if the server refuses the writes later.
+  // The user has now been told of the refused records, even if the server refuses them later: remove their mark.
   clearPendingMark();
   await forgetAccount();
 }

@@ -1,4 +1,4 @@
-// The list of stores appears before the rest of the application has loaded.
+// These styles are needed at once: the list of stores appears before the rest of the application has loaded.
 import './store-picker.css';
 import { completePage, wholePage } from '../frame/whole-page';
 import { element, hide, isDisplayed } from '../ground/page';
@@ -10,7 +10,7 @@ const PICTURE = 'zelu_first_screen';
 
 /** The last state of the first screen, which `first-screen.js` shows until the application has loaded. */
 interface Picture {
-  /** Its account: no other user sees it. */
+  /** The account to which the picture belongs: no other user sees it. */
   account: string;
   card: string;
   /** Which buttons the role of the account lacks. */
@@ -76,7 +76,7 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
   const list = element('location-buttons-list')!.cloneNode(true) as HTMLElement;
   for (const state of list.querySelectorAll('.store .chip')) state.remove();
   for (const group of list.querySelectorAll('details')) group.open = false;
-  // The page is in Italian.
+  // The page's own texts are Italian, so only those of another language have to be stored.
   const marked =
     linguaAttuale === 'it' ? [] : [...element(card)!.querySelectorAll<HTMLElement>('[data-i18n]')];
   const picture: Picture = {
@@ -106,7 +106,7 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
   repeatPress();
 }
 
-/** The number of stores is left out, since it may have changed. */
+/** The heading of a group, without its number of stores, which may have changed. */
 const headingOf = (group: HTMLElement) =>
   group.querySelector('summary > :not(.chip, [aria-hidden])')?.textContent ?? '';
 
@@ -129,6 +129,6 @@ async function repeatPress() {
   await wholePage;
   if (waiting) clearPress(waiting);
   const button = waiting ?? [...list.querySelectorAll('button')].find((button) => nameOf(button) === name);
-  // The user may have lost access to it meanwhile.
+  // The user may have lost access to the store meanwhile.
   if (button?.checkVisibility()) button.click();
 }

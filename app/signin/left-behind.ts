@@ -14,7 +14,7 @@ export function noteLeftRecords(email: string, isLeft: boolean) {
   localStorage.setItem(STORAGE_KEY, [...others, ...(isLeft ? [email] : [])].join(' '));
 }
 
-/** Shows on the sign-in card whose records still have to be sent, even if a sign-in has only expired. */
+/** Shows on the sign-in card whose records still have to be sent, even if their sign-in has only expired. */
 export function tellOfLeftRecords() {
   const people = new Set([...usersWithUnsentRecords(), ...usersWithPendingWrites()]);
   const names = [...people].map((email) => email.split('@')[0]);

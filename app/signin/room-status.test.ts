@@ -24,7 +24,7 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
-/** An hour of that day; 0 means never. */
+/** The moment of an hour on `today`. 0 means never. */
 const at = (hour: number) => hour && +companyHour('2026-03-24', hour);
 
 it.each([

@@ -20,11 +20,11 @@ import { noteLeftRecords } from './left-behind';
 /** How long a sign-out waits for pending writes, and for free space, in ms. */
 const MAX_WAIT = 3000;
 
-/** The sidebar's sign-out. It only asks if records would be left unsent. */
+/** The sidebar's sign-out. It only asks if something would be left unsent, or if the server is silent. */
 export async function eseguiLogout() {
   if (!(await maySignOut())) return;
   forgetUpdateAttempt();
-  // If it fails, the user can go on working.
+  // If the sign-out fails, keep the listeners: the user can go on working.
   await forgetAccount().then(clearAllListeners, tellOfFailure);
 }
 
@@ -45,7 +45,7 @@ export async function forgetAccount() {
   await signOut(auth);
 }
 
-/** The sign-out that asks first. */
+/** Asks for a confirmation, and then signs out. */
 export async function logout() {
   const sure = await showCustomConfirm(text('js_conferma_logout_msg'), text('js_conferma_uscita'));
   if (sure && (await maySignOut())) await forgetAccount().catch(tellOfFailure);
@@ -87,7 +87,7 @@ const staysHere = (left: string) =>
     </p>`,
   );
 
-/** A full device stores no pending writes. */
+/** A full device stores no pending writes, so signing out would lose them. */
 const isLost = (left: string) =>
   spoken(
     html`<p>Non ancora arrivato al server: <b>${left}</b>.<br /><br />Se esci adesso <b>va perso</b>: la memoria è piena.</p>`,
@@ -100,7 +100,10 @@ const noWayBack = () =>
     html`<p>Without a network <b>nobody can log in</b>: if you log out now, no work is possible here until it is back.</p>`,
   );
 
-/** Resolves to `false` after the timeout. Time asleep does not count, or it would end before any answer. */
+/**
+ * Resolves to `false` after the timeout. Time that the device has slept does not count, or the timeout would come
+ * before any answer.
+ */
 const falseAfterMaxWait = async () => {
   for (let waited = 0; waited < MAX_WAIT; waited += 500) await pause(500);
   return false;
@@ -122,7 +125,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
-  // The next user's sign-in sends the photos.
+  // Only records wait for this user: photos are also sent when the next user signs in.
   noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);

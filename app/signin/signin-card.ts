@@ -30,7 +30,7 @@ export async function startSignInCard() {
   // The page already has Italian texts: do not wait for others.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
-  // Always load the table: the card has Italian texts, but all others would be empty.
+  // If the chosen language cannot be loaded, load Italian: the card contains its texts, but all others would be empty.
   textsLoaded = startLanguage().then(() => loadTable(linguaAttuale));
   await textsLoaded;
   markLanguage();
@@ -67,7 +67,7 @@ async function signIn() {
     button.textContent = text('js_accesso_login');
   });
   try {
-    // The package would wait half a minute for a silent server. A later answer still counts.
+    // The package would wait half a minute for a silent server. An answer after the timeout still signs the user in.
     const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     await ask().catch(async (error) => {
       // On a full device, keep the sign-in in memory.

@@ -87,7 +87,8 @@ function open(store: string, record: StoreRecord) {
     const changed = snapshot.data();
     if (changed) storeChanged(store, changed);
   });
-  // A week of readings would keep the device's database busy, which the home screen needs first.
+  // Load the register later: a week of readings would keep the device's database busy, which the home screen needs
+  // first.
   const mine = stay;
   setTimeout(() => mine === stay && operations.loadRegistro(), REGISTER_DELAY);
 }

@@ -39,13 +39,16 @@ const startDrawing = latestOnly();
 /** The displayed stores; `null` if the company has none, `undefined` while they are unknown. */
 let stores: Store[] | null | undefined;
 
-/** The rooms that were cleaned today, and the day and the rooms to which that refers. */
+/** Today's cleanings of rooms, and the day and the rooms for which they were read. */
 let cleaned: RoomPhase[] | undefined;
 let followedRooms = '';
 
 const SLOT = 'unsubStoreChoice';
 
-/** Reloads the list on a new day, and after a cancelled PIN, which has stopped its listener. */
+/**
+ * Reloads the list on a new day, or after the user has cancelled a PIN: opening a store has stopped the list's
+ * listener.
+ */
 export const refreshRooms = () =>
   followedRooms &&
   (!stopOf(SLOT) || !followedRooms.startsWith(calendarDay())) &&
@@ -79,7 +82,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
-  // The same query as below, so nothing is read twice.
+  // The same query as in `readStores`, so nothing is read twice.
   const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
   follow(SLOT, offered, ({ metadata }) => {
     if (stores !== undefined && !metadata.fromCache) readStores(DEVICE).then(showStores, console.warn);
@@ -111,7 +114,7 @@ function draw() {
 
 let pictureTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** In ms. Several changes often arrive together, and need only one picture. */
+/** Delay before a picture is saved, in ms. Several changes often arrive together, and need only one picture. */
 const PICTURE_DELAY = 100;
 
 function followRooms(rooms: string[]) {
@@ -139,7 +142,7 @@ async function readStores(ask: typeof SERVER): Promise<Store[] | null> {
   const assigned = assignedStores(role.data());
   const records = await ask.documents(storesOf(assigned));
   if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
-  // The user's own stores may be deleted: look for others.
+  // None of the assigned stores exists: find out whether the company has any.
   if (records.empty && (await ask.documents(select({ from: storeRecords(), limit: 1 }))).empty) return null;
   return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
@@ -202,7 +205,7 @@ function tile(store: Store, frontDesk: boolean) {
   `;
 }
 
-/** A button beside a tile. Without its module there is no button. */
+/** A button beside a store's tile; nothing if there is no function to open. */
 const sideButton = (
   icon: string,
   name: string,

@@ -66,7 +66,7 @@ const expanded = new Set<string>();
 
 export function drawTickets() {
   const tickets = shownTickets.value;
-  // Until they load, the number would be that of another store.
+  // While the tickets load, do not show the number of another store.
   if (chosen.tab === 'aperti') write('tck-open-count', Array.isArray(tickets) ? String(tickets.length) : '…');
   if (!tickets) {
     expanded.clear();

@@ -54,7 +54,7 @@ const REPORT = ['maint-action-esito', 'maint-action-note', 'maint-action-firma']
 /** Reports that are not sent yet, by ticket: a worker without a network may do several jobs. */
 const unsent = new Map<string, string[]>();
 
-/** Shows the name of the job, as the list behind the dialog may change. */
+/** Opens the report on a job. It shows the job's name, since the list behind the dialog may change. */
 export function openMaintenanceModal(ticket: string, job = '') {
   write('maint-action-job', job);
   const written = REPORT.map((id) => field(id).value);

@@ -51,7 +51,7 @@ const dashboard = html`
   <div id="maintenance-ticket-list-end"></div>
 `;
 
-/** Draws the hidden page for maintenance workers, who see it instead of the whole application. */
+/** Adds the page for maintenance workers. It stays hidden until one of them signs in, who then sees only this page. */
 export function drawMaintenanceDashboard() {
   const page = document.createElement('main');
   page.id = 'maintenance-dashboard';
@@ -105,7 +105,7 @@ const card = (ticket: ListedTicket) => html`
   </li>
 `;
 
-/** After some years, a worker has thousands of jobs. */
+/** A list in steps: after some years, a worker has thousands of jobs. */
 const jobs = longList('maintenance-ticket-list', card, () => {
   const { sign, none } = TABS[currentMaintTab];
   return `${sign} ${text(none)}`;

@@ -8,7 +8,7 @@ import { type ListedTicket, readChangedTickets, readOpenTickets, TICKET_STATES }
 export type BoardMode = 'LOCALE' | 'GLOBAL';
 export type BoardTab = 'aperti' | 'chiusi';
 
-/** The selection on the board. The period stays the same when it is reopened. */
+/** The selection on the board. The period stays the same when the board is reopened. */
 export const chosen = {
   mode: 'LOCALE' as BoardMode,
   tab: 'aperti' as BoardTab,

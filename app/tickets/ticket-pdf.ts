@@ -74,7 +74,7 @@ function writeTable(pdf: Pdf, tickets: ListedTicket[]) {
     styles: { fontSize: 8, cellPadding: 3, valign: 'middle' },
     columnStyles: {
       ...Object.fromEntries(widths.map((cellWidth, column) => [column, { cellWidth }])),
-      // Otherwise the longest word of a state does not fit.
+      // Small type, or the longest word of a state would not fit.
       5: {
         cellWidth: widths[5],
         fontStyle: 'bold',

@@ -28,9 +28,11 @@ const OPEN_STATES = Object.values(TICKET_STATES).filter((state) => state !== TIC
 export interface Ticket {
   /** The store. */
   locale: string;
-  /** What it is about: equipment, an object named by hand, a pest. */
+  /** What the ticket is about: equipment, an object named by hand, a pest. */
   macchinario: string;
-  /** The outcome of the reading or of the intervention that found it; "MANUALE" when reported by hand. */
+  /**
+   * The outcome of the reading, or of the pest control visit, that found the fault; "MANUALE" when reported by hand.
+   */
   stato_rilevamento: string;
   temperatura_rilevata?: number;
   /** Only for pools. */
@@ -41,9 +43,9 @@ export interface Ticket {
   note_aggiuntive?: string;
   /** The full e-mail address, as in all operator fields. */
   operatore_apertura: string;
-  /** In the legal language. A ticket has this text or the next one. */
+  /** When a ticket was opened by hand, in the legal language. */
   data_apertura?: string;
-  /** In the format of the opening device. */
+  /** When a ticket was opened by a reading, in the format of the device. */
   data_stringa_apertura?: string;
   timestamp_apertura: number;
   stato_ticket: TicketState;
@@ -111,7 +113,7 @@ const KINDS: Kinds<Ticket> = {
 const tickets = (): CollectionReference<Ticket> =>
   collection(db, 'ticket_nc').withConverter(readAs((stored) => settle(filled(stored), KINDS)));
 
-/** A ticket as it is shown. Its fields depend on how it was opened, and old ones may lack more. */
+/** A ticket for display. Its fields depend on how it was opened, and old tickets may lack others, too. */
 export type ListedTicket = Partial<Ticket> & { id: string };
 
 type Conditions = NonNullable<Selection<Ticket>['where']>;
@@ -178,7 +180,7 @@ export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
     timestamp_ultimo_agg: moment.getTime(),
   });
 
-/** Opens a ticket on its own. */
+/** Opens a ticket without any other record. */
 export function reportTicket(found: Finding, moment: Date) {
   const batch = newBatch();
   openTicket(batch, found, moment);
@@ -196,6 +198,6 @@ export const changeTicket = (id: string, check: (now?: Ticket) => void, change: 
       check((await transaction.get(record)).data());
       transaction.update(record, { ...change, timestamp_ultimo_agg: +storeNow() });
     },
-    // Without its dates, a later retry is the same change.
+    // Leave out the dates, which differ at each attempt: a retry must count as the same change.
     [id, Object.entries(change).filter(([field]) => !field.startsWith('data_'))],
   );
