@@ -21,7 +21,7 @@ function installFakeShell() {
   });
 }
 
-test('a tablet registers for notifications, and an outdated package must be replaced', async ({
+test('a tablet registers for notifications, and an outdated Android app must be updated', async ({
   backstage,
   visit,
 }) => {

@@ -32,7 +32,7 @@ export interface Backstage {
   fire(email: string): Promise<void>;
 }
 
-/** Past the access rules, or with the rights of the user `email`. */
+/** Opens the database past the access rules or, with `email`, with the rights of that user. */
 export async function openBackstage(
   address: string,
   email?: string,

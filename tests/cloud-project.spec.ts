@@ -5,7 +5,7 @@ import { expect, test } from './fixture';
 
 test.use({ inCloud: true });
 
-test('a project without init.json and push messages also opens without a network', async ({
+test('on a cloud project without init.json and push messages, the page also starts offline', async ({
   cloudProject,
   server,
   visit,

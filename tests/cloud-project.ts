@@ -12,7 +12,7 @@ import type { Server } from './server';
 // have no network.
 
 export interface CloudProject {
-  /** The address of the hosting, and of the browser's proxy, which only leads to the cloud. */
+  /** The address of the hosting, which is also the browser's proxy, and only connects to the cloud's host names. */
   address: string;
   /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
   settings: Record<string, object | undefined>;
@@ -126,10 +126,10 @@ function pathOnOurServer(host: string, path: string) {
   return host.endsWith('.cloudfunctions.net') ? `/functions${path}` : '/not-here';
 }
 
-/** Requests the whole file, plain. */
+/** With these headers, the server sends the whole file, uncompressed. */
 const WHOLE_FILE = { 'accept-encoding': 'identity', 'if-none-match': '' };
 
-/** Forwards a request. Without a server there is no answer, nor if the page has closed the connection. */
+/** Forwards a request to our server. If that does not answer, the page's connection is closed. */
 const forward = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
   new Promise<IncomingMessage>((given) => {
     const { port } = new URL(server.address);

@@ -69,7 +69,7 @@ test('the next question works even if a script has changed or removed the dialog
   await page.evaluate(() => {
     const dialogs = globalThis as unknown as Dialogs;
     dialogs.showCustomAlert('In corso');
-    // As a script in the console may leave it.
+    // Change the dialog as a script in the browser's console might.
     document.getElementById('sys-btn-confirm')!.style.display = 'none';
     document.getElementById('sys-modal-input')!.setAttribute('type', 'password');
     document.getElementById('sys-modal')!.classList.add('hidden');
@@ -88,7 +88,7 @@ test('the next question works even if a script has changed or removed the dialog
   expect(typed).toBe(' dal browser ');
 });
 
-test('good news does not interrupt typing, and a question is shown before it', async ({ visit }) => {
+test('a success message does not interrupt typing, and lets questions come first', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.locator('#email').pressSequentially('an');

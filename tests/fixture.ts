@@ -15,11 +15,11 @@ import type { Server } from './server';
 
 export { expect };
 
-/** Marks a journey that `npm test` also runs on a cloud project, where something is different. */
+/** Marks a journey that `npm test` also runs on a simulated cloud project, where something is different. */
 export const IN_CLOUD = { tag: '@cloud' };
 
 export interface Fixtures {
-  /** Whether the pages run on a cloud project instead of our own server. */
+  /** Whether the pages run on a simulated cloud project instead of our own server. */
   inCloud: boolean;
   /** A freshly installed server for this test. */
   server: Server;
@@ -57,26 +57,28 @@ export interface Fixtures {
 }
 
 interface Device extends BrowserContextOptions {
-  /** The time at which its clock is stopped. */
+  /** The time at which the device's clock stands still. */
   at?: string | number | Date;
-  /** Whether the test moves its clock, with `pass`. */
+  /** Whether the test moves the device's clock, with `pass`. */
   isDriven?: boolean;
-  /** How far its clock is ahead of the server's, in ms. By default, both show the same time. */
+  /** How far the device's clock is ahead of the server's, in ms. By default, both show the same time. */
   wrongBy?: number;
-  /** Whether it reminds the head office of months to archive. In other journeys, that dialog would be in the way. */
+  /**
+   * Whether the page reminds the head office of months to archive. In other journeys, that dialog would be in the way.
+   */
   isReminded?: boolean;
 }
 
 interface Circumstances extends Pick<Device, 'at' | 'wrongBy'> {
   /** Staff (`utente`) by default. `STAFF` has the e-mail address of each role. */
   role?: 'utente' | 'admin' | 'superadmin';
-  /** Another store than the trattoria. */
+  /** The store's name. By default, `STORE_NAME`. */
   store?: string;
   type?: 'fisso' | 'mobile' | 'rooms';
   device?: Device;
 }
 
-/** The store of `workIn`, and its place in the database. */
+/** The store that `workIn` opens, and its path in the database. */
 export const STORE_NAME = 'Trattoria';
 export const STORE = `anagrafica_locali/${STORE_NAME}`;
 
@@ -136,8 +138,8 @@ export const test = base.extend<Fixtures>({
       else if (email) await signIn(page, email);
       return page;
     });
-    // Open pages would look for their server during the next tests. A page that is just reloading may keep the browser
-    // from closing it, so do not wait for ever.
+    // Close the pages, or they would look for their server during the next tests. A page that is just reloading may
+    // keep the browser from closing it, so do not wait for ever.
     const closed = Promise.all(opened.map((context) => context.close()));
     await Promise.race([closed, new Promise((done) => setTimeout(done, CLOSE_TIMEOUT))]);
     expect(faults).toEqual([]);
@@ -159,7 +161,7 @@ export const test = base.extend<Fixtures>({
         backstage.write(place, {
           type,
           features: Object.fromEntries(modules.map((name) => [name, true])),
-          // A store that was created today has missed nothing yesterday.
+          // A store that was created today cannot have missed any phase yesterday.
           ...(!at && { creato_il: new Date() }),
         }),
         backstage.hire(STAFF[role], { role }),
@@ -215,13 +217,13 @@ const ANSWER_TOO_LARGE = /status of 429/;
 const NOT_FOUND = /status of 40[04]/;
 const EARLIER_REQUEST = /upload_id=|(Listen|Write)\/channel.*SID=/;
 
-/** On a page whose clock a journey has set, with `page.clock.setFixedTime`. */
+/** Logged by a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
 /** Always an error: the screen may ignore the refused query, and stay empty. */
 const MISSING_INDEX = /requires an index/;
 
-/** On an iPad that a journey has filled: the page itself reports it. */
+/** Logged on an iPad that a journey has filled. The page itself tells the user. */
 const NO_ROOM = /Failed to persist write.*the device may be full/;
 
 /** Whether a page has logged an error of its own. */

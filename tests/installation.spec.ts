@@ -122,7 +122,7 @@ test('a stranger who has signed up with the manager’s address before gets no r
   expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
 });
 
-test('the first two accounts need different addresses, and each of them can get another one', async () => {
+test('manager and technician need different e-mail addresses, and can get others later', async () => {
   const both = { TECH_EMAIL: EMAIL };
   await expect(start(both)).rejects.toThrow('The server ended');
   await start({ ...both, ADMIN_EMAIL: 'other@example.com' });
@@ -219,7 +219,7 @@ test('another system can read and write everything with its key, as the guide sh
   ]);
 });
 
-test('a backup of a running server restores everything, newer than what pages have seen', async () => {
+test('a backup of a running server restores all data, dated later than what pages have seen', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
@@ -247,7 +247,7 @@ test('a backup of a running server restores everything, newer than what pages ha
   };
   expect(await photo('fridge')).toBe('right');
 
-  // That was the wrong backup, and so is the next: the replaced data still exists.
+  // Even if the wrong backup is restored twice, the replaced data still exists.
   await stop();
   await run('restore', backup);
   await start();
@@ -279,7 +279,7 @@ test('files that root restores belong to the user of the server', async () => {
     expect(statSync(join(data, name))).toMatchObject({ uid: 1234, gid: 1234 });
 });
 
-test('a damaged backup is refused before anything changes, and the next one repairs it', async () => {
+test('a damaged backup is refused before anything changes, and the next backup repairs it', async () => {
   const backup = join(folder, 'backup');
   const data = join(folder, 'data');
   await start({ ADMIN_PASSWORD: 'password' });
@@ -342,7 +342,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   await stop();
 
   renameSync(file, `${file}.lost`);
-  // Also at a second attempt.
+  // The second attempt must fail, too.
   for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
   expect(readdirSync(join(data, 'files'))).toHaveLength(1);
 
@@ -366,7 +366,7 @@ test('a backup only deletes its own old copies, and never another installation',
   expect(await run('backup', join(folder, 'data of last year'))).toContain('Choose another folder');
 });
 
-test('an empty database, the data folder itself and simultaneous backups are refused', async () => {
+test('a backup refuses the data folder, an empty database, and a second backup meanwhile', async () => {
   const backup = join(folder, 'backup');
   await start();
   expect(await run('backup', join(folder, 'data'))).toContain('Choose another folder');

@@ -17,7 +17,9 @@ interface Session {
   refreshToken: string;
 }
 
-/** The built server with the first two accounts. If it starts with the copy, it has all others, too. */
+/**
+ * The built server with the first two accounts. With `data`, a copy of the prepared installation, it has all `PEOPLE`.
+ */
 const install = (data?: string) =>
   newServer(
     join(import.meta.dirname, '../dist/server/main.js'),
@@ -33,7 +35,7 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Runs before all journeys, but only works if the server has changed. */
+/** Prepares the installation before all journeys, but only if the server has changed since the last time. */
 export default async function prepareInstallation() {
   const done = changeOf('dist/journeys/.made', ['dist/server', 'tests/accounts.ts', 'tests/installation.ts']);
   if (!done) return;

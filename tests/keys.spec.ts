@@ -48,7 +48,7 @@ for (const [name, device] of [
     await expect(page.locator(keypad)).toBeHidden();
     await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
 
-    // Enter in the first field submits no form.
+    // Enter in the first field moves to the next one, and does not submit the form.
     const [name, next] = ['name', 'next'].map((id) => page.locator(`#${id}`));
     await page.evaluate(() => {
       document.body.insertAdjacentHTML(
@@ -76,7 +76,7 @@ test('a kiosk has the keypad and the keyboard, even above a question; other comp
   await page.locator('#login-kiosk-toggle').check();
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['-', '1', '9', '.', '5']);
-  // The minus is visible.
+  // The minus sign is not scrolled out of view.
   expect(await page.locator('#numpad-display').evaluate((line) => line.scrollLeft)).toBe(0);
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['4', 'CONFERMA OK']);
@@ -185,7 +185,7 @@ test('on a kiosk, the keypad that opens for the chosen kind of product stays ope
   await page.locator('#tab-merci').click();
   const kinds = page.locator('#cart-type');
   await kinds.selectOption({ index: 1 });
-  // Computers send this after each choice.
+  // Browsers on computers fire this click after each choice.
   await kinds.evaluate((list: HTMLElement) => list.click());
   await press(page, keypad, ['4']);
   await expect(page.locator('#cart-add-temp')).toHaveValue('4');

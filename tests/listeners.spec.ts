@@ -54,7 +54,7 @@ test('a document that the device has never read does not count as missing', asyn
 test('a record can be read while a slow device is still storing the list that contains it', async ({
   workIn,
 }) => {
-  // A list of this length is stored in idle time.
+  // A list of more than 300 records is stored only when the user pauses.
   const sheets = Array.from({ length: 301 }, (_, n) => [
     `/allergeni_catalogo/Piatto-${n}`,
     { nome: `Piatto ${n}`, categoria: 'Singolo Piatto', ingredienti: 'farina, acqua' },
@@ -66,13 +66,13 @@ test('a record can be read while a slow device is still storing the list that co
     const shared = globalThis as unknown as { apriGestioneRicettaMenu(...dish: number[]): void };
     const { get, put } = IDBObjectStore.prototype;
     IDBObjectStore.prototype.get = function (key) {
-      // The package is about to store a list that was read ahead.
+      // The package begins to store the list: open the recipe at this moment.
       if (this.name === 'bundles') shared.apriGestioneRicettaMenu(0, 0);
       return get.call(this, key);
     };
     IDBObjectStore.prototype.put = function (value, key) {
       if (value.documentId === 'Piatto-0') {
-        // Storing it takes a second.
+        // Make storing take a second.
         const end = performance.now() + 1000;
         const goOn = () => {
           if (performance.now() < end) get.call(this, ['']).onsuccess = goOn;
@@ -132,7 +132,7 @@ test('without a network, a device that knows no stores does not say that there a
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The other list was requested first, so it has been waited for at least as long.
+  // The list of the options was requested first, so it has waited at least as long without claiming to be empty.
   await expect(stores).toContainText('Caricamento');
   await expect(told(page)).toBeHidden();
 
@@ -141,7 +141,7 @@ test('without a network, a device that knows no stores does not say that there a
   await expect(stores).toContainText('Bar');
 });
 
-test('an iPad that could not read its cache when it woke up reloads the page once it can', async ({
+test('an iPad that wakes up without access to its cache reloads once the network is back', async ({
   backstage,
   workIn,
 }) => {
@@ -150,7 +150,7 @@ test('an iPad that could not read its cache when it woke up reloads the page onc
   await expect(page.getByRole('button', { name: 'Frigobar' })).toBeVisible();
   await page.context().setOffline(true);
   await page.evaluate(async () => {
-    // Without https there is no worker, and the page comes from the server alone.
+    // Without https there is no service worker, and the page comes from the server alone.
     await (await navigator.serviceWorker.ready).unregister();
     Object.defineProperty(navigator, 'serviceWorker', { value: undefined });
     const open = performance.now();
@@ -168,7 +168,7 @@ test('an iPad that could not read its cache when it woke up reloads the page onc
   await page.locator('#tab-pulizie').click();
   await expect(page).toHaveTitle('given up');
   await backstage.write(`${STORE}/macchinari/2`, { name: 'Cella' });
-  // Its network wakes up later.
+  // The iPad's network wakes up later.
   await page.waitForTimeout(1500);
   const begunAnew = page.waitForEvent('load');
   await page.context().setOffline(false);
@@ -178,7 +178,9 @@ test('an iPad that could not read its cache when it woke up reloads the page onc
   await expect(page.getByRole('button', { name: 'Cella' })).toBeVisible();
 });
 
-/** What an iPad does to pages in the background: until they are reloaded, nothing can be read or stored any more. */
+/**
+ * Simulates what an iPad does to pages in the background: until they reload, nothing can be read or stored any more.
+ */
 const loseStorage = (page: Page) =>
   page.evaluate(() => {
     // The package logs each query that it cannot store.
@@ -220,7 +222,7 @@ test('an iPad that has lost its storage reloads at once, or after an open order 
   };
   await expectReload(() => page.reload());
 
-  // The typed reading could not be saved any more.
+  // The typed reading cannot be saved any more, so it does not delay the reload.
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigobar' }).first().click();
   await page.locator('#res-temp-input').fill('5');

@@ -4,7 +4,7 @@ import { expect, STORE } from './fixture';
 import { type Network, test } from './network';
 import { answer, COMMITS, press, told } from './steps';
 
-// The server saves something, but its answer gets lost: retries count once, and intended repetitions count again.
+// The server saves a change, but its answer gets lost. A retry must not count again, but an intended repetition must.
 
 const OIL = {
   'macchinari/1': { name: 'Friggitrice', type: 'olio' },
@@ -30,7 +30,7 @@ const losingAnswers = (page: Page, network: Network) => async (press: () => Prom
 
 const ARRIVED = 'La registrazione è arrivata';
 
-test('a repeated transfer counts once while its outcome is unknown, and again afterwards', async ({
+test('an oil transfer counts once if repeated before its outcome is known, otherwise twice', async ({
   backstage,
   network,
   workIn,
@@ -56,7 +56,7 @@ test('a repeated transfer counts once while its outcome is unknown, and again af
   await expect(told(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 15 });
 
-  // What never arrived is reported as failed, and can be repeated.
+  // A transfer that never arrived is reported as failed, and can be repeated.
   await page.route(COMMITS, (request) => request.abort());
   await pour(page, '7');
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
@@ -233,14 +233,14 @@ test('a record that has arrived is not reported as failed if its retry is refuse
     'config/pulizie': { tasks: [{ id: 'p', nome: 'Piani', zona: 'Cucina', frequenza: 'giornaliera' }] },
   });
   const sendAgain = async () => {
-    // By then the page has closed the connection on which the answer could still arrive.
+    // Once the badge appears, the page has closed the connection on which the answer could still arrive.
     await expect(page.locator('#offline-badge')).toBeVisible();
     network.mend();
     await allAnswered(page);
   };
   const records = async () => (await backstage.list('registri_haccp')).map(({ type }) => type).sort();
 
-  // This record can be created, but not changed.
+  // This record can be created, but not changed, so the server refuses the retry.
   await page.locator('#tab-pulizie').click();
   network.loseAnswers('%22writes%22');
   await page.getByRole('button', { name: /^(ESEGUI|ANTICIPA).*: Piani/ }).click();
@@ -250,7 +250,7 @@ test('a record that has arrived is not reported as failed if its retry is refuse
   await sendAgain();
   await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
 
-  // A reading out of range opens a ticket. A colleague has taken that over before the retry.
+  // A reading out of range opens a ticket. A colleague accepts the ticket before the retry, which is then refused.
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigo' }).first().click();
   await page.locator('#res-temp-input').fill('9');

@@ -70,7 +70,7 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // The store that is open here leaves nothing in the register of the group.
+  // Full management has a store open. Its readings must not appear in the register of the group.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -147,7 +147,7 @@ test('the master PIN only works for managers, and no device stores it', async ({
   expect(kept).toContain('1111');
   expect(kept).not.toContain('24681357');
 
-  // An unchecked PIN is not called wrong.
+  // Without a network, the PIN cannot be checked, and must not be called wrong.
   await boss.context().setOffline(true);
   await boss.evaluate("void selectLocale('Alfa')");
   await boss.locator('#sys-modal-input').fill('24681357');
@@ -190,7 +190,7 @@ test('a maintenance worker has their own page, and the technician can visit and 
   await signOut(technician, '#tech-curtain');
 });
 
-test('the privacy text comes before the work, and an account without a role is refused', async ({
+test('a new user must accept the privacy text first, and an account without a role is refused', async ({
   backstage,
   server,
   visit,
@@ -201,7 +201,7 @@ test('the privacy text comes before the work, and an account without a role is r
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
   await page.keyboard.press('Escape');
-  // A user who does not accept signs out.
+  // A user who does not accept can only sign out.
   await page.locator('#btn-privacy-leave').click();
   await signIn(page, 'new@example.com');
   // The acceptance stays pending on the device until the server answers.
@@ -281,7 +281,7 @@ test('while the server is silent, the store opens from the cache', async ({ back
   const usual = await open();
   server.freeze();
   const silent = await open();
-  // Left alone, the client package waits ten seconds and more for each single answer.
+  // The package alone would wait ten seconds or more for each answer.
   for (const [step, time] of silent.entries()) expect(time - usual[step]!).toBeLessThan(8000);
 });
 
@@ -291,7 +291,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   openOffice,
 }) => {
   const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', max: 4 } });
-  // Wait for each step, as users do.
+  // Wait until each screen has become a step in the history, as a user would.
   const isAt = (step: number, on = page) => expect.poll(() => on.evaluate('history.state?.step')).toBe(step);
   await isAt(1);
   await page.locator('#tab-rilevazione').click();

@@ -49,7 +49,7 @@ test('photos wait for the network, and one without its record does not block the
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await answer(cook);
 
-  // Its file is uploaded, and not announced again.
+  // The second photo lacks its record, but its file is uploaded: it is not announced again.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);
@@ -58,7 +58,7 @@ test('photos wait for the network, and one without its record does not block the
   await expect(told(cook)).toContainText('Sincronizzazione di 1 foto');
   await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
-  // The failed photo is still queued: the next start sends it, now that its record exists again.
+  // The second photo is still queued: the next start sends its address to the record, which exists now.
   await backstage.write(`${READINGS}/second`, waiting);
   await cook.reload();
   await expect.poll(() => photoOf('second')).toMatch(/^http/);

@@ -45,14 +45,14 @@ test('a silent network delays the start only for a moment', async ({ visit, serv
   server.thaw();
 });
 
-test('a lazy-loaded part that was lost is loaded when it is needed next', async ({
+test('a part of the application whose download failed is loaded when it is needed next', async ({
   address,
   backstage,
   browser,
 }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // Without the service worker, which would have it cached.
+  // Block the service worker, which would have the part cached.
   const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
   let isLost = false;
   await page.route('**/assets/index.esm*', async (route) => {
@@ -190,7 +190,7 @@ test('a refused record is reported even if the page has been reloaded since', as
   await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
-test('a pending record is not forgotten when another change fails without a network', async ({
+test('a refused offline record is reported even if another change has failed meanwhile', async ({
   backstage,
   workIn,
 }) => {
@@ -259,9 +259,9 @@ test('above an open order, the offline badge does not promise to send it, and co
   await page.locator('#tab-comande').tap();
   await page.locator('.table-open').tap();
   await page.context().setOffline(true);
-  // Orders are not queued, so the badge must not say that.
+  // Orders are not queued, so the badge must not promise to send them.
   await expect(badge).toContainText('potrà essere salvato solo quando torna la rete');
-  // Playwright presses only what nothing else covers.
+  // A trial tap succeeds only if nothing covers the badge.
   await badge.tap({ trial: true });
   await till(page).getByRole('button', { name: 'Esci' }).tap();
   await expect(badge).toBeVisible();
@@ -307,7 +307,7 @@ test('a tap while the offline badge appears orders no wrong dish, and still send
 
 const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
 
-test('the badge does not promise to send a laboratory report by itself', async ({ workIn }) => {
+test('the offline badge does not promise to send a laboratory report by itself', async ({ workIn }) => {
   const kitchen = await workIn(['tamponi']);
   await kitchen.locator('#tab-tamponi').click();
   await kitchen.context().setOffline(true);
@@ -319,7 +319,9 @@ test('the badge does not promise to send a laboratory report by itself', async (
   await expect(kitchen.locator('#offline-badge')).toContainText(waits);
 });
 
-test('the badge does not promise that a room can be signed without a network', async ({ workIn }) => {
+test('the offline badge does not promise that a room’s checklist can be signed offline', async ({
+  workIn,
+}) => {
   const records = {
     'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
     'config/checklist': { HK_FERMATA: [{ text: 'Letto rifatto', type: 'standard' }] },
@@ -335,7 +337,7 @@ test('the badge does not promise that a room can be signed without a network', a
   await expect(room.locator('#workflow-list')).toContainText('Letto rifatto');
   await room.context().setOffline(true);
   await expect(room.locator('#offline-badge')).toContainText(needsNetwork);
-  // Chat messages are queued.
+  // Chat messages are queued, so the badge may promise to send them.
   await room.locator('#chat-fab').click();
   await expect(room.locator('#offline-badge')).toContainText(waits);
 });
@@ -353,7 +355,7 @@ test('a notification opens the application, and not an open window of the guests
   const inFront = await worker!.evaluate(async () => {
     let inFront = '';
     const { WindowClient } = globalThis as unknown as { WindowClient: { prototype: { focus(): void } } };
-    // The browser focuses a window only after a real click.
+    // Browsers focus a window only after a real click, so only note which window it would be.
     WindowClient.prototype.focus = function (this: { url: string }) {
       inFront = this.url;
     };
@@ -373,8 +375,9 @@ test('a notification opens the application, and not an open window of the guests
 });
 
 /**
- * A full iPad aborts, without an error, each transaction that stores something, and one that falls asleep aborts the
- * current one. Records can still be deleted, but an account only once the reserve is gone.
+ * Simulates an iPad. When it is full, it aborts, without an error, each transaction that stores something. When it
+ * falls asleep, it aborts the current one. A full iPad can still delete records, but the sign-in only once the reserve
+ * is gone.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });

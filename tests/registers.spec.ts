@@ -86,7 +86,7 @@ test('the register filters by day and machine, and shows new records at once', a
   // After quick changes, the last selected period is shown.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
-  // Answers for earlier periods would arrive before this record.
+  // Once this record appears, late answers for earlier periods would have arrived, too.
   await addReading(backstage, 0, {
     macchinario: 'Cella',
     temperatura: 12,
@@ -322,7 +322,7 @@ test('a product is put on the buffet and withdrawn once, with one record', async
   await expect(page.locator('#filters-temp')).toBeVisible();
 });
 
-test('disposal is preselected for a product that was on the buffet for too long', async ({
+test('after too long on the buffet, disposal is preselected, and not the user’s last choice', async ({
   backstage,
   workIn,
 }) => {
@@ -403,7 +403,7 @@ test('the buffet works offline', async ({ backstage, server, visit }) => {
   server.thaw();
   await expect(page.locator('#buffet-active-list')).toContainText('Latte');
 
-  // An offline device with an empty cache does not say that there is nothing.
+  // An offline device with an empty cache does not claim that its lists are empty.
   await backstage.hire('luca@example.com', { role: 'utente' });
   const other = await visit('luca@example.com');
   await enterStore(other, 'Hotel Mare');

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 /** The built server, with a data folder of its own. */
 export interface Server {
   address: string;
-  /** Where its data lies. */
+  /** The server's data folder. */
   folder: string;
   start(settings?: Record<string, string>): Promise<void>;
   /** Ends the server as a power cut would. */
@@ -16,11 +16,11 @@ export interface Server {
   /** Keeps connections open, but answers none, like a dead access point. */
   freeze(): void;
   thaw(): void;
-  /** Its whole output on stderr. */
+  /** All that the server has written to stderr. */
   complaints: string;
   /** The memory that the server takes, in MB, as Linux counts it. */
   memory(): number;
-  /** The time that it has kept a processor busy, in seconds, as Linux counts it. */
+  /** How long the server has kept a processor busy, in seconds, as Linux counts it. */
   work(): number;
   /** Ends the server and deletes its data. */
   remove(): Promise<void>;

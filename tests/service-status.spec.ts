@@ -158,7 +158,7 @@ test('a new version waits until no unsaved input would be lost', async ({ backst
   await backstage.write('sys_config/global', { appVersion: 'Build-1' });
   await expect.poll(() => cook.evaluate(() => localStorage.getItem('app_version'))).toBe('Build-1');
 
-  // A checkbox counts like typed text.
+  // A changed checkbox is unsaved input, like typed text: the page must not reload.
   await receive();
   const check = cook.getByRole('checkbox', { name: 'Imballi integri' });
   await check.uncheck();
@@ -196,7 +196,7 @@ test('a new version waits until no unsaved input would be lost', async ({ backst
   await cook.clock.setFixedTime(begun + 4.1 * 3_600_000);
   await expect.poll(() => pages.starts).toBe(3);
 
-  // A kitchen display must be able to wait for the evening's first order.
+  // A kitchen display does not reload, since it may be waiting for the evening's first order.
   await enterStore(cook, STORE_NAME);
   await cook.locator('#tab-comande').click();
   await cook.locator('#tab-comande-kds').click();
@@ -232,7 +232,8 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');
     await technician.locator('#sys-modal-input').fill(message);
-    // First the prompt; then, in either order, the confirmation and the message itself.
+    // Answers three dialogs: the prompt, then, in either order, the confirmation and the broadcast, which the
+    // technician receives, too.
     for (let dialog = 0; dialog < 3; dialog++) await answer(technician);
   };
 

@@ -67,7 +67,7 @@ test('if the application cannot be loaded, the sign-in card offers to reload the
   await signIn(page, ACCOUNTS.manager);
   await expect(page.locator('#privacy-modal')).toBeVisible();
 
-  // A signed-in user sees the empty frame at once, and the card only after an error.
+  // A signed-in user sees the empty frame at once, and the sign-in card only after an error.
   await holdBack();
   await page.reload();
   await expect(page.locator('#starting')).toBeVisible();
@@ -83,7 +83,7 @@ test('a user who signs out with unsent records is told that they stay on the dev
   await page.reload();
   await expect(page.locator('#tech-curtain')).toBeVisible();
 
-  // Each visit changes the technician's own record. Without a network, that is pending.
+  // Each visit of the technician writes their own record. Without a network, this write stays pending.
   await page.context().setOffline(true);
   await page.reload();
   const modal = page.locator('#sys-modal');
@@ -156,7 +156,7 @@ test('after a sign-in has expired, the card names pending records, and a new sig
   await expect(waiting).toBeHidden();
 });
 
-/** Reloads a page, but holds back the application, which the service worker has cached. */
+/** Reloads a page without its service worker, and holds back the application until the returned function is called. */
 async function startSlowly(page: Page) {
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   const letGo = await hold(page, /assets\/application/);
@@ -179,7 +179,7 @@ test('a returning user sees their first screen before the application has loaded
   const isKept = () => expect.poll(picture).toContain('Camera 7');
   await expect(list.locator('.store .chip')).toContainText('IN FERMATA');
   await isKept();
-  // A room's state may change before the next start.
+  // The picture does not contain a room's state, which may change before the next start.
   expect(await picture()).not.toContain('FERMATA');
 
   const bar = list.getByRole('button', { name: 'Bar <b>' }).first();
@@ -193,7 +193,7 @@ test('a returning user sees their first screen before the application has loaded
   let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
-  // Its group stays open, though the office has added a store to it.
+  // The store's group stays open, although the office has added a store to it.
   await backstage.write('anagrafica_locali/Forno', { type: 'fisso' });
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');

@@ -51,7 +51,7 @@ export const told = (page: Page) => page.locator('#sys-modal-msg');
 export const answer = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
-/** Whether a tap would answer the next question at the moment when that appears. */
+/** Whether a tap at the moment when the next question appears would already answer it. */
 export const meetsNextQuestion = (page: Page) =>
   page.evaluate(
     () =>
@@ -74,7 +74,7 @@ export const till = (page: Page) => page.locator('#modal-presa-comanda');
 export const pressAtTill = (page: Page, name: string | RegExp) =>
   till(page).getByRole('button', { name }).click();
 
-/** Sends the order, and leaves it. */
+/** Sends the order, and waits until its dialog has closed. */
 export async function sendOrder(page: Page) {
   await pressAtTill(page, /INVIA|AGGIORNA/);
   await expect(till(page)).toBeHidden();
@@ -119,7 +119,7 @@ export const speak = (page: Page, language: 'it' | 'en') =>
     language,
   );
 
-/** The minibar that `readOffline` reads. */
+/** The equipment that `readOffline` needs. */
 export const MINIBAR = {
   'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
 };

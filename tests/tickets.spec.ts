@@ -71,7 +71,7 @@ test('a fridge that is too warm gets a ticket, which store, office and worker co
   const workers = office.locator('.charge option');
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore, 'luca@example.com']);
   await answer(office, 'Annulla');
-  // The office page stays open for weeks: a worker who has left would never see the job.
+  // A worker who has left must disappear from the choice, even on an office page that stays open for weeks.
   await backstage.fire('luca@example.com');
   await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);
@@ -80,7 +80,7 @@ test('a fridge that is too warm gets a ticket, which store, office and worker co
   await answer(office, 'Conferma');
   await answer(office);
 
-  // The worker sees it at once, and loses the network in the cellar.
+  // The worker sees the job at once, and loses the network in the cellar.
   await expect(worker.locator('.job')).toContainText(/9°C.*Guarda anche lo scarico/s);
   await worker.context().setOffline(true);
   await report(worker, 'Manca', 'SECONDO INTERVENTO');
@@ -184,7 +184,7 @@ test('a second user who takes the same step is told that the ticket has changed'
   const worker = await visit(STAFF.manutentore);
   const office = await openOffice('VISTA GENERALE');
 
-  // The boss rejects the repair, the cook accepts it.
+  // The boss rejects the repair. The cook still sees the old state, and accepts it.
   await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
   await answer(boss, 'No, non ancora');
   await reply(boss, 'Perde ancora');
@@ -228,7 +228,7 @@ test('a second user who takes the same step is told that the ticket has changed'
   expect(await backstage.read('ticket_nc/oven')).not.toHaveProperty('note_manutentore');
 });
 
-test('only the right role can take a step in a ticket, and only in its own name', async ({
+test('only the right role can take a step in a ticket, and only in the user’s own name', async ({
   address,
   backstage,
 }) => {

@@ -4,7 +4,7 @@ import { enterStore } from './steps';
 
 // Two tabs of one browser share one cache, and only one of them talks to the server.
 
-/** Settings of a store, in which no text is the same as in another store's. */
+/** Settings of a store. Each text contains the store's name, so that a test can tell the stores apart. */
 const settingsOf = (store: string, limit: number) => ({
   merci: {
     suppliers: [`Pescheria di ${store}`],
@@ -42,7 +42,7 @@ test('a second tab uses the settings of its own store, which is new on this devi
   await expect(second.locator('.cleaning-column')).toContainText([`Cappa ${other}`]);
 });
 
-/** Hides or shows a tab. The test's own browser treats all of them as visible. */
+/** Hides or shows a tab. The test's own browser treats all tabs as visible. */
 const setHidden = (tab: Page, isHidden: boolean) =>
   tab.evaluate((hidden) => {
     Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
@@ -89,11 +89,11 @@ test('the head office can have a tab for each store, and one for the group view'
   await expect(first.locator('#olio-tanks')).toContainText('7 / 100');
 });
 
-/** Freezes a tab by a browser dialog, as a print preview does. The returned function closes that. */
+/** Freezes a tab by a browser dialog, as a print preview does. The returned function closes the dialog. */
 async function freeze(tab: Page) {
   const asked = tab.waitForEvent('dialog');
   const standstill = tab.evaluate(async () => {
-    // Let it finish its writes to the shared cache, or the other tab would freeze, too.
+    // Let the tab finish its writes to the shared cache, or the other tab would freeze, too.
     const begun = () =>
       Object.entries(localStorage).find(([key]) => key.startsWith('firestore_sequence'))?.[1];
     for (let before: unknown = 0; before !== begun(); await new Promise((go) => setTimeout(go, 1000)))
