@@ -140,7 +140,7 @@ export function startApplication() {
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilNothingCanBeSaved)
     .then(reloadWhenReachable);
-  // Reserve space only after the database has started: if the database lacked it, it would fail until the browser
+  // Reserve space only after the database has started: without that space, the database would fail until the browser
   // restarts.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);

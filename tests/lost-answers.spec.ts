@@ -139,7 +139,7 @@ test('a cylinder, a tank and a drum change only once if an answer gets lost', as
   expect(await backstage.list(`${STORE}/olio_log`)).toMatchObject([{ fir: 'XR 1/26', litri: 80 }]);
 });
 
-test('a dining room whose answer was lost is reported as saved, and its form is cleared', async ({
+test('a new dining room is reported as saved after a lost answer, and its form is cleared', async ({
   backstage,
   network,
   workIn,

@@ -94,7 +94,7 @@ test('the register filters by day and machine, and shows new records at once', a
     stato: '⚠️ FUORI RANGE',
   });
   await expect(rows).toHaveCount(2);
-  // A sensor's alarm has no corrective action.
+  // A sensor's alarm is marked red, although it has no corrective action.
   await expect(rows.filter({ hasText: 'Cella' })).toHaveClass('bad');
   await expect(rows.filter({ hasText: 'Frigo' })).toHaveClass('ok');
   await page.locator('#filter-date-end').fill('2020-01-01');

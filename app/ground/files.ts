@@ -42,7 +42,7 @@ export const STALL_TIMEOUT = 20_000;
 /** Attempts before the user has to press the button again. */
 const MAX_ATTEMPTS = 3;
 
-/** Uploads a file, however slow the network is. A server that restarts forgets the upload, so it then starts again. */
+/** Uploads a file, however slow the network is. If the server restarts and forgets the upload, it is sent again. */
 async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
   for (let left = MAX_ATTEMPTS; ; ) {
     let isOnItsWay = false;
@@ -91,7 +91,7 @@ const isNetworkFailure = (error: StorageError) =>
 /** Deletes a file whose record is gone. Errors are only logged, since a file that stays behind does no harm. */
 export const deleteFile = (path: string) => removeFile(path).catch((error) => console.warn(error.message));
 
-/** Deletes a file, or rejects. It succeeds if a colleague has already deleted the file. */
+/** Deletes a file. Also resolves if a colleague has already deleted it. */
 export const removeFile = (path: string) =>
   inTime(deleteObject(ref(storage, path))).catch((error) => {
     if (error.code !== 'storage/object-not-found') throw error;

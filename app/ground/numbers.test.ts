@@ -44,7 +44,7 @@ test('a number of pieces may not have decimals, be a barcode, or be written "1.0
   expect(typed.map(typedCount)).toEqual([12, null, null, null, null]);
 });
 
-test('a text is read as the whole number at its beginning', () => {
+test('only the whole number at the beginning of a text is read', () => {
   const typed = [
     '12',
     '12.5',

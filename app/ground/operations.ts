@@ -1,17 +1,18 @@
 /**
- * Functions of higher layers that lower layers call, under their given names. Exactly one folder offers each in its
- * `subsystem.ts`: the compiler reports a missing one, and the page does not start if two folders offer the same.
+ * Functions that their callers must not import: that would point to a higher layer, or form a circle. Exactly one
+ * folder offers each in its `subsystem.ts`: the compiler reports a missing one, and the page does not start if two
+ * folders offer the same.
  */
 export interface Operations {
-  // The screens of the frame.
+  // Called by the frame's screens, and by the group's register.
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
-  // The store's register.
+  // Called by the store's register, and by the control room.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // The open store: what runs when a user enters it, and when its record changes.
+  // Called when a user enters a store, and when the store's record changes.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;
@@ -34,14 +35,14 @@ export interface Operations {
   closeOrderDialogs(): void;
   markOrders(store: string, areOn: boolean): void;
 
-  // The current order: what its dialog calls. Positions are indexes of `CARRELLO_COMANDA`.
+  // Called by the dialog of the current order. Positions are indexes of `CARRELLO_COMANDA`.
   apriCompositorePiattoPOS(dish: import('../ordering/composed').DishToCompose, position?: number): void;
   ritiraSingoloPiatto(position: number): void;
   stampaComandaCliente(): void;
   stampaPreConto(): void;
   chiudiELiberaTavolo(): void;
 
-  // A store's configuration: what its cards load when it opens, and what depends on the store's modules.
+  // Called by a store's configuration, when it opens or when the store's modules change.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;
@@ -54,7 +55,7 @@ export interface Operations {
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;
 
-  // Sign-in: what the first screen of a role loads.
+  // Called after the sign-in, for the first screen of a role.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
   checkMonthlyReportsBacklog(): void;
@@ -62,25 +63,25 @@ export interface Operations {
   initSAGraphs(): void;
   loadCompanyData(): void;
 
-  // The labels of an allergen sheet of the open store.
+  // Prints the labels of an allergen sheet of the open store.
   printAllergenLabel(sheet: string): void;
 
-  // The buttons of the technician's own page.
+  // Called by the buttons of the technician's own page.
   openTechPanel(): void;
   logout(): void;
 
-  // The control room, after a delivery.
+  // Refreshes the control room after a delivery.
   loadParkDashboard(): void;
 
-  // The home screen, and a phase that continues after a reading. Only `forceEarly` opens a phase before its hours.
+  // Begins or continues a phase. Only `forceEarly` opens it before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // The on-screen keyboard: what runs after each key, and what is sent when it closes.
+  // Called by the on-screen keys: after each key, and when the keyboard closes during a chat.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // The orders screen: what its tabs draw, and what its buttons open.
+  // Called by the orders screen, for its tabs and buttons.
   apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;
@@ -92,7 +93,7 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // The store picker, its side buttons, and the user's own documents.
+  // Called by the store picker and its side buttons, and to open the user's own documents.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

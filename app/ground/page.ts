@@ -54,7 +54,7 @@ export function focusOn(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = typeof heading === 'string' ? document.querySelector<HTMLElement>(heading) : heading;
-  // Makes a heading focusable. A button is already, and has to stay in the tab order.
+  // Makes a heading focusable. A button already is, and has to stay in the tab order.
   if (place && place.tabIndex < 0) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }

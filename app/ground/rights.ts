@@ -11,7 +11,7 @@ const headOffice = only(...HEAD_OFFICE);
 
 /** What each role may do (permissions). On the server `firestore.rules` decide, and a test compares the two. */
 const RIGHTS = {
-  // Inside a store.
+  // Rights inside a store.
   record: (role: Role) => role !== 'lettore',
   setUpStore: managers,
   deleteReservations: managers,
@@ -22,7 +22,7 @@ const RIGHTS = {
   useMasterPin: managers,
   serveRooms: only(...HEAD_OFFICE, 'admin', 'receptionist'),
 
-  // Across the stores.
+  // Rights across the stores.
   chooseWorkspace: only(...HEAD_OFFICE, 'receptionist'),
   seeGroup: only(...HEAD_OFFICE, 'receptionist', 'lettore'),
   workWithoutStore: only('lettore', 'manutentore'),
@@ -35,7 +35,7 @@ const RIGHTS = {
   setUpCompany: only('superadmin'),
   talkToStores: only(...HEAD_OFFICE, 'admin', 'receptionist'),
 
-  // The steps of a repair ticket.
+  // Rights to the steps of a repair ticket.
   takeChargeOfTicket: headOffice,
   reportOnTicket: only('manutentore'),
   verifyTicket: only('admin', 'utente'),

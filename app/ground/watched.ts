@@ -27,7 +27,7 @@ export interface Found<T> extends Row<T> {
 /** An open query: it first delivers all records, and then their changes. */
 interface Watch {
   question: string;
-  /** By path. */
+  /** The records, by path. */
   records: Map<string, Found<unknown>>;
   /**
    * When the records were read (`performance.now()`); `undefined` once the listener starts. That waits until the user
@@ -63,8 +63,8 @@ async function openClient() {
 }
 
 /**
- * Resolves once all earlier changes have arrived: the server sends them before it answers this read. A connection may
- * be dead without showing it, as on a device that wakes up, and old records would pass for current ones.
+ * Resolves once all earlier changes have arrived: the server sends them before it answers this read. Otherwise, on a
+ * connection that has died unnoticed, as on a device that wakes up, old records would pass for current ones.
  */
 async function flushMissedChanges() {
   // If there is no answer, the package marks all queries as not confirmed.

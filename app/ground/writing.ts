@@ -24,8 +24,8 @@ import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, pause, withLocalFallback } from './timeouts';
 
 /**
- * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. If the server
- * refuses the write, `refused` is called with the error, even much later.
+ * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. If the write
+ * fails, `refused` is called with the error, even much later.
  */
 export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
   const sent = (isInMemory() ? confirmedByServer(write) : write).then(
@@ -179,7 +179,7 @@ async function sendChange<T>(
     isGivenUp = true;
     if (error instanceof NoAnswer) {
       leaveSideClient();
-      // Without its mark, the change has never been sent.
+      // The change has not even written its mark, so it has never been sent.
       if (wanted.mark && !wanted.isMarked) throw new NoAnswer('nothing changed');
     }
     if (!wanted.isMarked || !isNoAnswer(error as Error)) throw error;
@@ -200,7 +200,7 @@ async function confirmArrival(key: string, wanted: Change<unknown>) {
   await pause(CONFIRMATION_DELAY);
   const found = await retryUntilAnswered(async () => (await inTime(getDocFromServer(wanted.mark!))).exists());
   if (unconfirmedChanges.get(key) !== wanted) await new Promise(() => {});
-  // It may still arrive, so keep it in `unconfirmedChanges`: the same request then continues it.
+  // The change may still arrive, so keep it in `unconfirmedChanges`: the same request then continues it.
   if (!found) throw new NoAnswer('nothing changed');
   unconfirmedChanges.delete(key);
   deleteDoc(wanted.mark!).catch(console.warn);

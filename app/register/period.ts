@@ -31,7 +31,8 @@ export function lastMonthIn(...ids: [first: string, last: string]) {
 export const OLDEST_DAY = '2000-01-01';
 
 /**
- * Without a maximum, browsers accept years of five digits. With it, a fifth digit replaces the first: 2026 becomes 266.
+ * Without a maximum, browsers accept years of five digits. With it, a fifth digit pushes out the first: 20266 becomes
+ * 266.
  */
 export const LAST_DAY = '9999-12-31';
 

@@ -72,7 +72,7 @@ function open(store: string, record: StoreRecord) {
   operations.closeOrderDialogs();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
-  // Full management keeps its own screen.
+  // In full management, the options stay open.
   if (state.SUPERADMIN_MODE !== 'FULL') setMode('dashboard');
   applyRolePermissions();
 
