@@ -74,12 +74,17 @@ test('after deleting the browsing data on an open page, the user logs in again a
   workIn,
 }) => {
   const page = await workIn(['macchinari'], MINIBAR);
+  await page.locator('#logout-btn').click();
+  await expect(page.locator('#login-card')).toBeVisible();
   // Until the page reloads, the package logs errors about the deleted database.
   await page.evaluate(() => {
     console.error = () => {};
   });
   const browser = await page.context().newCDPSession(page);
   await browser.send('Storage.clearDataForOrigin', { origin: address, storageTypes: 'all' });
+  // The page does not reload while the user is typing.
+  await page.locator('#email').pressSequentially(STAFF.utente, { delay: 300 });
+  await expect(page.locator('#email')).toHaveValue(STAFF.utente);
   await signIn(page, STAFF.utente);
   await enterStore(page, STORE_NAME);
   await page.locator('#tab-rilevazione').click();

@@ -1,4 +1,5 @@
 import { element, isDisplayed, show } from '../ground/page';
+import { auth } from '../ground/project';
 import { pause } from '../ground/timeouts';
 import { isSaving } from '../ground/writing';
 import { isAnyButtonBusy } from './busy-button';
@@ -46,9 +47,10 @@ export async function untilNobodyLoses(isWanted = () => true) {
 
 /**
  * Resolves once a page that has lost its local database can reload. It can still save what needs the server, so the
- * user may finish an order first. A kitchen display reloads at once, since it would only show old orders.
+ * user may log in or finish an order first. A kitchen display reloads at once, since it would only show old orders.
  */
 export async function untilNothingCanBeSaved() {
-  while (topLayer() && isServerNeeded() && isAnythingUnsaved() && !isDisplayed('kds'))
-    await pause(CHECK_INTERVAL);
+  const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');
+  const isOrdering = () => topLayer() && isServerNeeded() && !isDisplayed('kds');
+  while ((isLoggingIn() || isOrdering()) && isAnythingUnsaved()) await pause(CHECK_INTERVAL);
 }

@@ -54,7 +54,8 @@ function offerSupport() {
 /** Whether the user is signing in. What the browser has filled in by itself does not count. */
 export const isSigningIn = () =>
   isDisplayed('login-card') &&
-  element('login-form')!.contains(document.activeElement) &&
+  // The busy button loses the focus.
+  (element('login-form')!.contains(document.activeElement) || element('btn-login')!.ariaBusy === 'true') &&
   [field('email'), field('password')].some(({ value }) => value !== '');
 
 async function signIn() {
