@@ -1,6 +1,6 @@
 import { getHeapStatistics } from 'node:v8';
 
-/** Limit for the data buffered for clients that are still sending or receiving, all together, in bytes. */
+/** Limit for all data that is buffered while clients are still sending or receiving it, in bytes. */
 export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
 /** Time to catch up before clients are dropped, in ms. */
 const GRACE_PERIOD = 1_000;
@@ -49,7 +49,7 @@ export class Backlog {
     waitingForRoom = [];
   }
 
-  /** The client is done, or gone. */
+  /** Call this when the client is done or has disconnected. */
   close(): void {
     this.remove(this.#size);
     backlogs.delete(this);

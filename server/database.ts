@@ -4,7 +4,7 @@ import { migrate } from './tables';
 
 export type { Database } from 'better-sqlite3';
 
-/** Its name in the data folder and in backups. */
+/** Name of the database, in the data folder and in backups. */
 export const DATABASE_FILE = 'database.sqlite';
 
 /** Opens the server's database. Once a commit has returned, its data survives a power cut. */
@@ -21,7 +21,7 @@ export function openDatabase(file: string): Database.Database {
 /** Suffixes of the files that SQLite keeps beside a database. */
 export const COMPANION_SUFFIXES = ['-wal', '-shm', '-journal'];
 
-/** Deletes those that a crash has left: SQLite would apply them to the next database of the same name. */
+/** Deletes the files that a crash has left beside a database: SQLite would apply them to the next one of this name. */
 export function deleteCompanions(file: string): void {
   for (const ending of COMPANION_SUFFIXES) rmSync(file + ending, { force: true });
 }

@@ -5,10 +5,10 @@ import type { Settings } from './settings';
 
 const project = { apiKey: 'local', projectId: PROJECT, appId: '1:1:web:1', storageBucket: 'local' };
 
-/** The cloud project's client configuration, at the same URL as in the hosting of a real project. */
+/** Serves the configuration of the client package, at the same URL as the hosting of a real cloud project. */
 export const projectConfiguration: Service = (_request, response) => sendJson(response, project);
 
-/** The other settings that the pages may know. Unset ones are left out; the master PIN is never included. */
+/** Serves the settings that the pages may know. Unset ones are left out; the master PIN is never included. */
 export function publicSettings(settings: Settings, technician: string): Service {
   const shown = {
     own: true,

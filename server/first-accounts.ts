@@ -6,7 +6,7 @@ import type { Installation } from './installation';
 import { giveRole, hasRole, roleOf, takeRole } from './role-records';
 import type { FirstAccount } from './settings';
 
-/** Titles of the first accounts, and their addresses unless the settings name others. */
+/** Titles of the first accounts, and their e-mail addresses unless the settings name others. */
 const FIRST_ACCOUNTS = {
   tech: { title: 'The technician', address: 'tech@zelu.local' },
   superadmin: { title: 'The company manager', address: 'admin@zelu.local' },
@@ -19,8 +19,8 @@ interface Places {
 }
 
 /**
- * Ensures that the account of this role exists, and returns its address. It is marked as done last, so that the next
- * start completes an interrupted one.
+ * Ensures that the first account with this role exists, and returns its e-mail address. The account is marked as done
+ * last, so that after a crash the next start completes it.
  */
 export async function ensureFirstAccount(
   role: keyof typeof FIRST_ACCOUNTS,
@@ -31,7 +31,7 @@ export async function ensureFirstAccount(
   const known = installation.get(role);
   const email = given.email ?? known ?? address;
   if (email === known) return email;
-  // One account for both would only see the technician's console: nobody could set up the company.
+  // One account for both roles would only see the technician's console: nobody could set up the company.
   if (email === installation.get(role === 'tech' ? 'superadmin' : 'tech')) {
     throw new CannotStart(
       `${email} cannot be both the technician and the company manager. Set another address: TECH_EMAIL or ADMIN_EMAIL.`,
@@ -50,7 +50,8 @@ export async function ensureFirstAccount(
     await accounts.create(email, password);
   }
   await giveRole(documents, email, accounts.findByEmail(email)!.uid, role);
-  // No list of users shows technicians: nobody could remove the rights of the old one.
+  // After a change of technician, remove the old one's role: nobody else could, since no list of users shows
+  // technicians.
   if (role === 'tech' && known && roleOf(documents, known) === role) await takeRole(documents, known);
   installation.set(role, email);
   return email;

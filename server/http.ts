@@ -16,12 +16,12 @@ export type HttpResponse = ServerResponse | Http2ServerResponse;
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
 
 const LARGE_BODY = 32 * 1024;
-/** Shorter answers take a few packets anyway. */
+/** Shorter answers are not compressed: they take only a few packets anyway. */
 const MIN_COMPRESSED_SIZE = 4 * 1024;
 
 /**
- * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open: the client
- * gets the refusal, while after a broken connection it would only retry.
+ * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open, so that the
+ * client gets the refusal. After a broken connection, it would only retry.
  */
 export const chunksOf = (request: HttpRequest) =>
   request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;
@@ -100,7 +100,7 @@ export function tokenOf(request: HttpRequest): string | undefined {
   return /^(?:Bearer|Firebase) +(\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
 }
 
-/** The sender's IP address. An IPv6 client has 2^64 of them, so only its network counts. */
+/** The sender's IP address. An IPv6 client has 2^64 of them, so only the part that names its network is returned. */
 export function addressOf(request: HttpRequest): string {
   const address = request.socket?.remoteAddress ?? '';
   if (!isIPv6(address) || address.includes('.')) return address;
@@ -114,11 +114,11 @@ export async function serve(service: Service, request: HttpRequest, response: Ht
     await service(request, response, url);
   } catch (error) {
     const refusal = isDisconnect(error) ? undefined : asRefusal(error);
-    // Under HTTP/2, a client whose request was aborted here would otherwise wait for an answer.
+    // Without an answer, end the request: if the server itself has aborted it, an HTTP/2 client would go on waiting.
     if (!refusal || response.headersSent) response.destroy();
     else sendJson(response, refusal.toHttp(), refusal.httpStatus);
   } finally {
-    // An unread rest of the body, or a reader that has stopped, would block the connection for the next request.
+    // Discard the rest of the body: it would block the connection for the next request.
     request.removeAllListeners('readable');
     request.resume();
   }

@@ -44,7 +44,7 @@ const unusableFolder = (folder: string, error: unknown) =>
 
 const heldLocks: Database.Database[] = [];
 
-/** Marks the data folder as used, even after its database is lost. */
+/** File that marks the data folder as used, even if its database is lost. */
 const IN_USE = 'in-use.txt';
 
 export const isInUse = (folder: string) => existsSync(join(folder, IN_USE));
@@ -56,8 +56,9 @@ export function noteInUse(folder: string): void {
 }
 
 /**
- * Rejects a used folder without a database: a server that began anew would look as if there had never been any data.
- * Runs before the database is opened, since SQLite's files beside it would damage the restored one.
+ * Throws if the folder was in use but its database is missing: a server that began anew would look as if there had
+ * never been any data. Call this before the database is opened: that creates files beside it, which would damage a
+ * restored one.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);

@@ -23,7 +23,7 @@ test('a client that is slow to read a large https answer gets other answers mean
   await server.stop();
 });
 
-/** For the name `renewed`, with another type of key. */
+/** A certificate for the name `renewed` with its key, which is of another type than the old one. */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEIPfW9EVCx9FScBjm9F6x7doqwGq8SnJ7CvfJjNGgWTzp
 -----END PRIVATE KEY-----

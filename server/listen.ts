@@ -17,11 +17,11 @@ export interface Listening {
 
 /** Idle connections are closed after this time, in ms. Live clients send something more often. */
 const SILENCE = 2 * 60_000;
-/** Per HTTP/2 connection. By default a client could start any number. */
+/** How many requests an HTTP/2 connection may have open at once. By default, there is no limit. */
 const MOST_REQUESTS_AT_ONCE = 250;
 /**
- * Memory per HTTP/2 connection, in MB. `backlog.ts` limits the buffers to less. With the default of 10, a slow device
- * that loads a month of photos could not even save meanwhile.
+ * Memory per HTTP/2 connection, in MB. The real limit is the lower one in `backlog.ts`. With the default of 10, a slow
+ * device could not even save while it loads a month of photos.
  */
 const MOST_WAITING = 1000;
 
@@ -61,7 +61,7 @@ export async function listen(
   };
 }
 
-/** HTTP/2, since browsers open only six connections with HTTP/1.1. Older clients still use that. */
+/** Uses HTTP/2, since browsers open only six connections with HTTP/1.1. Older clients can still use HTTP/1.1. */
 function secureServer(
   files: NonNullable<Settings['tls']>,
   answer: (request: HttpRequest, response: HttpResponse) => void,
@@ -79,13 +79,16 @@ function secureServer(
 
 function readPair(files: NonNullable<Settings['tls']>) {
   const [cert, key] = [readFileSync(files.cert), readFileSync(files.key)];
-  // Node.js accepts a key of another type without an error, but no device could connect.
+  // Node.js accepts a key of another type than the certificate's without an error, but no device could connect.
   if (!new X509Certificate(cert).checkPrivateKey(createPrivateKey(key)))
     throw new Error('the key is not that of the certificate');
   return { cert, key };
 }
 
-/** The two files are replaced one after the other: until they match, the old pair stays in use. */
+/**
+ * Puts a renewed certificate to use without a restart. Its two files are replaced one after the other: until they
+ * match, the old pair stays in use.
+ */
 function takeUpRenewed(files: NonNullable<Settings['tls']>, server: Http2SecureServer) {
   const renew = () => {
     try {

@@ -9,7 +9,7 @@ test.each([
   ['ENOSPC', 'UNAVAILABLE'],
   ['SQLITE_CONSTRAINT_UNIQUE', 'INVALID_ARGUMENT'],
   ['ENOENT', 'INVALID_ARGUMENT'],
-])('%s is answered with %s', (code, kind) => {
+])('an error with the code %s is answered with %s', (code, kind) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(asRefusal(Object.assign(new Error(), { code })).kind).toBe(kind);
 });

@@ -7,7 +7,7 @@ const FAULTS =
 /** Whether the machine caused the error, not the request: then a retry may succeed. */
 export const isMachineFault = (error: unknown): error is Error => FAULTS.test(codeOf(error));
 
-/** Runs an optional write, so that reading works on a full disk too. Returns whether it succeeded. */
+/** Runs a write that the caller can do without if the disk is full. Returns whether it succeeded. */
 export function writeIfPossible(write: () => void): boolean {
   try {
     write();
@@ -18,6 +18,5 @@ export function writeIfPossible(write: () => void): boolean {
   }
 }
 
-/** Whether the database file is damaged. */
 export const isDatabaseDamage = (error: unknown): error is Error =>
   /^SQLITE_(CORRUPT|NOTADB)/.test(codeOf(error));

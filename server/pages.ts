@@ -120,7 +120,7 @@ function readPage(folder: string, name: string): Page {
     // The build adds a hash to the names of its assets, so their content never changes.
     cache: name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     compressible: !COMPRESSED_ALREADY.has(extension),
-    /** Compressed on the first request, in another thread, and cached. */
+    /** Returns the page in this encoding. It is compressed on the first request, in another thread, and cached. */
     as(encoding) {
       if (!made.has(encoding)) made.set(encoding, compress(content, encoding));
       return made.get(encoding)!;

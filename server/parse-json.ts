@@ -2,7 +2,10 @@ import { Refusal } from './refusal';
 
 /** Documents and queries can have 20 levels, and each takes up to four in JSON. */
 const MAX_DEPTH = 100;
-/** Enough for the largest menu, which guests write back whole. */
+/**
+ * Limit of commas and brackets from callers without a role: enough for the largest menu, which a guest's page sends
+ * back whole.
+ */
 const MAX_STRANGER_PARTS = 50_000;
 
 const [QUOTE, BACKSLASH, COMMA] = ['"', '\\', ','].map((character) => character.charCodeAt(0));

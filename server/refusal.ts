@@ -34,7 +34,7 @@ export class Refusal extends Error {
     return { error: { code: this.httpStatus, status: this.kind, message: this.message } };
   }
 
-  /** For a message of a stream. */
+  /** The error as part of a stream's message. */
   toStream() {
     return { code: KINDS[this.kind][0], status: this.kind, message: this.message };
   }
@@ -45,8 +45,9 @@ export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 
 /**
- * Turns any error into a refusal. After an internal error, a client would repeat a write for ever. So unexpected errors
- * are sent as an invalid argument, which is final.
+ * Turns any error into a refusal. A client repeats a write after UNAVAILABLE, as for a full disk. Other unexpected
+ * errors are sent as an invalid argument, which is final: after an internal error, the client would repeat the write
+ * for ever.
  */
 export function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;

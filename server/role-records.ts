@@ -40,7 +40,10 @@ export async function changeRole(documents: Documents, email: string, uid: strin
   await documents.commit('server', [{ update, updateMask: { fieldPaths: ['role'] } }]);
 }
 
-/** For deleted accounts: the next person to sign up with the address would get the old rights. */
+/**
+ * Removes the role of an e-mail address. Needed for deleted accounts: the next person to sign up with the address would
+ * get the old rights.
+ */
 export async function takeRole(documents: Documents, email: string) {
   await documents.commit('server', [{ delete: recordOf(email) }]);
 }

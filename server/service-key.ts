@@ -11,7 +11,10 @@ const SERVICE: Caller = { uid: 'service', email: '', claims: {}, hasRole: true }
 
 const fingerprint = (text: string) => createHash('sha256').update(text).digest();
 
-/** Also identifies the service, if there is a key for it. */
+/**
+ * Extends `identify`: a request with the key from the settings comes from the other system. Without a key in the
+ * settings, nothing changes.
+ */
 export function withServiceKey(identify: Identify, key: string | undefined): Identify {
   if (!key) return identify;
   const expected = fingerprint(key);

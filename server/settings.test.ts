@@ -23,7 +23,7 @@ test.each([
   { MANUAL_URL: 'javascript:alert(1)' },
   { TLS_CERT: 'package.json' },
   { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },
-])('%o ends the start, and the message names no secret', (environment) => {
+])('with %o the server does not start, and reveals no secret', (environment) => {
   const [name = '', value = ''] = Object.entries(environment)[0]!;
   const reading = () => readSettings(environment);
   expect(reading).toThrow(CannotStart);

@@ -66,7 +66,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
     try {
       if (value) accessSync(value);
     } catch (error) {
-      // Without access to the folder, this is unknown. The server reports it when it reads the file.
+      // Without access to the folder, the server cannot know whether the file exists. It reports the error when it
+      // reads the file.
       if ((error as NodeJS.ErrnoException).code !== 'EACCES')
         throw new CannotStart(`${name} names a file that does not exist: ${value}`);
     }
@@ -81,13 +82,13 @@ export function readSettings(environment: Record<string, string | undefined>): S
   const key = file('TLS_KEY');
   if (!cert !== !key) throw new CannotStart('TLS_CERT and TLS_KEY are only useful together: one is missing.');
 
-  // It opens everything, and guesses are unlimited.
+  // The key must be long: it opens everything, and the number of guesses is not limited.
   const serviceKey = text('SERVICE_KEY');
   if (serviceKey && !/^[!-~]{20,}$/.test(serviceKey)) {
     throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');
   }
 
-  // Store PINs are typed on a keypad.
+  // The PIN is typed on a keypad that has only digits.
   const masterPin = text('MASTER_PIN');
   if (masterPin && !/^\d+$/.test(masterPin)) throw new CannotStart('MASTER_PIN can have digits only.');
 

@@ -81,7 +81,7 @@ export const MIGRATIONS = [
 export function migrate(database: Database, migrations: readonly string[] = MIGRATIONS): void {
   const completed = () => Number(database.pragma('user_version', { simple: true }));
   const runNext = database.transaction(() => {
-    // Another process may have run it.
+    // Another process may have run this migration meanwhile.
     const next = migrations[completed()];
     if (next === undefined) return;
     database.exec(next);

@@ -39,7 +39,7 @@ const renew = (refreshToken: string) =>
   post('/securetoken.googleapis.com/v1/token', `grant_type=refresh_token&refresh_token=${refreshToken}`);
 const reason = (answer: Answer) => answer.error?.message.split(' : ')[0];
 
-test('an address means the same account in upper and lower case, and its token identifies it', async () => {
+test('an e-mail address names the same account in upper and lower case', async () => {
   const created = await call('signUp', { email: 'Anna@Example.com', password: 'one two' });
   expect(created).toMatchObject({ email: 'anna@example.com', expiresIn: '3600' });
   expect(reason(await call('signUp', { email: 'anna@example.COM', password: 'one two' }))).toBe(
@@ -56,7 +56,7 @@ test('an address means the same account in upper and lower case, and its token i
   expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
 });
 
-test('on a full disk people can sign in and stay signed in, until their password changes', async () => {
+test('on a full disk, users can sign in and stay signed in until their password changes', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
   const { refreshToken } = await call('signUp', { email: 'bruno@example.com', password: 'password' });
   const { begin, identify, renew: renewHere } = open();
@@ -94,7 +94,7 @@ test.each([
   expect(reason(await call(method, input))).toBe(expected);
 });
 
-test('a new password ends all other sessions at once', async () => {
+test('a new password ends all other sessions of the account at once', async () => {
   const elsewhere = await call('signUp', { email: 'carla@example.com', password: 'first one' });
   const here = await call('signInWithPassword', { email: 'carla@example.com', password: 'first one' });
 
@@ -107,7 +107,7 @@ test('a new password ends all other sessions at once', async () => {
   ).toBe('INVALID_LOGIN_CREDENTIALS');
 });
 
-test('an account cannot change its address, and its role record is removed before it is deleted', async () => {
+test('an account keeps its e-mail address, and deleting it removes its role record', async () => {
   const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
   expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
   expect(await call('delete', { idToken })).toEqual({});
@@ -115,7 +115,7 @@ test('an account cannot change its address, and its role record is removed befor
   expect(accounts.findByEmail('dino@example.com')).toBeUndefined();
 });
 
-test('a token always has the current role of its account', async () => {
+test('a token that was issued before a change of role gives the new role at once', async () => {
   const { idToken, localId } = await call('signUp', { email: 'emma@example.com', password: 'password' });
   accounts.setRole(localId!, 'admin');
   expect((await sessions.identify(idToken))?.claims.role).toBe('admin');
@@ -136,7 +136,7 @@ test('of many simultaneous password guesses, only a few are checked', async () =
   );
 });
 
-test('a session ends after a year without use, but not because of a wrong date at the start', async () => {
+test('sessions end after a year without use, but not because the server started on a wrong date', async () => {
   const { refreshToken } = await call('signUp', { email: 'ida@example.com', password: 'password' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 365 * 86_400_000 });
   open();
@@ -155,7 +155,7 @@ test('a session ends after a year without use, but not because of a wrong date a
   expect(reason(await renew(refreshToken!))).toBe('TOKEN_EXPIRED');
 });
 
-test('a server that starts with a wrong date signs nobody out, also once the date is right', async () => {
+test("correcting the server's date signs nobody out, neither at once nor after a restart", async () => {
   const { idToken, refreshToken } = await call('signUp', { email: 'gina@example.com', password: 'password' });
   const gina = { email: 'gina@example.com' };
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
@@ -169,7 +169,7 @@ test('a server that starts with a wrong date signs nobody out, also once the dat
   started.mockRestore();
 });
 
-test('an hour with a wrong server date blocks no sign-in afterwards', () => {
+test('after an hour with a wrong server date, users can still sign in', () => {
   const signIns = rateLimiter(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   signIns.take('anna');
@@ -179,7 +179,7 @@ test('an hour with a wrong server date blocks no sign-in afterwards', () => {
 
 test('password guesses do not lock out a device that has signed in to the account before', async () => {
   const account = { email: 'gina@example.com', password: 'password' };
-  // Time stands still, an hour later: earlier attempts no longer count.
+  // Stop the clock an hour later, when the attempts of earlier tests no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(3_600_000);
   await call('signUp', account);
@@ -230,8 +230,8 @@ test('a device with hundreds of accounts keeps cookies for the latest 50', () =>
   expect(people.filter((email) => devices.recognize(request(), email))).toEqual(people.slice(-50));
 });
 
-test('endless password changes or sign-ins from many devices delay nobody else', async () => {
-  // Time stands still, hours later: earlier attempts no longer count.
+test("one user's password changes and sign-ins run one at a time, on however many devices", async () => {
+  // Stop the clock hours later, when the attempts of earlier tests no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(7_200_000);
   const account = { email: 'hugo@example.com', password: 'password' };
@@ -263,7 +263,7 @@ test('endless password changes or sign-ins from many devices delay nobody else',
   await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
   expect([most, done]).toEqual([1, 39]);
 
-  // A stranger can have many accounts, too.
+  // A stranger can create many accounts: their sign-ins run one at a time, too.
   vi.advanceTimersByTime(3_600_000);
   const strangers = Array.from({ length: 4 }, (_, n) => ({ ...account, email: `stranger${n}@example.com` }));
   const known = await Promise.all(

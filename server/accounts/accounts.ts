@@ -51,7 +51,7 @@ export function openAccounts(database: Database) {
       return byUid.get(uid)!;
     },
 
-    /** Undefined if the password is wrong. */
+    /** Returns undefined if the password is wrong or there is no such account. */
     async signIn(email: string, password: string): Promise<Account | undefined> {
       const account = byEmail.get(email.trim().toLowerCase());
       const right = await verifyPassword(password, account?.password);

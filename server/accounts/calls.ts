@@ -13,12 +13,12 @@ type Input = Record<string, unknown>;
 
 const MAX_CALL_SIZE = 16 * 1024;
 
-/** A password change or deletion of the account needs a sign-in within this time. */
+/** How recent a sign-in must be to change the password or delete the account, in ms. */
 const RECENT_MS = 5 * 60_000;
 
 /**
- * The account calls of the client package. It translates the messages of our errors into its own codes, so a changed
- * message here changes what the pages get.
+ * Answers the client package's calls about accounts. The package derives its error codes from the texts of our errors,
+ * so a changed text here changes what the pages get.
  */
 export function accountCalls(
   accounts: Accounts,
@@ -26,14 +26,14 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // A guest on the restaurant's network who guesses passwords must not lock out the manager. So the narrow limit is per
-  // account and address. The wide ones stop guesses from many addresses or at many accounts.
+  // The narrow limit counts per account and IP address, so that guesses from one network do not lock the user out
+  // elsewhere. The two wide ones stop guesses from many addresses or at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);
   const guessesFromAddress = rateLimiter(100, 5_000);
-  // A former employee may have signed in on many devices.
+  // Known devices of an account share this limit: a former employee may have signed in on many of them.
   const guessesOfKnownDevices = rateLimiter(100, 5_000);
-  // Checking a right password or hashing a new one takes much time as well: no client may keep the server busy with it.
+  // Checking a right password or hashing a new one takes much time, too, so each client may do it only so often.
   const signIns = rateLimiter(30, 1_000);
   const newPasswords = rateLimiter(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);
@@ -49,8 +49,8 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // A staff device that has signed in to this account before has limits of its own, apart from others at its address.
-    // Accounts without a role have none: anybody can create many of them.
+    // A device that has signed in to this staff account before has limits of its own, apart from other devices at its
+    // address. For accounts without a role only the address counts: anybody can create many of them.
     const known = accounts.findByEmail(email);
     const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);
@@ -63,10 +63,10 @@ export function accountCalls(
             [guessesFromAddress, sender],
           ] as const)),
     ] as const;
-    // Counted before the password is checked, or many simultaneous guesses would pass.
+    // Count the attempt before the password is checked: otherwise many simultaneous guesses would pass.
     if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    // Known devices queue per account.
+    // Check one sign-in at a time: from known devices for each account, from others for each address.
     const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
@@ -84,7 +84,7 @@ export function accountCalls(
   async function update(input: Input, request: HttpRequest) {
     const { account, signedInSince } = await owner(input);
     if (input.email !== undefined && text(input.email).toLowerCase() !== account.email) {
-      // Rights depend on the e-mail: a user who changed it could take over a role record.
+      // Rights depend on the e-mail address: by changing it, a user could get the role of another address.
       throw new Refusal(
         'INVALID_ARGUMENT',
         'OPERATION_NOT_ALLOWED : The e-mail of an account does not change.',
@@ -139,7 +139,7 @@ export function accountCalls(
   /** The account whose token came with the call. */
   async function owner(input: Input) {
     const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
-      // After TOKEN_EXPIRED the package signs out, but the session goes on.
+      // The session may still be valid. After TOKEN_EXPIRED, the package would sign the user out.
       if (error instanceof TokenIsOver) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
       throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
     });

@@ -10,15 +10,15 @@ const MAX_ACCOUNTS = 50;
 export type KnownDevices = ReturnType<typeof knownDevices>;
 
 /**
- * Recognises devices that have signed in to an account before, by one cookie per account. It grants no access: it only
- * keeps password guesses from the same address from using up this device's attempts.
+ * Recognises devices that have signed in to an account before, by one cookie per account. The cookie grants no access:
+ * it only gives the device attempts that password guesses from the same address cannot use up.
  */
 export function knownDevices(secret: Uint8Array) {
   const sign = (text: string) => createHmac('sha256', secret).update(`device ${text}`).digest('base64url');
   const cookieName = (email: string) => `device-${sign(email).slice(0, 16)}`;
 
   return {
-    /** The ID that the device got when it signed in to the account. */
+    /** Returns the ID that the device got when it signed in to this account, if it did. */
     recognize(request: HttpRequest, email: string): string | undefined {
       const cookies = `; ${request.headers.cookie ?? ''}; `;
       const [, device, given = ''] =
@@ -28,7 +28,7 @@ export function knownDevices(secret: Uint8Array) {
       return isGenuine ? device : undefined;
     },
 
-    /** Deletes the device's oldest cookies if it has too many. */
+    /** Gives the device a cookie for this account. If it has too many, deletes the oldest. */
     remember(
       request: HttpRequest,
       response: HttpResponse,
@@ -38,7 +38,7 @@ export function knownDevices(secret: Uint8Array) {
       const own = cookieName(email);
       const cookie = (name: string, value: string, seconds: number) =>
         `${name}=${value}; Max-Age=${seconds}; Path=/identitytoolkit.googleapis.com/; HttpOnly; SameSite=Strict`;
-      // Oldest first.
+      // The browser sends its oldest cookies first.
       const others = (request.headers.cookie?.match(/device-[\w-]+(?==)/g) ?? []).filter(
         (name) => name !== own,
       );

@@ -7,7 +7,7 @@ import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 
-/** The client package renews a token five minutes before it expires, so it must live much longer. */
+/** Lifetime of a token. The client package renews it five minutes before the end, so it must be much longer. */
 export const TOKEN_SECONDS = 3600;
 const UNUSED_DAYS = 365;
 
@@ -56,14 +56,15 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // The date may be years ahead at the start: time counts only up to the latest use of any session.
+  // The server may have started with a date years ahead. So the year without use is counted only up to the latest use
+  // of any session.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  // The date may also be years behind: then the latest use of all counts.
+  // The date may also be years behind. So a new session counts as used no earlier than any other.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))

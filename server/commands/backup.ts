@@ -9,8 +9,8 @@ import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
 
-// `npm run backup -- folder`: copies everything while the server runs. If the folder already holds a backup, only new
-// files and those with a damaged copy are copied.
+// `npm run backup -- folder`: copies everything while the server runs. Of the uploaded files, it only copies those of
+// which the folder has no intact copy yet.
 
 process.on('uncaughtException', endWithReason);
 
@@ -33,7 +33,7 @@ const checksums = new Map<string, string[]>();
 let wanted: Content[];
 let missing: string[] = [];
 let missingBefore: string[];
-// Users may delete files meanwhile. The next copy of the database no longer lists these.
+// If files are missing because users have just deleted them, copy the database again: it no longer lists them.
 do {
   missingBefore = missing;
   wanted = snapshotDatabase();
@@ -41,7 +41,7 @@ do {
 } while (missing.some((path) => !missingBefore.includes(path)));
 await syncFolder(files);
 
-// If this is interrupted at any point, the folder holds the old or the new backup with valid checksums.
+// If the following steps are interrupted, the folder still holds the old or the new backup, with valid checksums.
 const before = existsSync(database)
   ? (storedChecksums.get(DATABASE_FILE) ?? [await checksumOf(database)])
   : [];
@@ -55,7 +55,7 @@ await syncFolder(folder);
 const names = new Set(wanted.map(({ name }) => name));
 const whole = [...checksums].filter(([name]) => names.has(name));
 await writeChecksums(folder, new Map([[DATABASE_FILE, now], ...whole]));
-// The user may keep other files there.
+// Delete only files of the old backup: the user may keep others there.
 for (const old of readdirSync(files))
   if (STORED_FILE_NAME.test(old) && !names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
 if (missing.length > 0) {
@@ -80,7 +80,9 @@ function snapshotDatabase(): Content[] {
   return contents;
 }
 
-/** Returns paths of missing or damaged files. */
+/**
+ * Copies the files that the backup lacks. Returns the paths of those that are missing or damaged in the data folder.
+ */
 async function copyFiles(contents: Content[]): Promise<string[]> {
   const missing: string[] = [];
   for (const content of contents) {

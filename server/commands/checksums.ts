@@ -4,13 +4,16 @@ import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PARTIAL_SUFFIX, sync, syncFolder } from '../durable';
 
-/** File in a backup, in the format of `sha256sum --check`. */
+/** Name of the file with the checksums of a backup, which `sha256sum --check` can read. */
 const CHECKSUMS_FILE = 'SHA256SUMS';
 
-/** The checksums of a backup's files by name. While a file is being replaced, its old and new one are valid. */
+/**
+ * The checksums of a backup's files, by name. While the database is being replaced, both its old and its new checksum
+ * are valid.
+ */
 export type Checksums = ReadonlyMap<string, readonly string[]>;
 
-/** Empty for old backups without checksums. */
+/** Returns an empty map for old backups, which have no checksums. */
 export function readChecksums(folder: string): Checksums {
   const file = join(folder, CHECKSUMS_FILE);
   const noted = new Map<string, string[]>();

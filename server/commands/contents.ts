@@ -6,9 +6,9 @@ import { type Checksums, checksumOf } from './checksums';
 
 /** An uploaded file, as listed in a backup's database. */
 export interface Content {
-  /** Its name in the application. */
+  /** The file's name in the application. */
   path: string;
-  /** Its name in the backup. */
+  /** The file's name in the backup. */
   name: string;
   size: number;
 }

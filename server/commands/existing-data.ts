@@ -4,7 +4,7 @@ import { DATABASE_FILE } from '../database';
 import { hasTables, refuseLostDatabase } from '../installation';
 import { readSettings } from '../settings';
 
-/** The data folder of this installation, for commands that may run while the server is running. */
+/** Finds the data of this installation without locking it, since some commands may run beside the server. */
 export function existingData(): { folder: string; databaseFile: string } {
   const folder = readSettings(process.env).dataFolder;
   const databaseFile = join(folder, DATABASE_FILE);

@@ -17,7 +17,7 @@ import { type Content, checksumIfWhole, contentsOf } from './contents';
 
 process.on('uncaughtException', endWithReason);
 
-/** Restores a damaged backup without its missing files. */
+/** Option that restores a damaged backup without its missing files. */
 const INCOMPLETE = '--incomplete';
 
 /** Prefix of the folder that keeps a replaced database. */
@@ -33,7 +33,8 @@ takeFolder(dataFolder);
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// A database that was replaced here still has its files: the server finds them when it starts.
+// If an earlier restore has set this database aside, its files are still in the data folder, where the server finds
+// them when it starts.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
@@ -93,7 +94,7 @@ function giveToServerUser(name: string) {
   if (process.getuid?.() === 0) chownSync(join(dataFolder, name), uid, gid);
 }
 
-/** Lists the files of a backup's database. Throws if it is damaged. */
+/** Returns the uploaded files that a backup's database lists. Throws if the database is damaged. */
 async function readDatabase(file: string): Promise<Content[]> {
   const noted = checksums.get(DATABASE_FILE);
   try {
@@ -111,7 +112,7 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges the database with SQLite's files beside it, and returns a time later than any that its pages have seen: they
+ * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, since they
  * ignore changes that are not newer.
  */
 function closeDatabase(file: string): Micros {
@@ -121,13 +122,13 @@ function closeDatabase(file: string): Micros {
   try {
     database = new Database(file);
     time = latestTimeIn(database);
-    // Fails while another process uses it.
+    // This fails while another process uses the database.
     database.pragma('journal_mode = DELETE');
   } catch (error) {
     if ((error as { code?: string }).code === 'SQLITE_BUSY') {
       throw new CannotStart('Another command is working with the data. Try again when it is done.');
     }
-    // It may be damaged: go on restoring.
+    // The old database may be damaged, which must not stop the restore.
   } finally {
     database?.close();
   }

@@ -9,9 +9,8 @@ import { changeRole } from '../role-records';
 import { documentGuard } from '../rules/guard';
 import { existingData } from './existing-data';
 
-// `npm run role -- someone@example.com superadmin`: for the case that no user is left who can give roles in the
-// application. It changes the same record. The server must not be running: only the server can tell open pages about
-// changes.
+// `npm run role -- someone@example.com superadmin`: changes a user's role if nobody is left who can do this in the
+// application. The server must not be running: open pages would not learn of the change.
 
 process.on('uncaughtException', endWithReason);
 

@@ -51,7 +51,7 @@ afterAll(async () => {
   await server.stop();
 });
 
-test('the client package writes, reads, queries and counts', async () => {
+test('the client package can write, read, query and count documents', async () => {
   const fridges = collection(db, 'stores', 'Bar Centrale: café 100%', 'fridges');
   const content = {
     t: 4,
@@ -90,7 +90,7 @@ test('the client package writes, reads, queries and counts', async () => {
   expect(none.data()).toEqual({ all: 0, total: 0, mean: null });
 });
 
-test('competing transactions are repeated until each has counted', async () => {
+test('competing transactions are repeated until each has changed the counter', async () => {
   const counter = doc(db, 'counters/orders');
   const increase = () =>
     runTransaction(db, async (transaction) => {

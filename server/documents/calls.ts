@@ -16,11 +16,14 @@ import { timeText } from './values/times';
 import { wireText } from './values/wire';
 
 const MAX_REQUEST_SIZE = 10 * 1024 * 1024;
-/** As many as a transaction can write. */
+/** How many documents one call can read: as many as a transaction can write. */
 const MAX_DOCUMENTS = 500;
 const MAX_ANSWER_SIZE = 20 * 1024 * 1024;
 const MAX_AGGREGATIONS = 5;
-/** Larger requests of strangers would delay everybody else. Their commits have room for the largest document. */
+/**
+ * Limits for callers without a role, whose larger requests would delay everybody else. Commits have room for the
+ * largest document.
+ */
 const MAX_STRANGER_REQUEST_SIZE = 64 * 1024;
 const MAX_STRANGER_COMMIT_SIZE = 2 * 1024 * 1024;
 
@@ -30,7 +33,7 @@ interface Settings {
   identify: Identify;
 }
 
-/** Returns JSON as a sequence of texts, since bulk results are stored as JSON. */
+/** Returns the answer as pieces of JSON, since documents are stored as JSON. */
 type Call = (
   caller: Caller | null,
   body: Record<string, unknown>,
@@ -125,10 +128,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   };
 }
 
-/**
- * Returns each aggregation under its alias. If fields are summed up, only documents that have all of them count. The
- * documents are only read if their fields matter.
- */
+/** Returns each aggregation under its alias. If fields are summed up, a document counts only if it has all of them. */
 async function aggregate(
   documents: Documents,
   query: Query,
@@ -147,7 +147,7 @@ async function aggregate(
   const results = fields.length > 0 ? await documents.run(query, isWanted) : [];
   const numbers = fields.map((): Value[] => []);
   let complete = 0;
-  // Release them one by one: a document whose fields are parsed takes ten times the memory of its text.
+  // Release the documents one by one: once its fields are parsed, each takes ten times the memory of its text.
   for (let document = results.pop(); document; document = results.pop()) {
     await nextTurn(query.isOfStranger);
     const values = fields.map((field) => readField(document!.fields, field));

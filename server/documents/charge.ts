@@ -1,6 +1,6 @@
 import { channel } from 'node:diagnostics_channel';
 
-/** Documents that a cloud project would have charged for, and their place. */
+/** How many documents a cloud project would charge for, and where they are. */
 export interface Charge {
   place: string;
   documents: number;

@@ -47,11 +47,11 @@ export interface Commit {
 /** The decision of the access rules, and its cost. */
 export interface Verdict {
   allowed: boolean;
-  /** Documents that the rules looked up: if one of them changes, the decision may too. */
+  /** Documents that the rules looked up: if one of them changes, the decision may change, too. */
   lookedUp: readonly string[];
-  /** How many documents were read. Asking the same again is free. */
+  /** How many documents the rules read. Each counts once per function, such as `get`. */
   reads: number;
-  /** How many expressions it evaluated. */
+  /** How many expressions the rules evaluated. */
   expressions: number;
 }
 
@@ -62,7 +62,7 @@ export type Lookup = (path: string) => StoredDocument | undefined;
 export interface QueryShape {
   /** The collection's path, or the document above a collection group ('' for the root). */
   path: string;
-  /** Name of the collection group that is asked below `path`. */
+  /** Name of the collection group that is searched below `path`. */
   group?: string;
   /** Fields (dotted paths) that have exactly this value in every result. */
   equal: ReadonlyMap<string, Value>;
@@ -91,7 +91,7 @@ export type Operator =
   | 'ARRAY_CONTAINS'
   | 'ARRAY_CONTAINS_ANY';
 
-/** Checks for null and NaN are (in)equalities with these values. */
+/** A comparison with a field. A check for null or NaN is stored as EQUAL or NOT_EQUAL with that value. */
 export interface FieldFilter {
   field: string[];
   operator: Operator;
@@ -108,12 +108,12 @@ export interface Order {
 
 export interface Bound {
   values: Value[];
-  /** Whether the results start, or end, before the documents with just these values. */
+  /** Whether the results start (or end) before the documents with exactly these values, not after them. */
   before: boolean;
 }
 
 /**
- * A parsed and complete query. A field is a list of names, from the top down. The field `__name__` is the document's
+ * A parsed and complete query. A field is the list of names that lead to it. The field `__name__` is the document's
  * path.
  */
 export interface Query {
@@ -121,7 +121,7 @@ export interface Query {
   path: string;
   group?: string;
   filter?: Filter;
-  /** Ends with `__name__`, so that the order is unique. */
+  /** Always contains `__name__`, so that the order is unique. */
   orderBy: Order[];
   startAt?: Bound;
   endAt?: Bound;
@@ -140,7 +140,7 @@ export interface Documents {
   find: Lookup;
   /**
    * Returns the results in order, as they are when the promise resolves. Throws if a real project would lack a
-   * composite index. A long read ends early once `isWanted` returns false.
+   * composite index, or if `isWanted` returns false during a long read.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** The number of results of `run`, without reading them if possible. */
@@ -150,14 +150,17 @@ export interface Documents {
    * each write, unless the caller is `'server'`.
    */
   commit(caller: Caller | null | 'server', writes: unknown[]): Promise<CommitAnswer>;
-  /** Calls the listener for every commit, in order, once it is on the disk. Commits saved together are one. */
+  /**
+   * Calls the listener after each commit with changes, in order, once it is on the disk. Commits saved together count
+   * as one. Returns a function that removes the listener.
+   */
   follow(listener: (commit: Commit) => void): () => void;
   /**
-   * Documents in the query's collection (or collection group) written after a time, in any order, whether or not they
-   * match its filter: what a page may have missed. Each is read when it is iterated.
+   * Returns the documents in the query's collection (or collection group) that were written after a time, in any order,
+   * even if they do not match its filter. Each is read when it is iterated.
    */
   changedSince(query: Query, time: Micros): Iterable<StoredDocument>;
-  /** Paths in the collection (or collection group) that were deleted after a time, as far back as they are kept. */
+  /** Paths in the collection (or collection group) that were deleted after a time. Old deletions may be missing. */
   deletedSince(query: Query, time: Micros): Iterable<string>;
 }
 

@@ -4,16 +4,16 @@ import type { Verdict } from './model';
 // A real project limits the cost of its access rules. The same limits apply here, so that whatever works on our own
 // server works there.
 
-/** For one document or query. */
+/** How many documents the rules may read for one document or query. */
 export const MAX_READS = 10;
-/** For all documents of one request. */
+/** How many documents the rules may read for all documents of one request. */
 const MAX_READS_PER_COMMIT = 20;
 export const MAX_EXPRESSIONS = 1_000;
 
 /** Throws if the access rules deny access. */
 export const requirePermission = (verdict: Verdict): void => sharedPermissionCheck()(verdict);
 
-/** The same for a request about several documents, which share its cost limit. */
+/** Returns a check like `requirePermission` for several documents of one request, which share its cost limit. */
 export function sharedPermissionCheck(): (verdict: Verdict) => void {
   let reads = 0;
   let expressions = 0;

@@ -215,7 +215,7 @@ describe('a commit', () => {
   const wait = (milliseconds: number) =>
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + milliseconds);
 
-  test('of a guest opens no more orders than a restaurant has tables, but changes open ones', async () => {
+  test('of a guest can open no more than 500 orders in a store, but can change open ones', async () => {
     const order = (id: number, n = 1) => set(`${bar}/comande_attive/${id}`, { n });
     await documents.commit(
       'server',
@@ -273,7 +273,7 @@ describe('a commit', () => {
     await expect(ticket(pizza)).rejects.toEqual(full);
     await take(true, false);
     await ticket(pizza);
-    // These would open the cash drawer, or stop the printer.
+    // Printer codes that would open the cash drawer, or stop the printer.
     const codes = ['\x1bp\x00\x19\xfa', '\x10\x14\x01\x00\x01', '\x1b=\x00', '\x07'];
     for (const payload of [...codes.map((code) => btoa(`2x Pizza\n${code}`)), `\n${pizza}`, `YQ==${pizza}`])
       await expect(ticket(payload), payload).rejects.toEqual(full);
@@ -301,7 +301,7 @@ describe('a commit', () => {
     guard.write.mockImplementation(openToAll.write);
   });
 
-  test('shows its rules the state after all its writes', async () => {
+  test('shows the access rules the state after all its writes', async () => {
     await write(set('a/1', { n: 1 }));
     guard.write.mockImplementation((_, { path }, find, findAfter) =>
       verdict(path !== 'a/1' || (!find('a/2') && !!findAfter?.('a/2'))),
@@ -360,7 +360,7 @@ describe('a commit', () => {
     for (const clock of clocks) {
       vi.setSystemTime(new Date(clock));
       for (const step of [answer, answer, store, answer, store, answer]) await step();
-      // The file is all that a crash leaves behind.
+      // Simulate a crash, which leaves only the file.
       database.close();
       open();
     }
@@ -369,7 +369,7 @@ describe('a commit', () => {
     expect(documents.find('a/1')).toMatchObject({ createTime: times[2], updateTime: times.at(-2) });
   });
 
-  test('stores the real time, even after the clock was wrong for a while', async () => {
+  test("stores the machine's time in fields, even if its clock was ahead for a while", async () => {
     const now = { fieldPath: 'at', setToServerValue: 'REQUEST_TIME' };
     vi.useFakeTimers({ toFake: ['Date'] });
     for (const clock of ['2030-01-02T01:00', '2030-01-01T00:00', '2030-01-01T00:05']) {
@@ -457,7 +457,7 @@ describe('a query', () => {
     parse.mockRestore();
   });
 
-  /** For tests in which each step seems to take a second. */
+  /** Clock of the tests in which each step seems to take a second. */
   let now = performance.now();
 
   test.each([
@@ -466,7 +466,7 @@ describe('a query', () => {
     ['the first of an order', { orderBy: newestFirst, limit: 300 }],
     ['the first without a list', { orderBy: [by('other')], limit: 300 }],
     ['a filter without a list', { where: where('other', 'LESS_THAN', 500) }],
-  ])('lets others write during a long read, and includes their changes: %s', async (_, query) => {
+  ])('includes what others write during a long read: %s', async (_, query) => {
     const path = () => `registri_haccp/${Math.floor(Math.random() * 1000)}`;
     const place = () => ({
       timestamp: Math.floor(Math.random() * 1000),
@@ -503,7 +503,7 @@ describe('a query', () => {
     await expect(documents.run(all, () => false)).rejects.toEqual(refused('UNAVAILABLE'));
   });
 
-  test('follows changed documents, and index definitions that change between starts', async () => {
+  test('finds changed documents, also after a start with other index definitions', async () => {
     database.close();
     open({ indexes: [], fieldOverrides: [] });
     await expect(ids('registri_haccp', { where: month })).rejects.toThrow('The query requires an index.');
@@ -516,7 +516,7 @@ describe('a query', () => {
   });
 });
 
-test('a returning page learns what was written and deleted since', async () => {
+test('the database knows which documents were written and deleted since a time', async () => {
   const group = parseQuery(nameOf('s/1'), { from: [{ collectionId: 'a', allDescendants: true }] });
   await write(set('s/1/a/old', {}), set('s/1/a/gone', {}), set('s/1/a/back', {}), set('s/2/a/gone', {}));
   const { time } = await write(set('s/1/a/known', {}));

@@ -4,7 +4,7 @@ import type { Files, StoredFile } from './store';
 
 /**
  * Sends a file so that it can never run as a page or a script of this site, whatever a user has uploaded. Only images,
- * audio, video and PDF keep their type, and types that can contain scripts are not shown but saved.
+ * audio, video and PDF keep their type. Browsers download types that can contain scripts instead of showing them.
  */
 export async function download(
   files: Files,
@@ -57,7 +57,7 @@ export async function download(
   await pipeline(handle.createReadStream({ start, end }), response);
 }
 
-/** The next user of a shared tablet must not find these certificates in its cache. */
+/** Folder of users' certificates. The next user of a shared tablet must not find them in the browser's cache. */
 const PERSONAL = 'utenti_docs/';
 
 function cacheControl({ path }: StoredFile, byToken: boolean) {
@@ -66,7 +66,10 @@ function cacheControl({ path }: StoredFile, byToken: boolean) {
   return byToken ? 'private, max-age=31536000, immutable' : 'private, no-cache';
 }
 
-/** The single range that players and the client package request. Other requests get the whole file. */
+/**
+ * Parses a request for one range of bytes, as media players and the client package send it. Any other request gets the
+ * whole file.
+ */
 function readRange(header: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return undefined;

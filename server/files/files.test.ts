@@ -51,7 +51,7 @@ function upload(name: string, content: string, contentType = 'text/plain', by = 
 const read = (name: string, query = '?alt=media', headers = {}) =>
   fetch(`${root}/${encodeURIComponent(name)}${query}`, { headers });
 
-test('a file comes back unchanged, whole or in part, and replaces the previous one', async () => {
+test('an upload replaces the previous file, and is downloaded unchanged, whole or in part', async () => {
   await upload('bar/foto.txt', 'first');
   const content = 'lunch\r\n--12345\r\nand dinner: 7 € ✅\r\n';
   const description = await (await upload('bar/foto.txt', content)).json();
@@ -63,12 +63,12 @@ test('a file comes back unchanged, whole or in part, and replaces the previous o
   expect(await (await read('bar/foto.txt')).text()).toBe(content);
   const part = await read('bar/foto.txt', '?alt=media', { Range: 'bytes=2-4' });
   expect([part.status, await part.text()]).toEqual([206, 'nch']);
-  // Checked before and after each upload.
+  // The access rules are asked before and after each upload.
   expect(asked.slice(0, 4).map(([action]) => action)).toEqual(['create', 'create', 'update', 'update']);
   expect(readdirSync(folder)).toHaveLength(1);
 });
 
-test('a large file arrives in chunks, even if one of them is sent twice', async () => {
+test('a large file can be uploaded in chunks, even if one of them is sent twice', async () => {
   const content = Buffer.alloc(700_000, 'abcdefg');
   const begun = await fetch(`${root}?name=video.mp4`, {
     method: 'POST',
@@ -116,7 +116,7 @@ test('the access rules are asked again when an upload ends, as the file may exis
   expect((await finish()).status).toBe(200);
 });
 
-test('a full disk refuses uploads without keeping parts of them, until there is room', async () => {
+test('on a full disk, uploads fail without leaving files, and can be finished once there is room', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const by = 'x'.repeat(10_000);
   const begun = await fetch(`${root}?name=later`, {
@@ -192,7 +192,7 @@ test.each([
   ['image/svg+xml', 'image/svg+xml', 'attachment'],
   ['image/jpeg\r\nX: y', 'image/jpeg', 'inline'],
   ['application/pdf', 'application/pdf', 'inline'],
-])('a file sent as %j is served as %s, %s', async (sent, served, shown) => {
+])('an upload of type %j is served as %s, %s', async (sent, served, shown) => {
   const description = { contentType: sent };
   await fetch(`${root}?name=page`, {
     method: 'POST',
@@ -205,7 +205,7 @@ test.each([
   expect(headers.get('X-Content-Type-Options')).toBe('nosniff');
 });
 
-test('a start deletes interrupted uploads and keeps all recorded files', async () => {
+test('when the server starts, it deletes interrupted uploads and keeps complete files', async () => {
   await upload('kept.txt', 'kept');
   const contents = readdirSync(folder);
   const interrupted = await openFiles(database, folder).receive();
@@ -219,7 +219,7 @@ test('a start deletes interrupted uploads and keeps all recorded files', async (
   await handle.close();
 });
 
-test('a start with an older database sets unknown files aside until their records return', async () => {
+test('files that an older database does not know are set aside until their records return', async () => {
   const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);

@@ -11,7 +11,7 @@ const BUCKET = 'local';
 const ROOT = `/v0/b/${BUCKET}/o`;
 const MAX_PAGE_SIZE = 1000;
 
-/** Throws if the access rules forbid this to the request's sender. */
+/** Throws if the access rules forbid the request's sender to do this. */
 type MustBeAllowed = (
   action: FileAction,
   path: string,

@@ -9,7 +9,7 @@ import type { FileRecord } from './model';
 export interface StoredFile extends FileRecord {
   /** Name of the content on the disk. The server makes it up, so that no client's path reaches the disk. */
   content: string;
-  /** Opens the file without an account, since an `<img>` cannot sign in. */
+  /** With this token in its URL, a file opens without an account, since an `<img>` cannot sign in. */
   token: string;
 }
 
@@ -38,9 +38,9 @@ export interface Listed {
 
 export type Files = ReturnType<typeof openFiles>;
 
-/** Folder of the contents, in the data folder and in backups. */
+/** Folder of the uploaded contents, in the data folder and in backups. */
 export const FILES_FOLDER = 'files';
-/** Matches their names there, also during an upload. */
+/** Matches the names of uploaded contents on the disk, also during an upload. */
 export const STORED_FILE_NAME = /^[\da-f]{32}(\.part)?$/;
 
 const LAST_CHARACTER = '\u{10ffff}';
@@ -136,7 +136,7 @@ export function openFiles(database: Database, contents: string) {
       };
     },
 
-    /** Keeps a newer file that has replaced this one meanwhile. */
+    /** Deletes exactly this file, not a newer one that has replaced it meanwhile. */
     async delete(file: StoredFile): Promise<void> {
       forget.run(file.path, file.content);
       await removeContent(file.content);

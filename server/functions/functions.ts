@@ -6,7 +6,7 @@ import { Refusal } from '../refusal';
 export type CallableFunction = (data: unknown, caller: Caller | null) => Promise<unknown>;
 
 const MAX_INPUT_SIZE = 1024 * 1024;
-/** Only staff send photos. */
+/** Callers without a role may send less, since only staff send photos. */
 const MAX_STRANGER_INPUT_SIZE = 64 * 1024;
 
 /** Answers `POST /functions/<name>` with what the function of this name returns. */

@@ -40,7 +40,7 @@ const MAX_CALL_DEPTH = 20;
  */
 export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltIn>) {
   let variables = 0;
-  /** Call depth of what is being compiled. */
+  /** How deep the calls are nested in the function that is being compiled. */
   let depth = 0;
 
   const declareVariables = (scope: Scope, names: string[]): Scope => ({
@@ -253,8 +253,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
 export const asBoolean = (value: RuleValue): boolean => (typeof value === 'boolean' ? value : fail());
 
 /**
- * `||` and `&&`: if one side has the decisive value, that is the result, whichever side it is, and even if the other
- * one fails.
+ * `||` and `&&`. `decisive` is true for `||` and false for `&&`: if either side has this value, it is the result,
+ * even if the other side fails.
  */
 function logicalOperation(left: Evaluate, right: Evaluate, decisive: boolean): Evaluate {
   return (run) => {
@@ -270,7 +270,7 @@ function logicalOperation(left: Evaluate, right: Evaluate, decisive: boolean): E
   };
 }
 
-/** A string is only one path segment. */
+/** A string becomes a single segment, so it cannot contain a slash. */
 function segmentsOf(value: RuleValue): readonly string[] {
   if (value instanceof Path) return value.segments;
   return typeof value === 'string' && value !== '' && !value.includes('/') ? [value] : fail();

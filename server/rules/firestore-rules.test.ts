@@ -130,7 +130,7 @@ describe('a record whose confirmation was lost', () => {
 });
 
 describe('each kind of caller', () => {
-  /** The columns are read, create, update and delete. An update changes a field that no rule names. */
+  /** The columns say who may read, create, update and delete. An update changes a field that no rule names. */
   it.each<[string, Who, Who, Who, Who]>([
     ['system_control/config', 'anyone', 'managers', 'managers', 'managers'],
     ['system_control/config/more/1', 'anyone', 'managers', 'managers', 'managers'],
@@ -173,7 +173,7 @@ describe('each kind of caller', () => {
     const allowed = (['read', 'create', 'update', 'delete'] as const).map((action) =>
       [...callers].flatMap(([name, caller]) => {
         const verdict = judge(caller, action, path, { x: text('old') }, { x: text('new') });
-        // Twenty such writes fit into one commit.
+        // Each write must cost the rules so little that twenty fit into one commit.
         if (verdict.allowed && action !== 'read')
           expect([verdict.reads <= 1, verdict.expressions <= 50]).toEqual([true, true]);
         return verdict.allowed ? [name] : [];
@@ -312,7 +312,7 @@ describe('rights that depend on the document', () => {
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
-      // Another pair has the same ID: "anna@x" and "mario_utente@example.com".
+      // Another pair of users would have the same ID: "anna@x" and "mario_utente@example.com".
       [
         false,
         'utente',
@@ -407,7 +407,7 @@ describe('rights that depend on the document', () => {
     expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
   });
 
-  it('prefers the role in the token to the role record, where a missing role means "utente"', () => {
+  it('use the role in the token before the role record, where a missing role means "utente"', () => {
     expect(allows(account('utente', { role: 'admin' }), 'delete', 'registri_haccp/1')).toBe(true);
     expect(allows(account('admin', { role: 'lettore' }), 'create', 'registri_haccp/1')).toBe(false);
     expect(allows(account('revoked', { role: 'utente' }), 'create', 'registri_haccp/1')).toBe(true);
@@ -415,7 +415,7 @@ describe('rights that depend on the document', () => {
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
   });
 
-  it('tickets for nine printers leave room for the order in the same commit', () => {
+  it("leave room for a guest's order in the same commit as its tickets for nine printers", () => {
     const costs = Array.from({ length: 9 }, (_, number) =>
       judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
     );
@@ -424,7 +424,7 @@ describe('rights that depend on the document', () => {
   });
 
   it.each(['lettore', 'utente', 'admin'])(
-    'lets %s store an order with its tickets for nine printers',
+    'let %s store an order with its tickets for nine printers',
     (name) => {
       const caller = callers.get(name)!;
       const large = 'anagrafica_locali/Grande';
@@ -443,7 +443,7 @@ describe('rights that depend on the document', () => {
     },
   );
 
-  it('returns the documents that a verdict depends on', () => {
+  it('come with the list of documents that they depend on', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
@@ -451,7 +451,7 @@ describe('rights that depend on the document', () => {
   });
 });
 
-describe('a ticket', () => {
+describe('a fault ticket', () => {
   type Words = Record<string, string>;
   const fieldsOf = (words: Words): Fields =>
     Object.fromEntries(Object.entries(words).map(([name, value]) => [name, text(value)]));
@@ -474,7 +474,8 @@ describe('a ticket', () => {
     const verdict = before
       ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
       : judge(caller, 'create', 'ticket_nc/1', {}, after);
-    // A commit has one ticket, and the record of the finding.
+    // A commit has only one ticket and the record of the finding, so the ticket may cost the rules more than other
+    // writes.
     if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
     return verdict.allowed;
   };
@@ -718,12 +719,12 @@ describe('a guest', () => {
     expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
   });
 
-  /** A cart may still be open when a store ends ordering. */
+  /** A guest's cart may still be open when the store switches off ordering by phone. */
   it.each([
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
-    // These change nothing by themselves.
+    // Here only orders are refused. The other writes normally come with an order, so the rules check them less closely.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
   ])('orders in %s only as its settings allow: %s', (name, expected) => {
@@ -745,14 +746,14 @@ describe('a guest', () => {
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // Each reads the options once, and `name` also the order.
+    // Each step reads the store's order settings once at most, and `name` also reads the order.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,
     );
   });
 
-  it('can read only the orders of tables, or that one does not exist', () => {
+  it('can read an order at a table, but none for takeaway, and can see that one does not exist', () => {
     expect(allows(null, 'read', place, order)).toBe(true);
     expect(allows(null, 'read', place, { ...order, sala: text('ASPORTO') })).toBe(false);
     expect(guard.read(null, place, undefined, lookup).allowed).toBe(true);
@@ -841,7 +842,7 @@ describe('a guest', () => {
     expect(writes(record('open', { invii: list(map({})) }))).toBe(false);
   });
 
-  /** The page splits larger carts. */
+  /** The guests' page splits larger carts into several commits. */
   it.each([
     { limited: 4, categories: 4, lines: 4, tickets: 6 },
     { limited: 4, categories: 1, lines: 4, tickets: 9 },
@@ -927,7 +928,7 @@ describe('queries', () => {
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
 
-  it('opens the chats of all stores to the office by role record, even if the token differs', () => {
+  it('let the office read the chats of all stores by role record, even if the token differs', () => {
     const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
     const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
       (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,

@@ -8,7 +8,7 @@ import type { Fields, StoredDocument, Value } from '../documents/model';
 import { MAX_EXPRESSIONS } from '../documents/permission';
 import { documentGuard } from './guard';
 
-// A real project must be able to check all that a guest's page sends at once.
+// The guests' page may send only as much at once as the access rules of a real project can check.
 
 const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
 const STORE = 'anagrafica_locali/Bar';
@@ -75,7 +75,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
       ...{ is_ayce_item: true, ayce_formula: `Formula ${place}`, ayce_partita: 'speciale_1' },
     });
   const asked = { sala: 'Sala', tavolo: '1', covers: 9, perCover: 2, method: 'cassa', seats: {} } as const;
-  // An order opened by staff: adding costs more than a new order.
+  // The table already has an order: for the rules, adding to it costs more than a new one.
   const opened = {
     ...asked,
     operatore: '📱 Cliente QR',
@@ -124,7 +124,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
   });
 }
 
-it('splits a large order so that the rules can check each part, and no smaller one', () => {
+it("the guests' page splits an order only if it is too large for the rules to check at once", () => {
   for (const categories of [1, 2, 3, 4, 6])
     for (const dishes of [1, 2, 3, 5, 7])
       for (const formulas of [0, 1, 2, 7, 18])

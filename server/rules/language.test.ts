@@ -106,7 +106,7 @@ describe('expressions', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('compares long lists without comparing each value with each', () => {
+  it('compare long lists without comparing each value with each', () => {
     const dishes = (first: number): Value => ({
       arrayValue: {
         values: Array.from({ length: 30_000 }, (_, index) => ({
@@ -132,7 +132,7 @@ describe('expressions', () => {
       () => undefined,
     );
 
-  it('reads at most ten documents, counting each document once per function', () => {
+  it('read at most ten documents, counting each document once per function', () => {
     const asks = (...names: string[]) => {
       const questions = names.map((name) => `!exists(/databases/x/documents/a/${name})`);
       return [...questions, ...questions].join(' && ');
@@ -144,7 +144,7 @@ describe('expressions', () => {
     expect(verdictOf(`get(/databases/x/documents/a/10) == 1 || !(${ten}) || true`).allowed).toBe(false);
   });
 
-  it('evaluates at most a thousand expressions', () => {
+  it('are limited to a thousand in one request', () => {
     // `count` values and `count - 1` operators.
     const values = (count: number) => Array(count).fill('true').join(' && ');
     expect(verdictOf(values(500))).toMatchObject({ allowed: true, expressions: 999 });
@@ -203,7 +203,7 @@ it.each([
   ["resource.id != 'x'", false],
   ["id != 'x'", false],
   ['request.query.limit <= 10', true],
-])('a query by some fields passes %s: %s', (condition, allowed) => {
+])('the rule %s allows a query by some fields: %s', (condition, allowed) => {
   const guard = documentGuard(rulesWith(`match /sheets/{id} { allow list: if ${condition}; }`));
   const equal = new Map<string, Value>([
     ['owner', { stringValue: 'me' }],
@@ -216,7 +216,7 @@ it.each([
 
 describe('a rules file', () => {
   const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
-  /** `count` matches inside each other, within the outermost one. */
+  /** `count` nested `match` blocks. `rulesWith` puts them into one more. */
   const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;
 
   it.each([

@@ -59,7 +59,7 @@ const ofSets: Methods<readonly RuleValue[]> = {
   difference: (self, others) => new RuleSet(without(self, members(others))),
 };
 
-/** Fails if the known member does not decide the answer. */
+/** Methods of a list of which a query fixes only one member. They fail if this member does not decide the answer. */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),
   hasAny: (self, others) => includes(members(others), self.member) || fail(),
@@ -134,8 +134,8 @@ const METHOD_NAMES = new Set(
 export const isMethod = (name: string) => METHOD_NAMES.has(name);
 
 /**
- * String methods with a regular expression. It must be a literal in the rules file and is compiled at the start: one
- * from a request could keep the server busy for ever.
+ * String methods with a regular expression. The expression must be a literal in the rules file and is compiled at the
+ * start: one from a request could keep the server busy for ever.
  */
 export const withPattern = new Map<
   string,

@@ -26,7 +26,7 @@ const METHODS = new Map<string, Method[]>([
   ['delete', ['delete']],
 ]);
 
-/** Lowest precedence first. Operators of one line are equal and left-associative. */
+/** Lowest precedence first. Operators in the same line have the same precedence and are left-associative. */
 const PRECEDENCE: (Operator | 'is')[][] = [
   ['||'],
   ['&&'],
@@ -67,7 +67,7 @@ export function parseRules(source: string, file: string, service: string): Match
     throw new RulesError(file, place(at), problem);
   }
 
-  /** Consumes a match at this exact position. */
+  /** Returns the text that matches the pattern at the present position, and moves past it. */
   function scan(pattern: RegExp): string | undefined {
     pattern.lastIndex = position;
     const found = pattern.exec(source)?.[0];
@@ -79,7 +79,7 @@ export function parseRules(source: string, file: string, service: string): Match
     scan(WHITESPACE);
   }
 
-  /** Consumes this symbol or word if it is next. */
+  /** If this symbol or word comes next, moves past it and returns true. */
   function take(token: string): boolean {
     skipWhitespace();
     if (!source.startsWith(token, position)) return false;
@@ -98,7 +98,7 @@ export function parseRules(source: string, file: string, service: string): Match
     return scan(NAME) ?? fail(`${what} is missing`);
   }
 
-  /** A name that the file declares. */
+  /** Reads the name of something that the file declares, such as a function. Refuses reserved words. */
   function newName(what: string): string {
     skipWhitespace();
     const start = position;
@@ -157,7 +157,7 @@ export function parseRules(source: string, file: string, service: string): Match
     return match;
   }
 
-  /** `above` starts with the service, which is no match. */
+  /** `above`: the paths of the blocks around this one. The first is that of the service, which is not a `match`. */
   function innerMatch(above: Segment[][]): Match {
     const start = position;
     const path = matchPath();

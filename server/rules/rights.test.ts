@@ -5,7 +5,8 @@ import type { Role } from '../../app/ground/state';
 import type { Fields, StoredDocument, Value } from '../documents/model';
 import { documentGuard } from './guard';
 
-// If a screen offers what the server refuses, work is lost. The reverse is fine: the rules apply to all clients.
+// If a screen offers what the access rules refuse, the user's work is lost. The rules may allow more than the screens
+// offer.
 
 type Attempt = [
   /** `ask all` queries all stores at once, which has its own rules. */
@@ -22,7 +23,7 @@ const all = (...paths: string[]): Attempt[] =>
     ['update', path],
     ['delete', path],
   ]);
-/** A ticket's next state, with a signature. */
+/** Moves a fault ticket to its next state, signed by the user. */
 const step =
   (from: string, to: string, signature: string, before: Fields = {}) =>
   (email: string): Attempt[] => [
@@ -36,7 +37,7 @@ const step =
 
 const store = 'anagrafica_locali/Bar';
 
-/** What users do with each right. */
+/** What users with each right must be able to read and write. */
 const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   record: [
     ['create', 'registri_haccp/1'],

@@ -71,7 +71,7 @@ export function readRules(
   };
 }
 
-/** Whether the rules allow it within the limits of a request. */
+/** Whether the rules allow a request without exceeding its cost limits. */
 function isWithinLimits(allows: () => boolean): boolean {
   try {
     return allows();
@@ -81,7 +81,10 @@ function isWithinLimits(allows: () => boolean): boolean {
   }
 }
 
-/** Whether this match or an inner one allows it, from `step` of its path and `position` of the requested one. */
+/**
+ * Whether this match or an inner one allows the request. The segments before `step` in the match's own path, and before
+ * `position` in the requested path, have been compared already.
+ */
 function isAllowed(
   gate: Gate,
   step: number,

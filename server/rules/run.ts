@@ -2,7 +2,7 @@ import type { Lookup, StoredDocument } from '../documents/model';
 import { MAX_EXPRESSIONS, MAX_READS } from '../documents/permission';
 import { fail, fromFields, LazyMap, Path, type RuleValue } from './values';
 
-/** Ends the whole request, not only the rule that exceeds the limit. */
+/** Thrown to end the whole request, not only the rule that exceeds the limit. */
 export const LIMIT_EXCEEDED = new Error('The rules cost more than a request may.');
 
 /** Evaluates the rules for one request. */
@@ -18,14 +18,13 @@ export class Run {
     private readonly lookupAfter = lookup,
   ) {}
 
-  /** Counts one more expression. */
   count(): void {
     if (++this.expressions > MAX_EXPRESSIONS) throw LIMIT_EXCEEDED;
   }
 
   /**
-   * The document as a rule sees it, or null. As on a real project, the result is cached per function: another one that
-   * asks for it counts as another read.
+   * The document as a rule sees it, or null. As on a real project, the result is cached per function: `get` and
+   * `exists` for the same document count as two reads.
    */
   document(path: RuleValue | undefined, method: 'get' | 'exists' | 'getAfter' | 'existsAfter'): RuleValue {
     const name = path instanceof Path ? nameOf(path) : fail();

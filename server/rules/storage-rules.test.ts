@@ -44,11 +44,11 @@ it.each([
   ['utente', 'utenti_docs/', ''],
   ['revoked', 'utenti_docs/uid-revoked/1_attestato.pdf', ''],
   ['admin', 'utenti_docs/uid-utente/1_attestato.pdf', everything],
-])('%s, %s: %s', (name, path, expected) => {
+])('%s may do this with %s: %s', (name, path, expected) => {
   expect(rights(name, path)).toBe(expected);
 });
 
-it('lets only its sender replace a file', () => {
+it('only the sender of a file can replace it', () => {
   const photo = 'foto_rilevazioni/haccp_1_uid.jpg';
   expect(rights('utente', photo, 'admin')).toBe('get list create');
   expect(rights('admin', photo, 'admin')).toBe(everything);

@@ -3,8 +3,8 @@ import { formatFieldPath } from '../documents/values/field-paths';
 import { microsOf } from '../documents/values/times';
 
 /**
- * A value inside a rule. Whole numbers are bigint and decimals number, so that `is int`, `is float` and division work
- * as on the real service.
+ * A value inside a rule. Whole numbers are of type bigint, decimals of type number, so that `is int`, `is float` and
+ * division work as on the real service.
  */
 export type RuleValue =
   | null
@@ -46,7 +46,7 @@ export class Path {
   constructor(readonly segments: readonly string[]) {}
 }
 
-/** No two of its values are equal. */
+/** A set: no two of its values are equal. */
 export class RuleSet {
   constructor(readonly values: readonly RuleValue[]) {}
 }
@@ -160,7 +160,7 @@ export function fromStored(value: Value): RuleValue {
   return null;
 }
 
-/** Converts the claims of a token. */
+/** Converts JSON, such as the claims of a token. */
 export function fromJson(value: unknown): RuleValue {
   if (Array.isArray(value)) return value.map(fromJson);
   if (typeof value === 'object' && value !== null) return new LazyMap({ ...value }, fromJson);
@@ -241,8 +241,8 @@ export function setOf(values: readonly RuleValue[]): RuleSet {
 }
 
 /**
- * Returns a function that tells whether a value is among these. Comparing two lists of thousands value by value would
- * take too long: equal values share a key.
+ * Returns a function that tells whether a value is among these. It compares keys, which are the same for equal values:
+ * comparing two lists of thousands value by value would take too long.
  */
 export function isAmong(values: readonly RuleValue[]): (wanted: RuleValue) => boolean {
   const keys = new Set(values.map(keyOf));

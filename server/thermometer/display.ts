@@ -14,22 +14,22 @@ export interface Picture {
 interface Reading {
   /** Null if one of its digits is unclear. */
   number: string | null;
-  /** A possible minus sign or digit stands before it. */
+  /** The characters before the number may be a minus sign or another digit. */
   isDoubtful: boolean;
   height: number;
 }
 
 /**
- * A number, followed by a unit at most. The characters before it may belong to it, unless it starts with a minus sign.
- * They are those of `readCharacters`.
+ * Finds the number among the characters of `readCharacters`. After it, there can only be a unit. The characters before
+ * it may belong to it, unless it starts with a minus sign.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
 
-/** Would be a number if all its digits were clear. */
+/** Matches characters that would be a number if all digits were clear. */
 const UNCLEAR_NUMBER = /^[.c]*-?[\d?.]{1,5}[ic.]*$/;
 
-/** Thresholds: each row is read with all, and the results must agree. */
+/** Brightness thresholds. Each row of digits is read with all of them, and most results must agree. */
 const STRICTNESS = [0.1, 0.3, 0.5, 0.7, 0.9];
 
 /**
@@ -57,7 +57,7 @@ const darkDigits = ({ width, height, data }: Picture) =>
     (point) => 255 - (data[4 * point]! + 2 * data[4 * point + 1]! + data[4 * point + 2]!) / 4,
   );
 
-/** Looks for digits of all sizes: large ones are found in the reduced picture. */
+/** Looks for digits of all sizes: large ones are found in reduced copies of the picture. */
 function readSizes(plane: Plane, scale: number): Reading[] {
   if (Math.min(plane.width, plane.height) < 60) return [];
   const readings = findRows(plane).flatMap((row) => {

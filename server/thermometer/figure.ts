@@ -55,7 +55,7 @@ export function readDigit(strip: Plane, box: Box): string | undefined {
   return DIGITS[lit];
 }
 
-/** A 1 is a single stroke, as bright as the digits beside it. */
+/** A 1 is a single stroke that is bright in its upper and in its lower half. */
 export const isOne = (strip: Plane, box: Box, brightness: number) =>
   [0.25, 0.3, 0.7, 0.75].every((down) => lightAt(strip, box, 0.5, down) > brightness);
 

@@ -5,7 +5,7 @@ import { openPhotoReader } from './photo-reader';
 const HANGS = 0;
 const BREAKS = 1;
 
-/** Returns a photo's only byte, or hangs or breaks if that byte says so. */
+/** A worker that returns the photo's only byte, or hangs or fails if that byte says so. */
 const program = `
   const { parentPort } = require('node:worker_threads');
   parentPort.on('message', ([byte]) => {

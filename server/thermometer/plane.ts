@@ -22,8 +22,8 @@ export function halved({ width, height, values }: Plane): Plane {
 }
 
 /**
- * Marks pixels that are brighter than the square around them: above its mean by `share` times its standard deviation.
- * Squares deviating less than `minDeviation` are empty.
+ * Marks pixels that are brighter than the mean of the square around them, by more than `share` times its standard
+ * deviation. If that deviation is not above `minDeviation`, the pixel is background.
  */
 export function markBrightPoints(
   { width, height, values }: Plane,
@@ -66,7 +66,10 @@ export function markBrightPoints(
   });
 }
 
-/** Interpolates between four pixels. Outside the picture the nearest count. */
+/**
+ * Brightness at a point between pixels, interpolated from the four around it. Outside the picture, the nearest pixels
+ * count.
+ */
 export function valueAt({ width, height, values }: Plane, x: number, y: number): number {
   const column = Math.min(Math.max(x, 0), width - 1.001);
   const row = Math.min(Math.max(y, 0), height - 1.001);

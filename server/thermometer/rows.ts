@@ -1,6 +1,6 @@
 import { markBrightPoints, type Plane } from './plane';
 
-/** Connected points, with the small gaps between a digit's segments, and the box around them. */
+/** Connected bright points, and the box around them. The small gaps between a digit's segments do not separate them. */
 export interface Shape {
   left: number;
   right: number;
@@ -9,11 +9,11 @@ export interface Shape {
   points: [x: number, y: number][];
 }
 
-/** In pixels. Other digits are found in larger or smaller copies of the photo. */
+/** Height of the digits to look for, in pixels. Larger ones are found in reduced copies of the photo. */
 const MIN_HEIGHT = 20;
 const MAX_HEIGHT = 64;
 
-/** Largest gap between segments of a digit. */
+/** Largest gap between the segments of a digit, in pixels. */
 const MAX_GAP = 2;
 
 /** Returns rows of shapes with similar heights, like the digits of a display. */
@@ -30,7 +30,7 @@ export function findRows(plane: Plane): Shape[][] {
 
 const heightOf = (shape: Shape) => shape.bottom - shape.top;
 
-/** Digits that touch, for example at their decimal point, are one shape. */
+/** Whether a shape can be one digit or several that touch, for example at their decimal point. */
 const couldBeDigits = (shape: Shape) =>
   heightOf(shape) >= MIN_HEIGHT &&
   heightOf(shape) <= MAX_HEIGHT &&

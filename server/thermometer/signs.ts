@@ -13,7 +13,7 @@ const HEIGHT = DIGIT_HEIGHT + 2 * MARGIN_ABOVE;
 /** Tolerance for the position of the first and last digit, in pixels. */
 const TOLERANCE = 0.1 * DIGIT_HEIGHT;
 
-// Kinds of columns in the strip, by where they are lit.
+// Kinds of pixel columns in a straightened row, by the height at which they are lit.
 const LOW = '.';
 const MIDDLE = '-';
 const ANY = '#';
@@ -64,7 +64,7 @@ function columnOf(lit: Uint8Array, width: number, x: number): string {
 
 function readPoint(width: number, touchesLeft: boolean, touchesRight: boolean, before: string): string {
   const joinsFigures = touchesLeft && touchesRight;
-  // The foot of an L looks like a 1 with a point that is too long.
+  // A letter L looks like a 1 with a decimal point that is too long.
   const longest = touchesLeft && !joinsFigures && before.endsWith('1') ? 0.14 : 0.22;
   if (width > longest * DIGIT_HEIGHT) return UNCLEAR;
   return joinsFigures || width > 0.03 * DIGIT_HEIGHT ? '.' : '';

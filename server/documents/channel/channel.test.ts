@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 import { channels } from './channel';
 import type { Channel } from './session';
 
-// These tests speak the raw protocol, to try what the real package does only on bad days.
+// These tests speak the raw protocol, to try what the client package does only on a bad network.
 
 let server: Listening;
 let address: string;
@@ -61,7 +61,7 @@ async function shakeHands(headers?: string): Promise<string> {
 const poll = async (session: string, from = 0) =>
   unframe(await (await fetch(`${address}?SID=${session}&RID=rpc&AID=${from}&CI=1`)).text());
 
-test('messages arrive in order and once, whatever the order of the posts', async () => {
+test("a client's messages arrive in order and once, whatever the order of its requests", async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 3, ['3', '4']);
   await post(`SID=${session}`, 1, ['"è 👍 +&="']);
@@ -72,7 +72,7 @@ test('messages arrive in order and once, whatever the order of the posts', async
   expect(heard).toEqual([{ first: true }, 'è 👍 +&=', 2, 3, 4]);
 });
 
-test('a returning client can follow a thousand stores in its first request', async () => {
+test('a returning client can ask for all its listeners in its first request', async () => {
   const followed = Array.from({ length: 100 }, (_, portion) => ({
     portion,
     stores: 'Trattoria/'.repeat(600),
@@ -86,7 +86,7 @@ test('a returning client can follow a thousand stores in its first request', asy
   await vi.waitFor(() => expect(heard).toEqual(followed));
 });
 
-test('a post may have a thousand messages, but not millions of empty fields', async () => {
+test('a request may have a thousand messages, but not 900,000 empty fields', async () => {
   const session = await shakeHands();
   const numbers = Array.from({ length: 1_000 }, (_, index) => index);
   await post(`SID=${session}`, 1, numbers.map(String), 'X-Client: a');
@@ -97,7 +97,7 @@ test('a post may have a thousand messages, but not millions of empty fields', as
   expect(await Promise.all([empty(`SID=${session}`), empty('VER=8&RID=1')])).toEqual([400, 400]);
 });
 
-test('an unreadable message arrives as undefined, in its order', async () => {
+test('an unreadable or too long message arrives as undefined, in its order', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 1, ['{"broken":', `"${'x'.repeat(1_100_000)}"`, '3']);
   expect(heard).toEqual([{ first: true }, undefined, undefined, 3]);

@@ -9,11 +9,11 @@ import { type Channel, Session, type Stream } from './session';
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
 /**
- * A token, and all that the client follows: after each disconnect it asks for everything, and the head office follows
+ * The first request has the client's token and, after a disconnect, all its listeners: those of the head office follow
  * hundreds of stores.
  */
 const MAX_FIRST_POST_SIZE = 1_000_000;
-/** Open streams per address, besides those of staff: the guests of a hotel share one, for example. */
+/** Limit of open streams per IP address, besides those of staff. All guests of a hotel can have the same address. */
 const MAX_STRANGERS_PER_ADDRESS = 1_000;
 
 /**

@@ -11,7 +11,10 @@ export interface FormField {
 /** A client sends at most a thousand messages in one post, and three fields about them. */
 const MAX_FIELDS = 1_003;
 
-/** A few megabytes can hold millions of empty fields, and parsing them would delay everybody else. */
+/**
+ * Throws if a form has too many fields: a few megabytes can hold millions of empty ones, and parsing them would delay
+ * everybody else.
+ */
 function requireFewFields(fields: number): void {
   if (fields > MAX_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'The form has too many fields.');
 }

@@ -17,7 +17,7 @@ function reader(takes: boolean) {
   return { written, response: response as unknown as HttpResponse };
 }
 
-/** Until the server drops the client, in s. */
+/** Time until the server drops the client, in s. */
 function secondsUntilDropped(outbox: Outbox): number {
   for (let seconds = 0; seconds < 600; seconds += TICK_INTERVAL / 1000) {
     if (!outbox.tick()) return seconds;
@@ -26,7 +26,7 @@ function secondsUntilDropped(outbox: Outbox): number {
   return Number.POSITIVE_INFINITY;
 }
 
-test('a client that reads nothing is dropped after a minute, a quiet one never', () => {
+test('a client that reads nothing is dropped after a minute, one without news is kept', () => {
   expect(secondsUntilDropped(new Outbox(() => {}))).toBe(60);
 
   const quiet = reader(true);
@@ -41,7 +41,7 @@ test('a client that reads nothing is dropped after a minute, a quiet one never',
   expect(secondsUntilDropped(stuck)).toBe(60);
 });
 
-test('a crowd that follows one document delays neither staff nor other work', async () => {
+test('many guests who follow one document delay neither staff nor other work', async () => {
   vi.useRealTimers();
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);
@@ -72,7 +72,7 @@ test('a crowd that follows one document delays neither staff nor other work', as
   vi.restoreAllMocks();
 });
 
-test('no more messages are prepared for a client than it reads', async () => {
+test('the server prepares no more messages until the client has read the earlier ones', async () => {
   const outbox = new Outbox(() => {});
   outbox.send(`"${'x'.repeat(9_000_000)}"`);
   const room = vi.fn();

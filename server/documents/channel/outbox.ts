@@ -2,19 +2,25 @@ import type { ServerResponse } from 'node:http';
 import { Backlog } from '../../backlog';
 import type { HttpResponse } from '../../http';
 
-/** In ms. The client gives up on a server that is silent for one and a half times this long. */
+/** How often the client expects a message, in ms. It gives up after one and a half times as long. */
 export const KEEP_ALIVE = 15_000;
-/** How often to call `tick`, in ms: half a keep-alive of silence plus one tick stay below the limit. */
+/** How often to call `tick`, in ms. A silent connection gets a message after half of `KEEP_ALIVE` plus this at most. */
 export const TICK_INTERVAL = 5_000;
 
 /** Timeout for clients that read nothing, in ms. */
 const READ_TIMEOUT = 60_000;
-/** In characters. The browser keeps the whole text of an answer in memory, so answers must end. */
+/**
+ * Length at which an answer ends and the client requests the next one, in characters: the browser keeps the whole text
+ * in memory.
+ */
 const MAX_ANSWER_LENGTH = 4_000_000;
 const MAX_CHUNK_LENGTH = 250_000;
-/** How long to write at once, in ms. */
+/** How long writing may block the event loop, in ms. */
 const MAX_TURN_TIME = 5;
-/** Above the longest answer, because a quiet client only confirms messages when an answer ends. */
+/**
+ * Limit of unconfirmed messages, in characters. A client that sends nothing only confirms them when an answer ends, so
+ * an answer must fit.
+ */
 const MAX_UNCONFIRMED_LENGTH = 2 * MAX_ANSWER_LENGTH;
 
 const HEADERS = {
@@ -24,7 +30,7 @@ const HEADERS = {
   'X-Accel-Buffering': 'no',
 };
 
-/** The length counts UTF-16 units, as the browser does, not bytes. */
+/** Puts the length before a text, counted in UTF-16 units as the browser does, not in bytes. */
 const frame = (text: string) => `${text.length}\n${text}`;
 
 /** Answers a request that expects exactly one text. */
@@ -35,7 +41,7 @@ export function answer(response: HttpResponse, content: unknown): void {
 
 /**
  * The messages from the server to one client. They are numbered, and kept until the client confirms them. After a lost
- * connection, the next continues where the client stopped.
+ * connection, the next one begins with the first unconfirmed message.
  */
 export class Outbox {
   /** Outboxes with something to write. */
@@ -68,7 +74,7 @@ export class Outbox {
     this.#keep(`[${message}]`);
   }
 
-  /** The client has all messages up to this one. */
+  /** Forgets the messages up to this one, which the client has received. */
   confirm(id: number): void {
     const confirmed = this.#kept.splice(0, Math.max(0, id - this.#firstKept + 1));
     this.#backlog.remove(confirmed.reduce((size, message) => size + message.length, 0));
@@ -125,12 +131,12 @@ export class Outbox {
   #keep(message: string): void {
     this.#kept.push(message);
     this.#backlog.add(message.length);
-    // Messages sent together travel together.
+    // Write a moment later, so that messages sent together are written together.
     if (Outbox.#ofStaff.size + Outbox.#ofStrangers.size === 0) setImmediate(Outbox.#writeAll);
     (this.isOfStaff ? Outbox.#ofStaff : Outbox.#ofStrangers).add(this);
   }
 
-  /** If hundreds follow the same document, others get a turn in between. */
+  /** Writes to all waiting clients, staff first. If there are hundreds, other work gets a turn in between. */
   static #writeAll(this: void): void {
     const turnEnds = performance.now() + MAX_TURN_TIME;
     for (const waiting of [Outbox.#ofStaff, Outbox.#ofStrangers]) {

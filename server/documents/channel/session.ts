@@ -20,16 +20,19 @@ export interface Stream {
    * unreadable or too long message is `undefined`.
    */
   receive(message: unknown): Promise<void> | void;
-  /** The client is gone. */
+  /** Called when the stream has ended, on either side. */
   close(): void;
 }
 
 /** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
 const MAX_MESSAGE_LENGTH = 32_000_000;
 const MAX_STRANGER_MESSAGE_LENGTH = 1_000_000;
-/** Messages of one client that may wait to be handled. Further ones stay in the network. */
+/** How many messages of one client may wait to be handled. Beyond that, the server reads no more of its requests. */
 const MAX_WAITING = 10;
-/** A browser sends up to ten posts at once, which may overtake each other. */
+/**
+ * How many messages may arrive before an earlier one: a browser sends up to ten requests at once, which may overtake
+ * each other.
+ */
 const MAX_EARLY = 1_000;
 
 /** One client's stream, across all its HTTP requests. */
@@ -40,14 +43,14 @@ export class Session implements Channel {
   readonly #arrived = new Backlog(() => this.close());
   #stream: Stream | undefined;
   #over = false;
-  /** The number of the client's next message, and messages that came too early. */
+  /** The number of the next message to handle, and later messages that have already arrived. */
   #expected = 0;
   readonly #early = new Map<number, string | undefined>();
   #waiting = 0;
   #work = Promise.resolve();
 
   constructor(
-    /** Its IP address. */
+    /** The client's IP address. */
     readonly address: string,
     readonly closed: () => void,
   ) {}
@@ -59,7 +62,7 @@ export class Session implements Channel {
   async open(stream: Promise<Stream>): Promise<void> {
     try {
       this.#stream = await stream;
-      // The client may have disconnected.
+      // The client may have disconnected meanwhile.
       if (this.#over) this.#stream.close();
     } catch (error) {
       this.#finish(asRefusal(error));
@@ -79,9 +82,9 @@ export class Session implements Channel {
     this.outbox.isOfStaff = true;
   }
 
-  /** Accepts the client's message with this number, and resolves when the next may come. */
+  /** Accepts the client's message with this number, and resolves when there is room for the next one. */
   async take(number: number, text: string | undefined): Promise<void> {
-    // After a network error, the browser repeats a post that may have arrived.
+    // Ignore repeated messages: after a network error, the browser repeats a request that may have arrived.
     if (this.#over || !(number >= this.#expected) || this.#early.has(number)) return;
     this.#early.set(number, text);
     this.#arrived.add(text?.length ?? 0);

@@ -18,7 +18,7 @@ interface Selection {
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
 }
 
-/** A value that only a caller knows is a placeholder or missing: conditions that depend on it make another query. */
+/** Stands for all values that only a caller knows. Each is also tried as missing: conditions may depend on it. */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };
   const anything: unknown = new Proxy(() => {}, {
@@ -81,7 +81,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // No caller can leave this value out.
+      // Without this value there is no query, so no caller leaves it out.
     }
   }
 }
@@ -106,6 +106,6 @@ const written = await Promise.all(
   ),
 );
 
-test.each(written.flat())('%s, selection %i', async (_file, _number, selection) => {
+test.each(written.flat())('%s: the indexes serve selection %i', async (_file, _number, selection) => {
   for (const variant of variantsOf(selection)) await ask(variant);
 });

@@ -43,7 +43,10 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ],
 ];
 
-/** One store's records of one kind, oldest first: two other indexes could be merged instead. */
+/**
+ * Position of the only index that could be missing (one store's records of one kind, oldest first): two others can be
+ * merged instead.
+ */
 const REPLACEABLE = 10;
 
 test('each composite index serves its query, which fails without it', () => {
@@ -74,7 +77,7 @@ test.each([
     'alternatives that are served each',
     { where: or(and(oneStore, since), and(oneKind, since)), orderBy: [by('timestamp')] },
   ],
-])('needs no composite index: %s', (_, query) => {
+])('a query needs no composite index: %s', (_, query) => {
   expect(() => ask(register, query)).not.toThrow();
 });
 
@@ -88,7 +91,7 @@ test.each([
     'one alternative',
     { where: or(and(oneStore, since), where('utente', 'EQUAL', 1)), orderBy: [by('timestamp')] },
   ],
-])('refused without an index: %s', (_, query) => {
+])('a query is refused without its index: %s', (_, query) => {
   expect(() => ask(register, query)).toThrow(expect.objectContaining({ kind: 'FAILED_PRECONDITION' }));
 });
 
@@ -99,7 +102,7 @@ test('the refusal names the missing index', () => {
   );
 });
 
-test('two indexes with the same order are merged', () => {
+test('two indexes that end with the same order can serve a query together', () => {
   const index = (field: string) => ({
     collectionGroup: 'log',
     queryScope: 'COLLECTION' as const,
@@ -116,7 +119,7 @@ test('two indexes with the same order are merged', () => {
   expect(() => ask('log', query, { indexes: [index('a')], fieldOverrides: [] })).toThrow();
 });
 
-test('a collection group has no automatic indexes', () => {
+test('a query of a collection group needs an index for each filtered field', () => {
   expect(() => ask('macchinari', {}, definitions, true)).not.toThrow();
   expect(() => ask('macchinari', { where: where('iot_id', 'EQUAL', 'x') }, definitions, true)).not.toThrow();
   expect(() => ask('macchinari', { where: where('nome', 'EQUAL', 'x') }, definitions, true)).toThrow();

@@ -26,7 +26,7 @@ interface Column {
 
 const AUTOMATIC: IndexedBy[] = [{ order: 'ASCENDING' }, { order: 'DESCENDING' }, { arrayConfig: 'CONTAINS' }];
 
-/** Every collection is sorted by name, but a real project reads it only in this direction. */
+/** The index by document name, which every collection has. A real project reads it only in ascending order. */
 const BY_NAME: Column[] = [{ field: '__name__', by: 'ASCENDING' }];
 
 /** Throws if a real project would refuse the query for lack of an index. */
@@ -61,11 +61,11 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
   }
 }
 
-/** What an index needs for a query without "or". */
+/** What an index must offer to serve a query without "or". */
 interface Need {
   /** Fields with one value, or one list member, in all results. Their order in the index does not matter. */
   fixed: Column[];
-  /** What the results are sorted by, as far as it matters. It ends with their names. */
+  /** The fields that sort the results, without those that are the same in all. The document's name comes last. */
   order: Column[];
 }
 
@@ -97,11 +97,14 @@ function isServed({ fixed, order }: Need, indexes: Column[][]): boolean {
   return beginnings.length > 0 && fixed.every((one) => merged.some(isSameColumn(one)));
 }
 
-/** A value is found in either direction, but a list member only if members are indexed. */
+/**
+ * For an equality filter, the direction of an index column does not matter. A filter on a list member needs a
+ * `CONTAINS` column.
+ */
 const isSameColumn = (one: Column) => (other: Column) =>
   one.field === other.field && (one.by === 'CONTAINS') === (other.by === 'CONTAINS');
 
-/** Converts a filter to alternatives: comparisons that must all hold. */
+/** Splits a filter at each "or". Returns the alternatives: lists of comparisons that must all hold. */
 function alternatives(filter: Filter | undefined): FieldFilter[][] {
   if (!filter) return [[]];
   if ('any' in filter) return filter.any.flatMap(alternatives);
@@ -116,7 +119,7 @@ const column = (field: string, { order, arrayConfig }: IndexedBy): Column => ({
   by: order ?? arrayConfig ?? 'ASCENDING',
 });
 
-/** The document's name is the last column even if not stated, in the direction of the one before it. */
+/** Adds the document's name, which is always the last column, in the direction of the column before it. */
 function withName(columns: Column[]): Column[] {
   const last = columns.at(-1)!;
   if (last.field === '__name__') return columns;

@@ -87,7 +87,7 @@ test('a collection group includes subcollections, a collection does not', () => 
   expect(results({}, nameOf('fridges/1'))).toBe('8');
 });
 
-test('the access rules learn what a query fixes, but nothing from its alternatives', () => {
+test('the access rules learn what a query fixes, but nothing from within an "or"', () => {
   const filter = and(
     where('a.b', 'EQUAL', 1),
     where('list', 'ARRAY_CONTAINS', 'x'),

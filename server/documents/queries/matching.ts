@@ -33,7 +33,7 @@ export const positionOf = (query: Query, document: StoredDocument): Key =>
     query.orderBy.map(({ field }) => keyIn(document, field)!),
   );
 
-/** What a query alone says about each of its results. */
+/** The values that a query alone fixes in all its results, for the access rules. */
 export function shapeOf(query: Query): QueryShape {
   const equal = new Map<string, Value>();
   const contains = new Map<string, Value>();
@@ -44,7 +44,7 @@ export function shapeOf(query: Query): QueryShape {
   return { path: query.path, group: query.group, equal, contains, limit: query.limit };
 }
 
-/** The comparisons that every result passes, whatever alternatives the filter also has. */
+/** The comparisons that every result passes. Those within an "or" are left out. */
 export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
   if (!filter || 'any' in filter) return [];
   return 'all' in filter ? filter.all.flatMap(requiredFilters) : [filter];
@@ -53,7 +53,7 @@ export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
 /** Whether a field path stands for the document's own name. */
 export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
 
-/** Whether an operator looks for exact values, so that the results need no order by them. */
+/** Whether an operator looks for exact values. All other operators also sort the results by their field. */
 export const isEquality = (operator: Operator): boolean =>
   ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'].includes(operator);
 
@@ -119,7 +119,7 @@ const textOf = (value: Value): string => keyOf(value).toString('latin1');
 const NULL = keyOf({ nullValue: null });
 const isValue = (text: string) => text !== NULL.toString('latin1');
 
-/** Sorts before all other numbers, but is not less than any. */
+/** Sorts before all other numbers, but a filter for smaller numbers does not find it. */
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
 /** The test for the key of a field that exists. Ranges only match values of the same type. */
@@ -163,7 +163,7 @@ function afterTest(query: Query, { values, before }: Bound): Test {
   };
 }
 
-/** The key of a document's field, unless it is missing. */
+/** The key of a document's field, or undefined if the document lacks the field. */
 export function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
   if (isName(field)) return pathKey(document.path);
   const value = readField(document.fields, field);

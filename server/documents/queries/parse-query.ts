@@ -105,7 +105,7 @@ function comparisonsIn(filter: Filter | undefined): number {
   return parts.reduce((sum, part) => sum + comparisonsIn(part), 'field' in filter ? 1 : 0);
 }
 
-/** How many filters without "or" would mean the same. */
+/** How many queries without "or" and lists of values would be needed instead. */
 function alternativesIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((product, part) => product * alternativesIn(part), 1);
   if ('any' in filter) return filter.any.reduce((sum, part) => sum + alternativesIn(part), 0);
@@ -113,7 +113,7 @@ function alternativesIn(filter: Filter): number {
   return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
 }
 
-/** How many list members must be present at once. */
+/** How many filters for list members a result must pass at once. */
 function membersIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((sum, part) => sum + membersIn(part), 0);
   if ('any' in filter) return Math.max(...filter.any.map(membersIn));
@@ -125,7 +125,10 @@ function parseOrder(input: unknown): Order {
   return { field: parseField(field), descending: direction === 'DESCENDING' };
 }
 
-/** Fields compared by range are sorted by as well, and the name decides between equals. */
+/**
+ * Completes the sort order as a real project does: first with the fields of range filters, then with the document's
+ * name.
+ */
 function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
   const descending = given.at(-1)?.descending ?? false;
   const orders = new Map(given.map((order) => [formatFieldPath(order.field), order]));

@@ -14,7 +14,10 @@ import { parseQuery } from './parse-query';
 // A page also runs its queries on its own cache. If the server disagreed, results would flicker. So the client package
 // runs each query here on its cache, and on this server.
 
-/** Both forms of the package have these, with types of their own. */
+/**
+ * The package has a full form, `page`, and a small one without a cache, `bulk`. Both have these functions, with types
+ * of their own.
+ */
 type Sdk = typeof bulk;
 const forms = { page: page as unknown as Sdk, bulk };
 
@@ -81,7 +84,7 @@ afterAll(async () => {
 
 type Constraints = (sdk: Sdk, value: unknown, next: unknown) => bulk.QueryConstraint[];
 
-/** The IDs found for each value of the table, or that the package refuses to ask. */
+/** For each value of the table, the IDs that are found, or a note that the package itself refuses the query. */
 async function results(form: keyof typeof forms, constraints: Constraints): Promise<string[]> {
   const sdk = forms[form];
   const db = databases[form];
@@ -116,7 +119,7 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** What a page finds in its own cache, but no server does. */
+/** Values that a page finds in its own cache with these operators, but that no server finds. */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,
@@ -125,7 +128,7 @@ const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
 };
 
 test.each([...filters, ...listFilters, ...cursors])(
-  'the server answers as the page does: %s',
+  'the server finds the same as the page in its cache: %s',
   async (operator, constraints) => {
     const alone = valuesFor(forms.page, databases.page).findIndex(
       (value) => operator in FOUND_BY_PAGE_ALONE && isDeepStrictEqual(value, FOUND_BY_PAGE_ALONE[operator]),

@@ -5,9 +5,9 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * For the test of the indexes. A module of the application that is imported with `?selections` exports all selections
- * of records written in it, each as a function that creates it again. The functions around it are repeated as far as
- * needed. Values that the module itself does not pass to them come from `fromCaller()`.
+ * Finds all queries of the application, for the test of the indexes. A module imported with `?selections` exports each
+ * selection of records written in it, as a function that creates it again with the code around it that it needs. Values
+ * that only other modules know come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -16,10 +16,10 @@ export const writtenSelections: Plugin = {
     const [file, query] = id.split('?');
     if (query !== 'selections') return undefined;
     const nodes = [...nodesIn(parseSync(file!, code).program)];
-    // Nothing is really awaited here: `answer` exists at once.
+    // Replaces each `await` by the placeholder `answer`, so that nothing is read.
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
-    /** An expression with all that defines its names, once for each call path in its module. */
+    /** Returns an expression with all code that defines its names, once for each way in which its module calls it. */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);
       if (index < 0) return [expression];
@@ -62,7 +62,7 @@ export const writtenSelections: Plugin = {
     const selections = nodes
       .filter(([node]) => isSelection(node))
       .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
-    // No selections, no need to run.
+    // A module without selections need not run.
     const made = selections.map((selection) => `() => ${selection}`);
     return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
   },
@@ -80,7 +80,7 @@ function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
 const isNode = (value: unknown): value is Node =>
   typeof value === 'object' && value !== null && 'type' in value && 'start' in value;
 
-/** A selection has a `from` for its records. Without conditions or an order, it needs no index. */
+/** Whether an object is a selection (it has `from`) with conditions or an order. Others need no index. */
 const isSelection = (node: Node) => {
   if (node.type !== 'ObjectExpression') return false;
   const parts = node.properties.flatMap((part) =>

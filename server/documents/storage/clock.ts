@@ -2,7 +2,10 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** Times reserved on the disk, in µs, so that answers need no write. Fewer if this clock is ahead of the real one. */
+/**
+ * How far ahead times are reserved on the disk, in µs, so that most answers need no write. Less if this clock is ahead
+ * of the machine's.
+ */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
@@ -30,11 +33,13 @@ export function openClock(database: Database) {
       return latest;
     },
 
-    /** The time of a commit. Its transaction has to call `keep`. */
+    /** Returns the time for a commit. Its transaction has to call `keep`. */
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 
-    /** The time of an answer. A later one is stored first, if the disk allows it. */
+    /**
+     * Returns the time for an answer. If it is not reserved yet, first reserves more on the disk, unless that is full.
+     */
     nextForAnswer(): Micros {
       const time = next();
       if (time <= reserved) return time;

@@ -4,19 +4,19 @@ import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
-/** In characters of stored text. No page can use more. */
+/** Limit for the results of one query, in characters of stored text. No page can use more. */
 const MAX_RESULT_SIZE = 100 * 1024 * 1024;
 const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 
 interface Result {
-  /** Its fields are text only: parsed, they take ten times the memory. */
+  /** Do not read the document's fields yet: parsed, they take ten times the memory. */
   document: StoredDocument;
-  /** Its sort key, unless the results are read in order. */
+  /** The document's sort key. Missing if the results are read in order. */
   position?: Key;
 }
 
 interface Gathering {
-  /** Length of its stored text. */
+  /** Length of the documents' stored text. */
   size: number;
   dropSurplus(): void;
 }
@@ -33,7 +33,7 @@ const largest = () => [...unfinished].reduce((one, other) => (other.size > one.s
 export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
-  /** Matching documents written meanwhile, perhaps in a part that was read before. */
+  /** Matching documents written during the read, since the part where they belong may have been read before. */
   const written = new Map<string, StoredDocument>();
   const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;
   let isTooLarge = false;
@@ -57,7 +57,7 @@ export function collectResults(query: Query) {
     addSize(result.document.text?.length ?? 0);
   }
 
-  /** Gives the query up if this does not free half of its memory. */
+  /** Keeps only as many results as the query asks for. Gives the query up if this does not free half of its memory. */
   function dropSurplus() {
     const before = gathering.size;
     if (read.size > end) keepOnly(sorted(query, [...read.values()]).slice(0, end));
@@ -80,7 +80,7 @@ export function collectResults(query: Query) {
       written.delete(result.document.path);
       keep(result);
       if (gathering.size > maxSize) dropSurplus();
-      // A small query must not fail because others are large.
+      // If all queries together need too much memory, reduce the largest: a small one must not fail because of others.
       if (totalSize > MAX_BUFFERED_SIZE) largest().dropSurplus();
       throwIfTooLarge();
     },
@@ -99,7 +99,7 @@ export function collectResults(query: Query) {
       unfinished.delete(gathering);
     },
 
-    /** All that the query asks for, sorted unless it was read `inOrder`. */
+    /** Returns the query's results, sorted. `inOrder`: they were read in this order already. */
     finish(inOrder: boolean): StoredDocument[] {
       throwIfTooLarge();
       const all = [...read.values(), ...Array.from(written.values(), (document) => ({ document }))];

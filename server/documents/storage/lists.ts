@@ -8,7 +8,7 @@ import type { Key } from '../values/order';
 
 /**
  * A list holds the documents of a collection that have certain fields, ordered by these fields and then by ID. Other
- * databases call it an index. A query reads one stretch of one list.
+ * databases call it an index. A query reads one or more stretches of a list.
  */
 export interface List {
   id: number;
@@ -101,7 +101,7 @@ interface ListRow extends WantedList {
   id: number;
 }
 
-/** Key of a document in a list, unless it lacks one of the fields. */
+/** Key of a document in a list, or undefined if the document lacks one of the fields. */
 function keyInList({ fields }: List, document: StoredDocument): Key | undefined {
   const keys = fields.map((field) => keyIn(document, field));
   return keys.every((key) => key !== undefined) ? Buffer.concat([...keys, idKey(document.path)]) : undefined;
@@ -112,7 +112,7 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
  * so one serves indexes that differ only in direction. The lists of all collections come first.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
-  // Any register can be read by day without a definition.
+  // Every collection has a list by `timestamp`, so that any register can be read by day.
   const wanted = new Map<string, Set<string>>([[ANY, new Set(['["timestamp"]'])]]);
   const addList = (collection: string, paths: string[]) => {
     const fields = JSON.stringify(paths);

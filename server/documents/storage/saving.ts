@@ -3,7 +3,9 @@ import type { Change, Micros } from '../model';
 import { splitPath } from '../values/names';
 import { BY_ID, idKey, type Lists } from './lists';
 
-/** How long deletions are kept for returning pages, in µs. Later, pages compare the number of results. */
+/**
+ * How long deletions are kept for returning pages, in µs. Pages that return later notice them by the number of results.
+ */
 const DELETIONS_KEPT = 30 * 24 * 60 * 60 * 1_000_000;
 
 /** Returns the function that saves one change to the tables. */

@@ -12,13 +12,13 @@ export interface Stretch {
   /** The first key after the stretch. */
   to: Key;
   backwards: boolean;
-  /** The documents are sorted like the results. */
+  /** The documents in the stretch are sorted like the results. */
   inOrder: boolean;
-  /** All documents are results. */
+  /** All documents in the stretch are results. */
   exact: boolean;
 }
 
-/** For an `IN` filter, a list that is sorted by its field is read once for each value. */
+/** Returns one stretch or, for an `IN` filter on a field by which a list is sorted, one for each of its values. */
 export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
   const whole = chooseStretch(query, lists);
   const choice = requiredFilters(query.filter).find(
@@ -79,7 +79,7 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   };
 }
 
-/** Sorts after every key that starts with this one: no key and no ID has this byte next. */
+/** Returns a key that sorts after all that start with this one: no key and no ID has the byte 255 next. */
 const endOfPrefix = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
 const ALL = { from: Buffer.alloc(0), to: endOfPrefix(Buffer.alloc(0)) };

@@ -4,28 +4,28 @@ import { nameOf } from '../values/names';
 import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
 
-/** The messages of the listen stream, as JSON. The page chooses the target numbers. */
+/** The messages of the listen stream, as JSON. A target is one listener of the page, which chooses its number. */
 
 const targetChange = (content: object) => JSON.stringify({ targetChange: content });
 
 export const added = (target: number) => targetChange({ targetChangeType: 'ADD', targetIds: [target] });
 
-/** The page drops what it had for this target. The results follow again. */
+/** Tells the page to drop its results for this target. The server then sends them again. */
 export const reset = (target: number) => targetChange({ targetChangeType: 'RESET', targetIds: [target] });
 
 export const removed = (target: number, cause?: Refusal) =>
   targetChange({ targetChangeType: 'REMOVE', targetIds: [target], cause: cause?.toStream() });
 
-/** The page has received all about this target up to this time. */
+/** Tells the page that it has received all changes of this target up to this time. */
 export const current = (target: number, time: Micros) =>
   targetChange({ targetChangeType: 'CURRENT', targetIds: [target], ...asOf(time) });
 
-/** All targets of the page are consistent as of this time. Only now does the page show the changes. */
+/** Tells the page that all its targets are complete up to this time. Only now does it show the changes. */
 export const consistent = (time: Micros) => targetChange(asOf(time));
 
 const asOf = (time: Micros) => ({ resumeToken: resumeToken(time), readTime: timeText(time) });
 
-/** How many documents the page must have. If it counts otherwise, it asks again. */
+/** Tells the page how many results the target has. If the page counts otherwise, it requests them all again. */
 export const resultCount = (target: number, count: number) =>
   JSON.stringify({ filter: { targetId: target, count } });
 
@@ -37,7 +37,7 @@ export const documentDeleted = (path: string, left: number[], time: Micros) =>
     documentDelete: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
   });
 
-/** The document left these targets, and the page learns nothing else about it. */
+/** Tells the page that a document no longer belongs to these targets, and nothing else about it. */
 export const documentLeft = (path: string, left: number[], time: Micros) =>
   JSON.stringify({
     documentRemove: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },

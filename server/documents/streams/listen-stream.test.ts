@@ -53,7 +53,7 @@ const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasR
 
 /** Handles the messages like the client package, as far as it matters here. */
 class Page {
-  /** Paths and versions by target. */
+  /** Paths and versions of the documents that the page has, by target. */
   holds = new Map<number, Map<string, string>>();
   /** The messages since the test last cleared them. */
   heard: Message[] = [];
@@ -120,7 +120,7 @@ const TARGETS: Asked[] = [
   { documents: { documents: [nameOf('bars/one/sales/s1')] } },
 ];
 
-/** What a target must have now. */
+/** The documents that the page must now have for a target, with their versions. */
 async function answer(target: Asked): Promise<Map<string, string>> {
   const results =
     'query' in target
@@ -129,7 +129,7 @@ async function answer(target: Asked): Promise<Map<string, string>> {
   return new Map(results.map(({ path, updateTime }) => [path, timeText(updateTime)]));
 }
 
-test('every target has its results after each change and after each absence', async () => {
+test('a page has the right results after each change, and each time it returns', async () => {
   // The same numbers each time, to make failures reproducible.
   let seed = 7;
   const random = (below: number) => {
@@ -195,7 +195,7 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('can give the time of its bulk read, and receives the changes since then', async () => {
+  test('tells the server when it made its bulk read, and receives only the changes since then', async () => {
     await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
     const readTime = timeText(documents.time);
     await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
@@ -250,7 +250,7 @@ describe('a page that returns', () => {
 describe('the right to read', () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
-  test('ends its targets when the documents that it depends on change', async () => {
+  test('is checked again when a document changes that it depends on', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
     guard.read = (_caller, _path, document) =>
       judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));
@@ -272,7 +272,7 @@ describe('the right to read', () => {
     expect(page.holds.get(1)).toEqual(new Map());
   });
 
-  test('is checked before a page gets the last state of a document that has left a target', async () => {
+  test('is checked before a page gets a document that no longer matches its query', async () => {
     guard.read = () => judged(false);
     await commit(set('bars/one/sales/s1', 1));
     const page = new Page();

@@ -15,15 +15,20 @@ import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
 
 const MAX_TARGETS = 1_000;
-/** Each listener takes memory, and is compared with each change. Strangers get enough for a page of guests. */
+/**
+ * Limit for callers without a role, enough for the guests' page: each listener takes memory, and is compared with each
+ * change.
+ */
 const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
-/** Guests follow the orders of a table by room and name. */
+/** How many fields callers without a role may compare. Guests follow the orders of a table by room and table. */
 const MAX_STRANGER_COMPARISONS = 3;
-/** A page that missed more changes or stored text than this does not get each of them. */
+/** A returning page that has missed more changes than this, or more text, does not get each of them. */
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;
-/** How often a page without news gets the current time, in ms. When it returns, it asks from there on. */
+/**
+ * How often a page without news gets the current time, in ms. After a disconnect, it only asks for changes since then.
+ */
 const HEARTBEAT_INTERVAL = 5 * 60_000;
 
 /** Handles the listeners of one page. */
@@ -131,8 +136,8 @@ export function openListenStream(
       await nextTurn(true);
     }
 
-    // Slow reads come first, so that the page then gets a consistent state of one moment. `readTime` is when the page
-    // has read the results by other means.
+    // The time up to which the page knows the results, from an earlier listener or (`readTime`) from a bulk read. All
+    // slow reads come before the first message, so that the page gets the state of one moment.
     const since =
       say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
     const canResume = query.limit === undefined && missedSince(since, query) !== undefined;
@@ -144,8 +149,8 @@ export function openListenStream(
     if (canResume && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    // If the page has missed much, most of it may not concern this query. Then it gets only the new results and their
-    // total, by which it knows whether to ask for all.
+    // If the page has missed too many changes, it gets only the new results and their total. If it counts otherwise, it
+    // asks for all.
     const getsOnlyNew = !canResume && !missed && query.limit === undefined && isPast(since);
     const news = getsOnlyNew ? results.filter(({ updateTime }) => updateTime > since!) : results;
     if (!canResume && !getsOnlyNew && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
@@ -160,12 +165,12 @@ export function openListenStream(
       }
     }
     for (const document of news) channel.send(say.documentIs(document, [id]));
-    // The count also reveals that the page has documents which it may no longer read.
+    // From the count, the page also notices that it has documents which it may no longer read.
     if (canResume || getsOnlyNew) channel.send(say.resultCount(id, canResume ? count : results.length));
     chargeQuery(query, sent);
   }
 
-  /** A server restored from a backup does not know what a page has seen since. */
+  /** Whether the server knows this time. After a backup is restored, pages may know later ones. */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
   /** Changes in the query's collection while the page was away. Undefined if unknown or too many. */
@@ -205,8 +210,8 @@ export function openListenStream(
 }
 
 /**
- * Each change is compared with all followed queries, which blocks the server. One visitor can follow thousands, which
- * therefore may only test for equal values.
+ * Whether a visitor may follow a query. Each change is compared with all followed queries, which blocks the server, and
+ * one visitor can follow thousands. So these may only test for equal values.
  */
 const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&
@@ -222,7 +227,6 @@ const hasOnlyEqual = (filter: Filter | undefined): boolean =>
 
 const tooMany = () => new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
 
-/** The page's own number for a target. */
 function numberOf(target: unknown): number {
   if (typeof target === 'number') return target;
   throw new Refusal('INVALID_ARGUMENT', 'A listener has a number.');

@@ -6,7 +6,7 @@ import { type Outcome, placesOf, type Topic } from './topics';
 
 /** One listener of one page. */
 export interface Target {
-  /** The page's own number for it. */
+  /** The page's own number for the listener. */
   id: number;
   page: Page;
   topic: Topic;
@@ -18,16 +18,16 @@ export interface Target {
 export interface News {
   path: string;
   document: Outcome['document'];
-  /** Targets that have the document now. */
+  /** Targets that have the document in their results now. */
   within: number[];
-  /** Targets that may have had it before. */
+  /** Targets that may have had the document before, but no longer do. */
   left: number[];
 }
 
 /** The page behind a listen stream. */
 export interface Page {
   tell(news: Iterable<News>, time: Micros): void;
-  /** The target has ended. */
+  /** Tells the page that the server has ended a target. */
   dismiss(target: number, reason: Refusal): void;
 }
 
@@ -86,7 +86,7 @@ export class LiveTargets {
 
   #checkRights({ changes }: Commit): void {
     const concerned = new Set(changes.flatMap(({ path }) => this.#byGround.get(path)));
-    // Cached, since hundreds may follow one document.
+    // Cache the documents that the rules look up, since hundreds of targets may depend on the same one.
     const found = new Map<string, StoredDocument | undefined>();
     const find: Lookup = (path) => {
       if (!found.has(path)) found.set(path, this.documents.find(path));
@@ -153,7 +153,7 @@ export class LiveTargets {
   }
 }
 
-/** Several things under the same name. */
+/** A map that can hold several things under the same name. */
 class Multimap<Thing> {
   readonly #things = new Map<string, Set<Thing>>();
 

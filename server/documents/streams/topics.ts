@@ -15,9 +15,9 @@ export interface Outcome {
 export interface Topic {
   /** Equal for equal topics. */
   key: string;
-  /** Where its documents are, as one of their `placesOf`. */
+  /** The path, collection or collection group of the topic's documents, as in `placesOf`. */
   place: string;
-  /** How these changes, all in the topic's place, affect the results. Finding out can take a while. */
+  /** Returns how these changes, all in the topic's place, affect the results. May have to run the query again. */
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 
@@ -27,7 +27,7 @@ export function placesOf(path: string): string[] {
   return [path, collection, groupPlace(splitPath(collection)[1])];
 }
 
-/** No path begins with a slash. */
+/** Begins with a slash, unlike any path, so that the two are never confused. */
 const groupPlace = (name: string) => `/${name}`;
 
 export const documentTopic = (path: string): Topic => ({

@@ -2,7 +2,7 @@ import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { isReserved } from './names';
 
-/** A field in as many nested maps as allowed. */
+/** Number of names in the longest path: a field inside as many nested maps as allowed. */
 const MAX_FIELD_DEPTH = 21;
 const MAX_FIELD_NAME_SIZE = 1500;
 

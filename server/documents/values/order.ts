@@ -75,12 +75,15 @@ export const typeOf = (key: Key): number => key[0]!;
 /** Key of a document's path, the same as that of a reference to it. */
 export const pathKey = (path: string): Key => typed(TYPE.reference, [...path.split('/').map(textKey), END]);
 
-/** Reverses the order of keys. */
+/** Returns a key that sorts in reverse order. */
 export const descending = (key: Key): Key => Buffer.from(key.map((byte) => 255 - byte));
 
 const typed = (type: number, parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
 
-/** The bits of a double sort like the number once its sign is flipped. A negative one has all bits flipped. */
+/**
+ * Key of a number. The bits of a double sort like its value once the sign bit is flipped or, if it is negative, all
+ * bits.
+ */
 function numberKey(number: number): Key {
   const key = Buffer.alloc(9);
   key[0] = TYPE.number;

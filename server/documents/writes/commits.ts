@@ -23,12 +23,12 @@ import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write
 
 const MAX_WRITES = 500;
 /**
- * In the unit of `workOf`: a commit blocks everybody else. Callers without a role write little, such as a guest's
- * order.
+ * Limits for one commit in the unit of `workOf`, since it blocks everybody else. Callers without a role write little,
+ * such as a guest's order.
  */
 const MAX_WORK = 200_000_000;
 const MAX_STRANGER_WORK = 12_000_000;
-/** In ms. */
+/** How long commits are added to one transaction, in ms. */
 const MAX_TURN_TIME = 30;
 
 interface Request {
@@ -50,8 +50,8 @@ interface Step {
 }
 
 /**
- * Commits that arrive while the disk is busy are saved together in one transaction: waiting for the disk is the cost of
- * a write, and many can share it. Each commit still succeeds or fails alone.
+ * Commits that arrive while the disk is busy are saved together in one transaction: waiting for the disk is what makes
+ * a write slow, and many can share it. Each commit still succeeds or fails alone.
  */
 export function openCommits(
   database: Database,
@@ -102,7 +102,10 @@ export function openCommits(
     }
   }
 
-  /** Applies as many requests as may share a transaction: large ones must not delay everybody else. */
+  /**
+   * Applies waiting commits in one transaction, until `MAX_TURN_TIME` is over: large ones must not delay everybody
+   * else.
+   */
   const applyWaiting = database.transaction((requests: Request[], changes: Map<string, Change>) => {
     const outcomes: (CommitAnswer | Refusal)[] = [];
     const turnEnds = performance.now() + MAX_TURN_TIME;
@@ -122,7 +125,7 @@ export function openCommits(
     return outcomes;
   });
 
-  /** A nested transaction, which leaves nothing behind if it fails. */
+  /** Applies one commit in a nested transaction, which leaves nothing behind if it fails. */
   const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
     const time = clock.next();
     const now = Date.now() * 1000;
@@ -143,7 +146,7 @@ export function openCommits(
       if (write.action !== 'verify') mergeChange(changes, { path: write.path, before, after });
     }
 
-    // Only now, since a rule may ask for the state after the commit.
+    // Ask the access rules only now, since they may need the state after the commit.
     if (caller !== 'server') {
       const demand = sharedPermissionCheck();
       for (const step of steps) {
@@ -167,7 +170,7 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  /** An objection tells about the document, so the caller must be allowed to read it. */
+  /** The reason why a write fails reveals something about the document, so the caller must be allowed to read it. */
   const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
     write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)

@@ -8,7 +8,7 @@ const TICKET_PATTERN =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the codes begin with them.
   /^(?:[\n -~]|\x1b(?:@|B\x03\x02|a[\x00-\x02]|E[\x00\x01])|\x1d(?:![\x00\x01\x11]|VA\x03))*$/;
 
-/** The program at the till sends every ticket to its printer unchanged, whoever wrote it. */
+/** Whether a ticket is safe to print: the program at the till sends it to the printer unchanged, whoever wrote it. */
 export function isHarmless({ fields: { payload_base64: payload } }: StoredDocument): boolean {
   if (!payload) return true;
   if (!('stringValue' in payload)) return false;

@@ -6,9 +6,9 @@ import { splitPath } from '../values/names';
 import { sizeOf } from '../values/size';
 import { isHarmless } from './guest-ticket';
 
-/** Per store. None has more tables. */
+/** Limit of open orders per store. No store has more tables. */
 const MAX_ORDERS = 500;
-/** Of tickets, per store and day. */
+/** Limit for guests' tickets per store and day. */
 const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
@@ -22,9 +22,10 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
       'SELECT count(*) FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?)',
     )
     .pluck();
-  // Twenty guests who order together send two parts each, and the next round soon after.
+  // For one order: twenty guests who order together send two parts each, and the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // Orders and table records. A slow tablet shows five changes per second, but a full restaurant orders at once.
+  // For all orders and table records of a store. A slow tablet can show five changes per second, but a full restaurant
+  // orders at once.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
   // Staff cannot order while the menu changes several times a second. Even a full restaurant sells fewer dishes with
   // limited stock.
@@ -53,14 +54,14 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
     const [store, kind] = splitPath(collection);
     if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MAX_ORDERS;
     if (kind !== 'spooler_stampe' || !after) return true;
-    // Too expensive for the rules if there are many tickets.
+    // Checked here, since the access rules cannot afford it if there are many tickets.
     return takesGuestOrders(store) && isHarmless(after) && ticketsOfStore.take(store, sizeOf(after));
   }
 
   return (change) => {
     if (!hasRoom(change))
       throw new Refusal('PERMISSION_DENIED', 'There are too many orders of guests here already.');
-    // Guests' pages retry by themselves.
+    // After this error, guests' pages retry by themselves.
     if (!isWithinRate(change.path))
       throw new Refusal('RESOURCE_EXHAUSTED', 'Guests have just changed this too often.');
   };

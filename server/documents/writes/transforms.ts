@@ -10,7 +10,7 @@ import { timeText } from '../values/times';
 export interface Transform {
   field: string[];
   apply: (present: Value | undefined, now: Micros) => Value;
-  /** Lists are not sent back to the page. */
+  /** Whether the field is a list. The new value of a list is not sent back to the page. */
   isList: boolean;
 }
 
@@ -67,7 +67,10 @@ function list(
   };
 }
 
-/** Of equal numbers the present one stays. NaN wins. */
+/**
+ * Returns the larger number or, if `direction` is -1, the smaller one. Of equal numbers the present one stays. NaN
+ * wins.
+ */
 function furthest(present: Value, given: Value, direction: 1 | -1): Value {
   if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
   return (numberIn(given) - numberIn(present)) * direction > 0 ? given : present;

@@ -10,12 +10,13 @@ import { parseTransform, type Transform } from './transforms';
 
 const MAX_DOCUMENT_SIZE = 1024 * 1024;
 /**
- * Many devices follow what callers without a role write: the order of a whole table has room here. The menu, which
- * guests write back to lower its stock, may stay as large as it is: only these marks may grow.
+ * Limit for documents that callers without a role write, since many devices load them: the order of a whole table has
+ * room. The menu, which guests' pages write back to lower its stock, may be larger. Then only these stock fields may
+ * grow.
  */
 const MAX_STRANGER_DOCUMENT_SIZE = 64 * 1024;
 const STOCK_FIELDS = ['scorta_limite', 'esaurito'];
-/** The real service cannot index more. */
+/** How many values a document may have: the real service cannot index more. */
 const MAX_VALUES = 40_000;
 const MAX_TRANSFORMS = 500;
 
@@ -57,8 +58,8 @@ export function parseWrite(input: unknown): Write {
 }
 
 /**
- * The work for a write, in bytes: each value counts like a text of some length. A change of a list goes through the
- * whole document once more.
+ * Estimates the work for a write, in bytes: each value counts like a text of some length. Each change of a list goes
+ * through the whole document once more.
  */
 export function workOf({ action }: Write, before: StoredDocument | undefined): number {
   const present = workIn(before?.fields ?? {});
@@ -72,8 +73,9 @@ const BYTES_PER_VALUE = 250;
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
 /**
- * The document after a write. `time` is that of its commit, and tells new from old. Fields get the real time, `now`. A
- * write that changes nothing returns the same object: pages that have it need not read it again.
+ * The document after a write. `time` is the logical time of the commit, by which pages recognise newer versions. Fields
+ * get the real time, `now`. A write that changes nothing returns the same object: pages that have it need not read it
+ * again.
  */
 export function applyWrite(
   { path, action }: Write,
