@@ -3,9 +3,8 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * Even without a screen, a browser draws its window, whose address bar opens two pages per context: more work than all
- * that a journey does. The other features are from the test runner's own list, since a browser only obeys the last such
- * list.
+ * Even without a screen, a browser draws its address bar, which opens two pages per context: more work than a whole
+ * journey. The other features are from the test runner's own list, since a browser only obeys the last such list.
  */
 const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
@@ -33,7 +32,7 @@ export default defineConfig<Fixtures>({
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // A missing button ends the test while there is time to report what else went wrong.
+    // If a button is missing, the test ends early enough to report what else went wrong.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),

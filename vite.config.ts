@@ -5,13 +5,13 @@ import { build, defineConfig, type Plugin } from 'vite';
 import './setup/version.mjs';
 
 const PAGES = 'dist/app';
-/** Beside the pages, where no device requests them. They trace an error in the field to its line. */
+/** Folder of the source maps, which show the line of an error in the field. No device loads them from here. */
 const SOURCE_MAPS = 'dist/source-maps';
 const RELEASES = 'dist/releases.json';
 
 /**
- * The database client needs this only for text patterns in pipelines, which nothing here uses: a tenth of all that a
- * device loads.
+ * The database client needs this package only for text patterns in pipelines, which the application does not use. It
+ * would be a tenth of all that a device loads.
  */
 const UNUSED_PACKAGES = { re2js: 'data:text/javascript,export const RE2JS = null' };
 
@@ -66,7 +66,7 @@ function release(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      /** Tells the first script what follows the sign-in card: users still signed in need nothing before it. */
+      /** Tells the first script which file is needed next, so that it can be downloaded early. */
       handler(page, { bundle }) {
         const application = Object.values(bundle!).find(({ name }) => name === 'application')!;
         return page.replace('src="/first-screen.js"', `$& data-next="/${application.fileName}"`);
@@ -87,7 +87,7 @@ function release(): Plugin {
 
 const isSent = (file: string) => !file.endsWith('.map');
 
-/** Those of the previous release stay as long as its files: devices still run it. */
+/** Moves the source maps out of the pages' folder. Keeps those of the previous release, which devices still run. */
 function putSourceMapsAside(kept: string[]) {
   mkdirSync(SOURCE_MAPS, { recursive: true });
   for (const file of readdirSync(PAGES, { recursive: true, encoding: 'utf8' }))
@@ -96,7 +96,7 @@ function putSourceMapsAside(kept: string[]) {
   for (const map of readdirSync(SOURCE_MAPS)) if (!wanted.includes(map)) rmSync(`${SOURCE_MAPS}/${map}`);
 }
 
-/** The files of the previous release. Building the same again makes no new release. */
+/** Returns the files of the previous release. Building the same files again does not count as a release. */
 function previousRelease(files: string[]): string[] {
   const [newest = [], before = []]: string[][] = existsSync(RELEASES)
     ? JSON.parse(readFileSync(RELEASES, 'utf8'))
@@ -113,7 +113,10 @@ function removeFilesExcept(wanted: string[]) {
   }
 }
 
-/** Built separately, so that guests' phones load nothing that only staff need, and no staff device keeps it. */
+/**
+ * Builds the guests' page separately, so that guests' phones load nothing that only staff need, and no staff device
+ * caches it.
+ */
 async function buildGuestPage(): Promise<string[]> {
   const built = await build({
     configFile: false,

@@ -21,7 +21,7 @@ const SOURCES = [
   'vite.server.config.ts',
 ];
 
-/** If the packages cannot be installed, retries once `installCompiler` succeeds. */
+/** Installs and builds what has changed. If installing fails, tries again once `installCompiler` has succeeded. */
 export function prepare(installCompiler = () => false) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < MIN_NODE_VERSION[0] || (major === MIN_NODE_VERSION[0] && minor < MIN_NODE_VERSION[1])) {
@@ -88,7 +88,7 @@ function fingerprint(sources) {
   return hash.digest('hex');
 }
 
-/** Runs npm, the one that started this if any, and returns whether it succeeded. */
+/** Runs npm, if possible the one that started this script, and returns whether it succeeded. */
 export function npm(...call) {
   const own = process.env.npm_execpath;
   const [program, first] = own ? [process.execPath, [own]] : ['npm', []];

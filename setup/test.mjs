@@ -42,7 +42,7 @@ function installBrowser() {
   );
 }
 
-/** Without them the tests pass, but pictures show boxes. */
+/** Without this font the tests pass, but pictures show boxes. */
 function installEmojiFont() {
   console.log('Installing the signs that the pages draw...');
   if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');

@@ -15,13 +15,13 @@ import type { Server } from './server';
 
 const DEVICES = 200;
 /**
- * Time between two readings of a device, in ms: to test the server's limits, and on a busy day, when the office is
- * measured.
+ * Time between two readings of a device, in ms. The short one tests the server's limits; the other, as on a busy day,
+ * applies while the head office is measured.
  */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
-/** When a page follows what it read, in ms. */
+/** How long after reading its data a page begins to follow them, in ms. */
 const FOLLOW_DELAY = 15_000;
 
 /** Starts the devices' work. The returned function stops it and returns the time of each save. */
@@ -110,7 +110,7 @@ async function time(
   await press();
   const waits = await Promise.all(
     Object.entries(seen).map(async ([name, condition]) => {
-      // The page may not evaluate text.
+      // The page's security policy forbids it to evaluate text, so the debugger does it.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
       // A timeout is a result too, and the others are still needed.
@@ -200,7 +200,13 @@ async function openOffice(office: { page: Page; server: Server }) {
   });
 }
 
-test('a company at work', async ({ address, backstage, server, visit, workIn }) => {
+test('how long users wait while a large company works', async ({
+  address,
+  backstage,
+  server,
+  visit,
+  workIn,
+}) => {
   test.setTimeout(900_000);
   await server.stop();
   await createCompany(server.folder);
@@ -232,7 +238,7 @@ ${screens.join('\n')}
 
   const answers = endRush();
   const sendHome = await startDevices(address, BUSY_DAY_INTERVAL);
-  // Another manager looks first, as on every day. This stores the linen totals for all others.
+  // Another manager opens the control room first, as on every day. This stores the linen totals for all others.
   const colleague = await visit('manager');
   await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await expect

@@ -46,7 +46,7 @@ async function time(page: Page, what: string, press: () => Promise<unknown>, pla
   lines.push(`  ${what.padEnd(52)}${timeText(taken)}   aim: 1000 ms`);
 }
 
-test('a large company', async ({ backstage, visit }) => {
+test('how long users wait for the lists of a large company', async ({ backstage, visit }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await backstage.writeMany(
     each(300, (number) => [

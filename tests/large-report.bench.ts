@@ -16,7 +16,7 @@ const KINDS = [
   },
 ];
 
-test('a month of 300 stores', async ({ backstage, visit }) => {
+test('how long a printed month of 300 stores takes', async ({ backstage, visit }) => {
   const store = (number: number) => `Store ${String(number % 300).padStart(3, '0')}`;
   const month = new Date(2026, 2, 1).getTime();
   const off = { active: false };
@@ -28,7 +28,7 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
       (number) =>
         [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date(2026, 0) }] as never,
     ),
-    // Without phases none can be missed: missed ones would be recorded first.
+    // The stores have no phases: otherwise the page would first record the missed ones.
     ...each(
       300,
       (number) =>

@@ -16,7 +16,7 @@ const HOUR = 3_600_000;
 const IDLE_TIME = 6000;
 const STEP = 30_000;
 
-/** How many batches write the company's records of an hour. */
+/** The number of batches in which the company's records of an hour are written. */
 const PORTIONS = 12;
 const PORTION = Math.round(TODAY / 12 / PORTIONS);
 
@@ -44,7 +44,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await pass(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
-  // The server still has the real time, and what is opened next reads by it.
+  // Return to the server's time, on which the queries of the next pages depend.
   await page.clock.setFixedTime(Date.now());
 }
 
@@ -73,7 +73,13 @@ const AIM = 10_000_000;
 /** A store with a menu of 80 dishes. */
 const USUAL_STORE = storeAt(1);
 
-test('documents read', async ({ backstage, server, visit, address, workIn }) => {
+test('how many documents a large company reads in a day', async ({
+  backstage,
+  server,
+  visit,
+  address,
+  workIn,
+}) => {
   test.setTimeout(1_500_000);
   await server.stop();
   await createCompany(server.folder, RECORDS);
@@ -155,7 +161,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // Users at the head office have looked yesterday, on the same computer.
+  // At the head office, users have opened the control room yesterday, on the same computer.
   const known = await visit('manager', device);
   await openControlRoom(known);
   await known.waitForTimeout(IDLE_TIME);
@@ -225,7 +231,7 @@ const mostRead = (reads: Reads) =>
 const lineOf = (cost: Cost) =>
   `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${mostRead(cost.first)}${cost.again.size ? `; again ${mostRead(cost.again)}` : ''}`;
 
-/** A cloud project charges again for what was not followed for half an hour, whatever the device has cached. */
+/** Deletes the page's cache: after half an hour without a listener, a cloud project charges for all documents again. */
 async function forgetFollowed() {
   const stored = (await indexedDB.databases()).filter(({ name }) => name?.startsWith('firestore'));
   await Promise.all(

@@ -24,8 +24,8 @@ test.beforeEach(async ({ browser, address }) => {
   await page.close();
 });
 
-test('start', async ({ browser, address }) => {
-  // The server compresses a file on its first request.
+test('how soon the sign-in card is usable on a phone', async ({ browser, address }) => {
+  // Load the page once: the server compresses a file on its first request.
   await (await browser.newPage()).goto(address, { waitUntil: 'load' });
 
   const first: Start[] = [];
@@ -41,7 +41,7 @@ test('start', async ({ browser, address }) => {
   report('Sign-in card', first, 450, `from the device     ${timeText(median(again).usable)}   aim:  500 ms`);
 });
 
-test('first screen', async ({ backstage, browser, address }) => {
+test('how soon the first screen is usable on a phone', async ({ backstage, browser, address }) => {
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire(STAFF.utente, { role: 'utente' });
 
@@ -92,7 +92,7 @@ First screen on a phone, from the press on the button (the middle of ${VISITS} v
 
 const FIRST_SCREEN = '#location-buttons-list summary';
 
-/** Resolves when the stores themselves have replaced their picture, with the time since the start of the page. */
+/** Resolves when the list of stores has replaced its picture, with the time since the start of the page. */
 const untilItWorks = () =>
   new Promise<number>((done) => {
     const look = () => {
@@ -124,7 +124,7 @@ async function signIn(page: Page): Promise<number> {
   );
 }
 
-test('menu of the guests', async ({ backstage, browser, address }) => {
+test('how soon guests see a menu of 400 dishes', async ({ backstage, browser, address }) => {
   await backstage.writeMany(largeMenu());
   const menu = `${address}/menu_digitale?locale=Trattoria&sala=Interna&tavolo=5`;
   await (await browser.newPage()).goto(menu, { waitUntil: 'load' });
@@ -195,7 +195,7 @@ const median = (starts: Start[]) =>
 
 const figure = (value: number, unit: string) => `${Math.round(value)} ${unit}`.padStart(8);
 
-/** Opens a page, and waits until this appears. */
+/** Opens a page, and waits until an element matches `wanted`. */
 async function start(context: BrowserContext, address: string, wanted: string): Promise<Start> {
   const page = await context.newPage();
   const device = await slowDown(page);
@@ -209,7 +209,7 @@ async function start(context: BrowserContext, address: string, wanted: string): 
     }).observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
   }, wanted);
 
-  // Polling would take a third of the slow processor's time.
+  // Wait for a message: polling would take a third of the slow processor's time.
   const usable = page.waitForEvent('console', (message) => message.text() === 'usable');
   await page.goto(address, { waitUntil: 'commit' });
   await usable;

@@ -8,7 +8,12 @@ import { answer, told } from './steps';
 
 const numbers = (many: number) => Array.from({ length: many }, (_, number) => number);
 
-test('an export and a reset while others work', async ({ address, backstage, openOffice, visit }) => {
+test('how long others wait during an export and a reset', async ({
+  address,
+  backstage,
+  openOffice,
+  visit,
+}) => {
   test.setTimeout(900_000);
   const now = new Date();
   const month = new Date(now.getFullYear(), now.getMonth() - 1, 1).getTime();
@@ -36,7 +41,7 @@ test('an export and a reset while others work', async ({ address, backstage, ope
   await timeFixedWork(technician);
   const colleague = await openBackstage(address, STAFF.utente);
   const lines: string[] = [];
-  /** Writes readings as a colleague until something is done. */
+  /** Writes readings as a colleague until `work` is done, and reports how long the writes took. */
   const beside = async (what: string, work: Promise<unknown>) => {
     const began = Date.now();
     let isDone = false;

@@ -1,7 +1,7 @@
 import { PASSWORD } from '../accounts';
 import { expect, expectHeard, test } from './fixture';
 
-test('the package understands every answer about accounts', async ({ visit }) => {
+test("the client package understands the server's answers about accounts", async ({ visit }) => {
   const page = await visit(null);
   const answers = await page.evaluate(async () => {
     const { auth, createUserWithEmailAndPassword, signInWithEmailAndPassword, getIdTokenResult } = cloud;
@@ -43,7 +43,7 @@ test('a new password keeps this device signed in and signs the others out', asyn
   }, PASSWORD);
   await expectHeard(here, 'all', {});
 
-  // At its next connection, it is refused.
+  // The other device is refused at its next connection.
   await elsewhere.evaluate(async () => {
     await cloud.disableNetwork(cloud.db);
     await cloud.enableNetwork(cloud.db);

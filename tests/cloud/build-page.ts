@@ -45,7 +45,7 @@ export default async function buildPage() {
   done();
 }
 
-/** The application never queries this collection of all stores, so its rules allow it to nobody. */
+/** Lets managers query `letture` in all stores. The application never does, so its rules allow it to nobody. */
 const withGroupRule = (rules: string) =>
   rules.replace(
     'match /databases/{database}/documents {',

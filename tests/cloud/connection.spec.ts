@@ -6,7 +6,7 @@ import { expect, expectHeard, test } from './fixture';
 
 // What happens when the network or the server is gone for a while.
 
-test('work goes on without a network, even after a reload, and is synchronised afterwards', async ({
+test('changes made without a network survive a reload, and are synchronised afterwards', async ({
   visit,
 }) => {
   const [anna, ben] = await Promise.all([visit(), visit()]);
@@ -25,7 +25,7 @@ test('work goes on without a network, even after a reload, and is synchronised a
     await navigator.serviceWorker.register('/worker.js');
     await navigator.serviceWorker.ready;
   });
-  await anna.reload(); // The worker has the page now.
+  await anna.reload(); // Now the service worker has cached the page.
   await anna.waitForFunction(() => globalThis.cloud);
   await anna.evaluate(listen);
   const record = (number: number, open = true) => ({ number, open });
@@ -60,7 +60,7 @@ test('work goes on without a network, even after a reload, and is synchronised a
   await ben.evaluate(listen);
   await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
 
-  // Much else is written while she is offline longer.
+  // While Anna is offline, Ben writes too much for the server to send her each change.
   const awayWhile = async (open: Record<string, boolean>) => {
     await anna.context().setOffline(true);
     await ben.evaluate(async (open) => {
@@ -77,7 +77,7 @@ test('work goes on without a network, even after a reload, and is synchronised a
   await expectHeard(anna, 'open', { r1: record(1), r9: record(9) });
 });
 
-test('open pages are live again soon after the server’s return', async ({ server, visit }) => {
+test('open pages receive changes again within 4 s after the server’s return', async ({ server, visit }) => {
   const [anna, ben] = await Promise.all([visit(), visit()]);
   await ben.evaluate(() => void cloud.follow('all', cloud.records('letture')));
   await anna.evaluate(() => cloud.setDoc(cloud.doc(cloud.records('letture'), 'before'), { n: 1 }));
@@ -90,19 +90,19 @@ test('open pages are live again soon after the server’s return', async ({ serv
   await Promise.all(
     [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
   );
-  // When told that the server is gone, a page uses its cache. The package alone would go on waiting.
+  // A page that learns that the server is gone uses its cache. The client package alone would go on waiting.
   const isCached = () => cloud.heard.all && 'cached' in cloud.heard.all && cloud.heard.all.cached;
   await ben.waitForFunction(isCached, null, { timeout: 4000 });
   await server.start();
   const back = Date.now();
   await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
-  // Without help, the package takes over five seconds.
+  // The client package alone would reconnect only after five seconds.
   expect(Date.now() - back).toBeLessThan(4000);
 });
 
 const NUMBERS = Array.from({ length: 40 }, (_, number) => number);
 
-/** Sends forty changes at once, each of which depends on its position. */
+/** Sends forty changes at once, and expects the server to apply them in this order. */
 async function expectOrderKept(page: Page) {
   await page.evaluate(async (numbers) => {
     const { records, doc, setDoc, updateDoc, arrayUnion, follow } = cloud;
@@ -136,7 +136,7 @@ test('a waiter behind a proxy that buffers answers can order', async ({ server, 
   proxy.close();
 });
 
-test('messages keep their order over HTTP/2, where posts can overtake each other', async ({
+test('messages keep their order over HTTP/2, where requests can overtake each other', async ({
   server,
   visit,
 }) => {

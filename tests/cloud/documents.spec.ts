@@ -139,7 +139,9 @@ test('the server answers every query exactly as the page does from its own cache
   }
 });
 
-test('a refused write is undone alone: those before and after it arrive', async ({ visit }) => {
+test('after a refused write, only this one is undone: those before and after it are saved', async ({
+  visit,
+}) => {
   const manager = await visit();
   await manager.evaluate(() => cloud.hire('ben@example.com', 'utente'));
   const ben = await visit('ben@example.com');
@@ -154,7 +156,7 @@ test('a refused write is undone alone: those before and after it arrive', async 
       updateDoc(doc(records('letture'), 'missing'), { value: 1 }),
       setDoc(doc(records('letture'), 'large'), { text: 'x'.repeat(1_100_000) }),
       ...Array.from({ length: 5 }, () => updateDoc(sum, { value: increment(1) })),
-      // Listeners do not fire if nothing changes.
+      // This write changes nothing, so no listener fires, but it must be confirmed, too.
       updateDoc(sum, { value: increment(0) }),
     ];
     const settled = await Promise.allSettled(writes);
@@ -173,7 +175,7 @@ test('a refused write is undone alone: those before and after it arrive', async 
   await expectHeard(ben, 'all', { sum: { value: 10 } });
 });
 
-test('competing transactions lose nothing', async ({ visit }) => {
+test('transactions of two pages on the same record lose no change', async ({ visit }) => {
   const pages = await Promise.all([visit(), visit()]);
   await pages[0].evaluate(() => cloud.setDoc(cloud.doc(cloud.records('letture'), 'stock'), { left: 12 }));
   await Promise.all(

@@ -40,7 +40,7 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-/** Waits until a listener of the page has exactly this from the server, without pending writes. */
+/** Waits until a listener of the page has exactly these documents from the server, without pending writes. */
 export async function expectHeard(page: Page, listener: string, documents: Record<string, unknown>) {
   const heard = () => page.evaluate((listener) => cloud.heard[listener], listener);
   await expect.poll(heard).toEqual({ documents, pending: false, cached: false } satisfies Heard);

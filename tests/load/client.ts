@@ -17,7 +17,7 @@ async function callAccounts(address: string, call: string, input: object): Promi
   return (await answer.json()).idToken;
 }
 
-/** Throws if refused. */
+/** Throws if the server refuses the request. */
 async function ask(address: string | URL, request: RequestInit): Promise<Response> {
   const answer = await fetch(address, request);
   if (!answer.ok) throw new Error(await answer.text());
@@ -25,11 +25,11 @@ async function ask(address: string | URL, request: RequestInit): Promise<Respons
 }
 
 export interface Writer extends Pick<PageStream, 'close'> {
-  /** Resolves when the server has acknowledged the writes together. */
+  /** Resolves when the server has acknowledged all these writes. */
   commit(writes: object[]): Promise<void>;
 }
 
-/** A page that writes. */
+/** Connects to the server like a page that writes. */
 export async function openWriter(address: string, token: string): Promise<Writer> {
   const waiting: ((answer: object) => void)[] = [];
   const next = () => new Promise<object>((answered) => waiting.push(answered));
@@ -73,7 +73,7 @@ export function follow(
 
 const fileAddress = (address: string) => `${address}/v0/b/local/o`;
 
-/** Names the sender of a file, as the pages do. */
+/** Describes a file by its sender, as the pages do. */
 function description(token: string): string {
   const { user_id } = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString());
   return JSON.stringify({ metadata: { uid: user_id } });

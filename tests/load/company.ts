@@ -135,7 +135,7 @@ const stores = () =>
         `${place}/config/checklist`,
         { APERTURA: each(30, (check) => ({ text: `Controllo ${check}`, type: 'standard' })) },
       ],
-      // One in twenty has not signed last night's closing and today's opening.
+      // One store in twenty has not signed last night's closing and today's opening.
       ...(number % 20 ? signed(place, 'CHIUSURA', -120) : []),
       ...(number % 20 ? signed(place, 'APERTURA', 30) : []),
       [`${place}/gas_config/giacenze`, { CO2: { is_bulk: true, current_kg: 10, max_kg: 100 } }],

@@ -10,8 +10,8 @@ import type { Server } from '../server';
 import { signIn } from './client';
 import { contentOf, ITEMS, type Ledgers, openLedgers, READINGS, STOCK, startWork } from './staff';
 
-// Staff rely on what the application has called saved, whatever happens to the machine afterwards. `npm run endurance`
-// does this ten times.
+// What the application has called saved must survive whatever happens to the machine. `npm run endurance` checks this
+// ten times.
 
 const CRASHES = 3;
 
@@ -56,7 +56,7 @@ test('a backup made while people save has all earlier data, and nothing incomple
   await expectAll(server, backstage);
 });
 
-/** Waits until every kind of work saves. */
+/** Waits until the server has acknowledged another save of each kind. */
 async function everybodySaves(ledgers: Ledgers) {
   const all = Object.values(ledgers);
   const before = all.map(({ acknowledged }) => acknowledged);

@@ -19,7 +19,7 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** JSON texts that no address expects. */
+/** Nesting depth of one of the odd JSON texts below, which no address expects. */
 const DEEP = 2_000;
 const ODD_JSON = [
   ...[
@@ -46,7 +46,7 @@ const ODD_JSON = [
 const ODD_CHARACTERS = ['%', '%00', '%ff', '//', '..%2f', '?', '&', ';', "'"];
 const ODD_VALUES = ['', 'x', '-1', '1e400', 'bytes=9-1', 'a, b'];
 
-/** Damages a request in one or two ways. */
+/** Damages a request at random, sometimes in several places. */
 export function damage(request: Request, tokens: string[], random: () => number): Damaged {
   const anyOf = <Thing>(things: readonly Thing[]) => things[Math.floor(random() * things.length)]!;
   const sometimes = (chance: number) => random() < chance;
@@ -78,14 +78,14 @@ export function damage(request: Request, tokens: string[], random: () => number)
 function replacePart(json: string, other: string, random: () => number): string {
   const beginnings = [0, ...Array.from(json.matchAll(/[:,[](?=["{[\dtfn-])/g), ({ index }) => index + 1)];
   const from = beginnings[Math.floor(random() * beginnings.length)]!;
-  // The shortest text from there that is valid JSON.
+  // Find the end of this value: the shortest text from there that is valid JSON.
   for (let to = from + 1; to <= json.length; to++) {
     if (!/[\]}",]/.test(json[to] ?? ',')) continue;
     try {
       JSON.parse(json.slice(from, to));
       return json.slice(0, from) + other + json.slice(to);
     } catch {
-      // Too short.
+      // The text is not a whole value yet.
     }
   }
   return other;

@@ -28,7 +28,7 @@ interface ExpensiveRequest {
 
 const BRACKETS = `${'['.repeat(480_000)}${']'.repeat(480_000)}`;
 const LISTEN = '/google.firestore.v1.Firestore/Listen/channel?VER=8';
-/** Large ones without any useful content. */
+/** A large request without any useful content. */
 const large = (what: string, address: string, content: string): ExpensiveRequest => ({
   what,
   address,

@@ -9,11 +9,12 @@ import { EXPENSIVE_DOCUMENTS, EXPENSIVE_REQUESTS } from './dear-requests';
 import { nameOf } from './page-stream';
 import { REQUESTS } from './requests';
 
-// Guests and strangers reach the server too. Whatever they send or leave unread, staff can go on working.
+// Guests and strangers can reach the server, too. Whatever they send, and even if they never read the answers, staff
+// must be able to go on working.
 
 const ROOT = nameOf('').slice(0, -1);
 
-/** Longest wait in ms, even on a busy machine. */
+/** How long staff may have to wait, in ms, even on a busy machine. */
 const MAX_WAIT = 5_000;
 
 /** Writes and reads without a break. The returned function stops this and returns the longest wait. */
@@ -115,7 +116,7 @@ test('clients that read nothing or never finish their request do not affect othe
   for (let number = 0; number < DOCUMENTS; number++) {
     await backstage.write(`${catalogue}/${number}`, { text: 'x'.repeat(900_000) });
   }
-  // These clients ask for ten times as much as this small machine can hold.
+  // The clients below ask for ten times as much as this small server can hold.
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
 

@@ -5,7 +5,7 @@ interface Hours {
   pass(time: number): void;
 }
 
-/** Runs in the page before all else. Only repeated tasks are hurried: requests to the server take their real time. */
+/** Runs in the page before all else. Only repeated tasks run early: requests to the server take their real time. */
 export function keepHours() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();
   const begin = globalThis.setInterval;
@@ -33,7 +33,7 @@ export function keepHours() {
   });
 }
 
-/** Lets these milliseconds pass in a page, up to a moment. */
+/** Lets `time` (ms) pass in a page, whose clock then shows `moment`. */
 export async function pass(page: Page, time: number, moment: number) {
   await page.clock.setFixedTime(moment);
   await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);

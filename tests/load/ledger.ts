@@ -1,9 +1,9 @@
-/** Content of a document, a file or an account in a word; undefined if it does not exist. */
+/** The content of a document, a file or an account as a short text; undefined if it does not exist. */
 export type State = string | undefined;
 
 export type Ledger = ReturnType<typeof openLedger>;
 
-/** What was saved, as its senders know it. */
+/** Records what was sent to the server, and what of it the server has acknowledged. */
 export function openLedger() {
   /** All states requested for each thing, and how many of these requests the server has acknowledged. */
   const things = new Map<string, { states: State[]; acknowledged: number }>();
@@ -25,8 +25,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers this moment. The returned function lists all things whose state is neither the one of that moment nor a
-     * later one. From then on, their present state counts.
+     * Remembers what is acknowledged now. The returned function lists all things that the server has in an older or
+     * unknown state. From then on, their present state counts.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

@@ -37,7 +37,7 @@ export async function openStream(
       request(`${address}${path}`, { agent, method }).on('response', answered).on('error', failed).end(body);
     });
 
-  /** Posts what waits, and returns the answer. */
+  /** Posts all waiting messages, and returns the answer. */
   async function post(headers = ''): Promise<unknown> {
     const texts = waiting.map((message) => JSON.stringify({ database: DATABASE, ...message }));
     const messages = texts.map((text, index) => `req${index}___data__=${encodeURIComponent(text)}`);
@@ -75,7 +75,7 @@ export async function openStream(
       try {
         while (waiting.length) await post();
       } catch {
-        // The connection is lost: callers that wait for an answer notice.
+        // The connection is lost. Callers notice this themselves, since no answer comes.
       }
       posting = false;
     },

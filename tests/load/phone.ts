@@ -7,8 +7,8 @@ export const PHONE = { viewport: { width: 390, height: 844 } };
 export const SLOWNESS = `processor ${CPU_SLOWDOWN} times slowed, 10 Mbit/s with 40 ms`;
 
 /**
- * How long a page takes for a fixed piece of work, in ms: the median of several runs. Machines differ, and so does one
- * machine from hour to hour. Times given as a multiple of this can be compared.
+ * Measures how long a page takes for a fixed piece of work, in ms: the median of several runs. Machines differ, and so
+ * does one machine from hour to hour, but multiples of this time can be compared.
  */
 export async function timeFixedWork(page: Page) {
   fixedWork = await page.evaluate(() => {
@@ -28,7 +28,7 @@ export async function timeFixedWork(page: Page) {
 
 let fixedWork = Number.NaN;
 
-/** A time, also as a multiple of the fixed work that was timed last. */
+/** Formats a time in ms, also as a multiple of the fixed work that was timed last. */
 export const timeText = (time: number) =>
   `${`${Math.round(time)} ms`.padStart(8)} ${`(${(time / fixedWork).toFixed(1)}x)`.padStart(8)}`;
 

@@ -39,7 +39,7 @@ const reading = (path: string) => ({
 
 const WRITING_PAGES = 50;
 
-/** Each page writes one record after the other, in two rounds, of which the second counts. */
+/** Each page writes one record after the other, in two rounds. Only the second is measured. */
 async function writeTogether(address: string, token: string, write: (page: number) => object) {
   const WRITES = 200;
   const pages = await Promise.all(each(WRITING_PAGES, () => openWriter(address, token)));
@@ -65,7 +65,7 @@ async function writeTogether(address: string, token: string, write: (page: numbe
   return result;
 }
 
-test('pages that write', async ({ server, address }) => {
+test('how fast the server answers 50 pages that write', async ({ server, address }) => {
   const token = await signIn(address, ACCOUNTS.manager);
   const { perSecond, answer } = await writeTogether(address, token, (page) =>
     reading(`anagrafica_locali/Bar ${page}/registrazioni/${crypto.randomUUID()}`),
@@ -77,7 +77,7 @@ test('pages that write', async ({ server, address }) => {
   ]);
 });
 
-/** A time near zero means that the folder is not on a disk, and that the other figures say little. */
+/** Time of a small write to the disk. Near zero, the folder is not on a disk, and the other figures say little. */
 function timeOfDisk(folder: string): number {
   const file = openSync(join(folder, 'trial'), 'w');
   const times = each(100, () => {
@@ -90,7 +90,7 @@ function timeOfDisk(folder: string): number {
   return median(times);
 }
 
-test('pages that follow', async ({ address }) => {
+test('how fast a change reaches 500 pages', async ({ address }) => {
   const PAGES = 500;
   const WRITES = 100;
   const token = await signIn(address, ACCOUNTS.manager);
@@ -121,7 +121,7 @@ test('pages that follow', async ({ address }) => {
   ]);
 });
 
-test('a full restaurant that orders by phone', async ({ address, backstage }) => {
+test('how long a waiter waits while a full restaurant orders by phone', async ({ address, backstage }) => {
   const GUESTS = 300;
   const MINUTE = 60_000;
   const place = 'anagrafica_locali/Bar';
@@ -149,8 +149,8 @@ test('a full restaurant that orders by phone', async ({ address, backstage }) =>
   };
 
   /**
-   * Sells a dish as the pages do, and retries if the menu has changed since it was read. A waiter adds to the order of
-   * one table.
+   * Sells a dish as the pages do, and retries if the menu has changed since it was read. A guest creates a new order, a
+   * waiter changes the table's.
    */
   async function order(table: string, token?: string) {
     const id = token ? table : crypto.randomUUID();
@@ -214,7 +214,7 @@ test('a full restaurant that orders by phone', async ({ address, backstage }) =>
   ]);
 });
 
-test('a team that chats', async ({ address }) => {
+test('how fast a chat message reaches 100 devices', async ({ address }) => {
   const DEVICES = 100;
   const STORES = 5;
   const CHANNELS = ['generale', 'sala', 'cucina', 'manutenzione'];
@@ -241,7 +241,7 @@ test('a team that chats', async ({ address }) => {
   let wanted = '';
   let missing = new Set<number>();
   let allHeard = () => {};
-  /** An office device counts in every store, and has one conversation open. */
+  /** Connects an office device: it counts the messages of every store, and shows one conversation. */
   const openDevice = async (device: number) => {
     const hear = ({ documentChange }: { documentChange?: { document: { name: string } } }) => {
       if (documentChange?.document.name !== wanted) return;
@@ -279,7 +279,7 @@ test('a team that chats', async ({ address }) => {
   ]);
 });
 
-test('a register of many years', async ({ server }) => {
+test('how fast the server reads and writes a register of a million records', async ({ server }) => {
   const RECORDS = 1_000_000;
   const STORES = 20;
   const KINDS = ['temperatura', 'pulizia', 'buffet', 'merci', 'scarti'];

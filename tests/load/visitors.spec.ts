@@ -75,7 +75,11 @@ async function expectAll(page: Page) {
   await expect(content).toContainText('Rossi');
 }
 
-test('endless orders by a visitor hide no order of the staff', async ({ backstage, server, workIn }) => {
+test('staff see all their orders while a visitor sends thousands by script', async ({
+  backstage,
+  server,
+  workIn,
+}) => {
   test.slow();
   const waiter = await workIn(['comande'], RECORDS);
   await waiter.locator('#tab-comande').click();
@@ -89,7 +93,7 @@ test('endless orders by a visitor hide no order of the staff', async ({ backstag
   const [path, mine] = ordered('b1', '1', LARGE);
   const call = (timestamp_modifica: number) => ({ ...mine, richiesta_cliente: 'conto', timestamp_modifica });
   expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(200);
-  // The query of the program that prints.
+  // The program that prints tickets reads them with this query.
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);
   await waiter.locator('#tab-comande-sala').click();
@@ -104,7 +108,7 @@ test('endless orders by a visitor hide no order of the staff', async ({ backstag
   await expect(page.getByRole('alert')).toHaveCount(0);
 });
 
-test('orders that have not arrived are reported in red, and appear by themselves later', async ({
+test('a page that cannot load the orders says so in red, and shows them later by itself', async ({
   backstage,
   workIn,
 }) => {

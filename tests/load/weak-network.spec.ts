@@ -12,18 +12,18 @@ import { randomFrom } from './damage';
 const [A_WHILE, LONG] = [12_000, 60_000];
 const PEOPLE = 3;
 
-/** An operation of the page by its given name, and its arguments. */
+/** A function on the page's global object, by its name, and its arguments. */
 type Call = [operation: string, ...given: unknown[]];
 
-/** How a kind of record is entered. `#` stands for the mark in all values. */
+/** How a kind of record is entered. `#` stands for the record's mark, by which the test finds it. */
 interface Kind {
   mode: string;
   open?: Call[];
   fields?: Record<string, string>;
   save: Call;
-  /** All collections with a copy. The copies are written together. */
+  /** All collections that get a copy of the record. The copies are written together. */
   copies: string[];
-  /** The dialog that closes once it is saved. */
+  /** The dialog that closes once the record is saved. */
   closes?: string;
 }
 
@@ -69,7 +69,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // No marks in the register: the totals are compared.
+    // The register's copies have no marks. At the end, the test compares their number.
     copies: [READINGS],
   },
   delivery: {
@@ -152,7 +152,7 @@ const listen = (page: Page) =>
     }, 20);
   });
 
-/** The page's own operations, by their given names. */
+/** The functions on the page's global object, by name. */
 interface Operations {
   said: string[];
   selectLocale(store: string, skipPin: boolean): Promise<void>;

@@ -179,7 +179,7 @@ const equipment: Document[] = [
         }),
       ];
     })
-      // Three have not been read yet today.
+      // Nobody has read the last three yet today.
       .slice(machine < 4 ? 0 : 1)
       .flat(),
   ]),
@@ -571,7 +571,7 @@ const menu: Document[] = [
 
 const TERRACE = 'Terrazza sul mare | Sea terrace';
 
-/** An order of dishes by their places on the menu, each so many times. */
+/** An order. `dishes` has the number of portions, by the dish's place on the menu. */
 function order(id: string, sent: number, dishes: Record<number, number>, fields: Fields) {
   const carrello = Object.entries(dishes).map(([place, qty]) => {
     const { id, nome, prezzo, partita, course } = DISHES[Number(place)]!;
