@@ -57,7 +57,7 @@ const inRegister = async () =>
 test('stores whose names differ only in punctuation get separate records of missed phases', async () => {
   await recordLostPhase(missed('Bar Roma 1'));
   await recordLostPhase(missed('Bar Roma-1'));
-  // The control room records both in one batch, and then again.
+  // The control room records the missed openings of both stores in one batch, and tries it a second time.
   const both = [missed('Bar Roma 1', 'APERTURA'), missed('Bar Roma-1', 'APERTURA')];
   await recordLostPhases(both);
   await recordLostPhases([...both, missed('Bar Roma-1')]);

@@ -3,7 +3,9 @@ import { catalogue, categoriesOf } from '../goods/product-record';
 import { refill } from '../ground/page';
 import { spoken } from '../shell/dictionary';
 
-/** Whether a screen has needed the product dropdowns yet. Filling them takes a phone a quarter of a second. */
+/**
+ * Whether a screen has needed the product dropdowns yet. Until then they stay empty: filling them is slow on a phone.
+ */
 let isNeeded = false;
 
 /** Loads the catalogue into the dropdowns for products. */

@@ -138,7 +138,7 @@ export async function deleteChecklistItem(phase: string, position: number) {
   await saveChecklistToDB((lists) => ({ ...lists, [phase]: without(lists[phase], asked, position) }));
 }
 
-/** Changes the open store's checklists on the server. Without `change`, saves those on this device. */
+/** Changes the open store's checklists on the server. Without `change`, saves the checklists of this device. */
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,

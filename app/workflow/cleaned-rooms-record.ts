@@ -19,7 +19,7 @@ export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
 
 /**
  * Listens to the register for the cleaning phases of these rooms on a day, until the user opens or leaves a store.
- * Calls `show` once every query has answered, and on each change.
+ * Calls `show` as soon as all queries have answered, and then on each change.
  */
 export function followCleanedRooms(rooms: string[], day: string, show: (phases: RoomPhase[]) => void) {
   const [from, to] = companyPeriod(day);

@@ -113,7 +113,7 @@ it.each([
     [],
   ],
   ['only phases that the schedule names', { CHIUSURA: { end: 12 } }, '2026-03-24T09:00', ['CHIUSURA 23']],
-])('phases that can no longer be signed: %s', (_, schedule, now, over) => {
+])('phases whose deadline has passed: %s', (_, schedule, now, over) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   const found = phasesOver(schedule, new Date(now));
   expect(found.map(({ phase, day }) => `${phase} ${day.slice(-2)}`)).toEqual(over);

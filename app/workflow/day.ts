@@ -22,9 +22,9 @@ const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, sc
 export type IsSigned = (phase: string, day: string) => boolean;
 
 /**
- * The day for which a fixed store signs a phase now: the day before, while its phase is unsigned and not missed, else
- * the current one. If its single phase is due all day, the night shift signs for the new day once the old one is
- * signed.
+ * The day for which a fixed store signs a phase now: the previous working day while that day's phase is neither signed
+ * nor missed, else the current one. If the store has a single phase that is due all day, the night shift signs for the
+ * new day once the old one is signed.
  */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });
@@ -67,8 +67,8 @@ export function phasesOfDay(
 }
 
 /**
- * The phase that a fixed store's home screen offers: an unsigned one that is due or late, else a signed one whose time
- * is not over, else `null`.
+ * The phase that a fixed store's home screen offers: an unsigned one that is due or late, else a signed one that is
+ * still in its hours or grace period, else `null`. A store with a single daily phase always offers that one.
  */
 export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
   if (schedule.daily_mode) return 'APERTURA';
@@ -79,14 +79,14 @@ export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): Fix
   return open.find((phase) => !isSigned(phase, dayOf(phase))) ?? open[0] ?? null;
 }
 
-/** The moment when a fixed store's day has ended and none of its phases can be signed any more. */
+/** The moment when a fixed store's working day has ended, and the grace periods of its phases as well. */
 export function closedAt(day: string, schedule: Schedule): number {
   const ends = workingHours(day, { type: 'fisso', schedule })[1];
   const phases = schedule.daily_mode ? [] : inUse(schedule);
   return Math.max(+ends + 1, ...phases.map((phase) => +deadlineOf(day, hoursIn(schedule, phase))));
 }
 
-/** A phase of one day that can no longer be completed. */
+/** A phase whose deadline on a day has passed. */
 export interface PhaseOver {
   phase: FixedPhase;
   hours: Hours;
@@ -94,7 +94,7 @@ export interface PhaseOver {
 }
 
 /**
- * The phases that can no longer be completed, by default of yesterday and today. Phases without an entry in the
+ * The phases whose deadlines have passed, by default those of yesterday and today. Phases without an entry in the
  * schedule are left out.
  */
 export function phasesOver(

@@ -30,7 +30,9 @@ export interface LostPhase {
   hours: Hours;
   day: string;
   isDaily: boolean;
-  /** Phases that count in place of this one: a hotel room is cleaned once a day, in the phase for its booking. */
+  /**
+   * Phases whose signature also counts for this one: a hotel room is cleaned once a day, in the phase for its booking.
+   */
   alike?: readonly string[];
 }
 
@@ -62,7 +64,7 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   return { storeId, storeCopy, registerId: registerIdOf(store, storeId), registerCopy };
 }
 
-/** The ID of the register's copy: that of the store's copy with the letters and digits of the store's name. */
+/** The ID of the register's copy: the ID of the store's copy, plus the letters and digits of the store's name. */
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
@@ -163,7 +165,7 @@ const addMissing = (copies: Copy[]) =>
     });
   });
 
-/** Justifies a missed phase in both copies of its record, or in neither. */
+/** Justifies a missed phase in both copies of its record. A reason that the register's copy already has stays. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
   justifyOnce(
     [
@@ -178,14 +180,14 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
   );
 
 /**
- * Justifies a missed phase that the user has chosen in the register. `waitForAnswers` also waits for the search for the
- * store's copies.
+ * Justifies a missed phase that the user has chosen in the register. The search for the store's copies is tracked like
+ * a write, so that `waitForAnswers` waits for it, too.
  */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
   trackAnswer(justifyBoth(...given));
 
 /**
- * In the store's own collection, older records have other IDs than in the register. So search there by phase and UTC
+ * Older records have different IDs in the store and in the register. So search the store's records by phase and UTC
  * date.
  */
 async function justifyBoth(

@@ -2,7 +2,7 @@ import { companyHour, isInFuture } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** How long a phase can still be completed after its end. */
+/** How long after its end a phase can still be opened. */
 const GRACE_HOURS = 2;
 
 /**
@@ -36,7 +36,9 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
   return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/** The moment from which a phase can no longer be completed: after its grace period, or when it starts again. */
+/**
+ * The moment from which a phase counts as missed and cannot be opened: after its grace period, or at its next start.
+ */
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
@@ -48,8 +50,8 @@ export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
 
 /**
- * Whether a phase was switched on when it ended on a day: otherwise nobody has missed it. If a wrong clock has dated
- * the switching on in the future, the phase counts as on.
+ * Whether a phase was switched on at its end hour on a day: if it was off, nobody has missed it. If a wrong clock has
+ * dated the switching on in the future, the phase counts as on.
  */
 export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
@@ -92,7 +94,7 @@ export const isFixedPhase = (phase: string): phase is FixedPhase =>
 export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
 
-/** The hour at which the night ends. Until then, work belongs to the previous working day. */
+/** The hour at which the night ends. Earlier work of a fixed store usually belongs to the previous working day. */
 export const END_OF_NIGHT = 4;
 
 /**

@@ -55,7 +55,7 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/** Whether both have loaded: the products, and the schedule, which fills the dropdown of phases. */
+/** Whether the product checks and the schedule have loaded. The schedule fills the dropdown of phases. */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };
@@ -212,7 +212,7 @@ export async function saveProductGlobalSettings() {
   if (!saved) renderProductConfig();
 }
 
-/** Changes the open store's product checks on the server. Without `change`, saves those on this device. */
+/** Changes the open store's product checks on the server. Without `change`, saves the product checks of this device. */
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,

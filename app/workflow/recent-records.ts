@@ -50,8 +50,8 @@ export function countsInRoom(fase: string, room: StoreRecord) {
 }
 
 /**
- * Whether a room is still as its last guest left it: the new guest's stay begins today at the earliest, and nobody has
- * cleaned since. Anything missing from the minibar was then taken by the last guest.
+ * Whether a newly checked-in guest has a room that is still as the last guest left it: nobody has cleaned since, and
+ * the new guest has not stayed a night yet. The last guest then took anything missing from the minibar.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
@@ -64,7 +64,7 @@ export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records =
   );
 }
 
-/** Whether a room was made ready after its last guest left, and before `moment`. */
+/** Whether a room was made ready between its last guest's departure and `moment`. */
 export function isReadySinceLeft(room: StoreRecord, moment: number, records: typeof recentRecords.value) {
   const left = companyDay(room.partito_il ?? 0);
   return [...records.values()]
@@ -75,8 +75,8 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 }
 
 /**
- * When a vehicle's last signature was made. Older readings do not count for the next signature: a delivery at noon
- * needs the temperature at noon, not that of the morning.
+ * When any phase of the open vehicle was last signed. At the next destination, older readings do not count: a delivery
+ * at noon needs the temperature at noon, not that of the morning.
  */
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 

@@ -154,7 +154,7 @@ export async function gestisciMasterSwitch(control: HTMLInputElement) {
   await showPassingAlert(html`${store} ${outcome}`, text('js_stato_aggiornato'), checked ? '✅' : '⛔');
 }
 
-/** Switches the shift change on or off; in a store that is closed it stays off. */
+/** Switches the shift change on or off. While the whole store is off, the shift change cannot be switched on. */
 export async function gestisciSwitchTurno(control: HTMLInputElement) {
   if (control.checked && !field('master-switch-locale').checked) {
     control.checked = false;

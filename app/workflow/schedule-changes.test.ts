@@ -81,7 +81,7 @@ it.each([
   ['changed by a colleague', false, { start: 5, end: 9 }, { start: 5, end: 9 }],
   ['never stored', false, undefined, { start: 7, end: 11 }],
   ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
-])('hours of a phase that are saved if they were %s', (_, isTyped, stored, hours) => {
+])('the hours that a save stores for a phase, if they were %s', (_, isTyped, stored, hours) => {
   expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
 });
 

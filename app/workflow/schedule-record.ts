@@ -24,7 +24,7 @@ export interface PhaseEntry {
   active?: boolean;
   /** Since when the store uses the phase again, in epoch milliseconds. */
   attivo_dal?: number;
-  /** The last period in which the store used it before that, in epoch milliseconds. */
+  /** The last period in which the store used the phase before `attivo_dal`, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 
@@ -32,7 +32,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** Only `false` gives that one phase hours of its own. Otherwise it is due all day. */
+  /** With `false`, the single daily phase has hours. Otherwise it is due all day. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

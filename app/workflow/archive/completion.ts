@@ -33,7 +33,7 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Readings never count as done, so none are expected: else no day would reach 100%.
+  // Count only the questions: readings never count as done, so with them no day would reach 100%.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {

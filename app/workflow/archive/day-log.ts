@@ -46,7 +46,7 @@ async function readWorkplace(store: string): Promise<Workplace> {
   return { type: record.data()?.type, schedule: scheduleFrom(schedule.data()) };
 }
 
-/** The day to which a record belongs. Phases signed after midnight are already dated within their own day. */
+/** The working day to which a record belongs. A phase signed after midnight already has a timestamp of its own day. */
 const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
   type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
 

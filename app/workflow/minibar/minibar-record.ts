@@ -12,7 +12,7 @@ export interface RoomRecord extends StoreRecord {
   minibar_inventory?: Record<string, Lot[]>;
   /** What the current guest has taken so far. */
   minibar_consumo_attuale?: Bill;
-  /** Consumption found after a guest's check-out. */
+  /** Unpaid bills of earlier guests, such as for a piece found missing after the check-out. */
   minibar_ospiti_partiti?: Departed[];
   /** The name of the guest who left last. */
   ultimo_ospite?: string;
@@ -37,8 +37,9 @@ export const fridgeOf = (
 });
 
 /**
- * Whether the departed guest took what was missing at a moment: the next guest had not arrived, or nobody had cleaned
- * the room since the departure. A guest without a check-in counts as arrived from the day after his booking begins.
+ * Whether the departed guest took what was missing at `moment`. This is assumed until the next guest arrives, and then
+ * until the room is cleaned. But once a checked-in guest has stayed a night, it is no longer assumed. A guest without a
+ * check-in counts as arrived from the day after the booking begins.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&
@@ -64,7 +65,10 @@ function chargeFrom(stored: unknown): Charge {
   return { ...charge, qty: Number(more ?? 0), unread: unread ?? asLine(qty) ?? '?' };
 }
 
-/** The charged quantity as stored and shown, such as "due + 1" if the stored number is unreadable. */
+/**
+ * The charged quantity as stored and shown. If the stored text is no number, such as "two", another piece adds "+ 1" to
+ * it.
+ */
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
 

@@ -94,7 +94,7 @@ test.each([
   ['refilled', 'B C', 1, 'C'],
   ['refilled with other lots', 'C D', 1, 'D'],
   ['found one missing and not refilled it', 'B', 0, 'B'],
-])('the phone shows an old minibar: a colleague has %s', (_, since, taken, left) => {
+])('a phone with an old minibar signs after a colleague has %s', (_, since, taken, left) => {
   const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
@@ -117,7 +117,7 @@ test.each([
   ['who arrived later', arrived('Bianchi', '2026-03-24', SEEN + 2), 2],
   ['whose bill is new', arrived('Rossi', '2026-03-23', SEEN + 2), 0],
   ['who arrived on the same day', arrived('Bianchi', '2026-03-23', SEEN + 2), 2],
-])('the departed guest pays for what he took, not a guest %s', (_, next, qty) => {
+])('the departed guest pays for a missing piece, not a guest %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const bill = { Acqua: { code: 'H2O', qty } };
   const now = roomOfNow({ ...next, partito_il: SEEN + 1, minibar_consumo_attuale: bill });
@@ -135,7 +135,7 @@ test.each<[string, Partial<RoomRecord>]>([
   ['occupied since', arrived('Bianchi', '2026-03-24', SEEN + 1)],
   ['occupied since by a guest from another room', arrived('Bianchi', '2026-03-22', SEEN + 1)],
   ['occupied before it was cleaned', arrived('Bianchi', '2026-03-22', SEEN - 1)],
-])('in a room that is %s, the last guest pays, and only once', (_, next) => {
+])('the departed guest pays for a missing piece once: room %s', (_, next) => {
   const before = fridge(opened);
   const sign = (now: Fridge) => {
     const minibar = minibarOf([water], opened);
@@ -148,7 +148,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('a guest who was never checked in pays from his second day, if the room was cleaned', () => {
+test('a guest without a check-in pays from the second day on, if the room was cleaned', () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;
@@ -164,7 +164,7 @@ test('a guest who was never checked in pays from his second day, if the room was
 
 test('consumption found after a check-out does not replace earlier bills of that guest', () => {
   const rossi = (qty: number) => ({ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty } } });
-  // The guest's booking was cancelled, which moved his bill to `departed`.
+  // The guest's booking was cancelled, which moved the bill to `departed`.
   const before = { ...fridge(opened, rossi(2).consumo), departed: [rossi(1)] };
   const now = { ...before, bill: {}, departed: [rossi(1), rossi(2)], departedPayer: 'Rossi' };
   const minibar = minibarOf([water], opened);

@@ -21,7 +21,7 @@ export interface MinibarLot extends Lot {
   consumed: boolean;
   /** The user has just added it. */
   isNew: boolean;
-  /** Its lot or expiry was missing when the user tried to sign. */
+  /** The lot or expiry of the piece was missing when the user tried to sign. */
   error?: boolean;
 }
 
@@ -46,7 +46,7 @@ export type Bill = Record<string, Charge>;
 export interface Charge {
   code: string;
   qty: number;
-  /** The text of a stored quantity that is not a number. The guest owes it in addition to `qty`. */
+  /** The text of a stored quantity that is not a number. The guest owes that quantity in addition to `qty`. */
   unread?: string;
 }
 
@@ -159,8 +159,8 @@ export interface Settled {
 
 /**
  * Works out what is in the fridge after signing, and what the guest has taken. If a colleague has signed for the room
- * since the phase was opened, their refills stay, and their charges are not repeated. Pieces of one lot cannot be told
- * apart, so they are counted.
+ * since the phase was opened, their refills stay, and their charges are not repeated. Pieces of one lot look the same,
+ * so only their number counts.
  */
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
   Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
@@ -208,8 +208,8 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
 /**
- * The stored lots of products that stay even if the user did not check them: those on the room's list, and those added
- * since the phase was opened.
+ * The lots of products that the user did not check. They stay in the record if the product is on the room's list, or
+ * was added since the phase was opened.
  */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
@@ -220,7 +220,7 @@ export const uncheckedInventory = (before: Fridge, now: Fridge, products: readon
 
 /**
  * Adds what was taken to a room's bills. A product keeps the code of its first charge. What a departed guest has taken
- * goes on his own bill.
+ * goes on that guest's own bill.
  */
 export function chargedBills(
   settled: readonly Settled[],

@@ -27,7 +27,7 @@ export interface DraftContext {
   /** When the phase was opened, in epoch milliseconds, and for which day. */
   since: number;
   day?: string;
-  /** The user has tried to sign it. */
+  /** The user has tried to sign the phase. */
   isTried?: boolean;
 }
 

@@ -32,8 +32,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * The moment from which a sensor's readings count: `from`, as for readings by hand, or up to an hour ago if the phase
- * had begun by then. Two stops of a vehicle may be only minutes apart.
+ * The moment from which a sensor's readings count: `from`, as for readings by hand, or an hour ago if that is earlier,
+ * but not before the phase began. Two stops of a vehicle may be only minutes apart.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
@@ -68,8 +68,7 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // The corrective action does not show an alarm: an oil change has one without an alarm, a sensor's alarm has
-      // none.
+      // Do not judge by the corrective action: an oil change has one without an alarm, and a sensor's alarm has none.
       isAlarm: tellsOfAlarm(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,

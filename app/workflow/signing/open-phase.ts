@@ -37,7 +37,7 @@ export interface Opening extends Opened {
   store: string;
   /** Where a vehicle has stopped. */
   place: string;
-  /** The user opened it before its hours. */
+  /** The user opened the phase before its hours. */
   early: boolean;
 }
 
@@ -55,9 +55,9 @@ export interface OpenPhase extends Opening {
   blocks: MachineBlock[];
   machines: Map<string, PhaseMachine>;
   notes: string;
-  /** The user has tried to sign it: missing entries are marked. */
+  /** The user has tried to sign the phase: missing entries are marked. */
   isTried: boolean;
-  /** Its signature is being saved: nothing can be changed. */
+  /** The signature is being saved: nothing can be changed. */
   isBeingSigned: boolean;
   /** The ID for the signed record. It is the same for every attempt to sign. */
   record: string;
@@ -89,7 +89,7 @@ export function assemble(
   // has changed meanwhile.
   const goesOn = bearings?.since === +opening.since;
   // Ignore minibar entries for another guest. Entries from another day count only if the minibar is unchanged: a
-  // colleague may have recorded the same since.
+  // colleague may have recorded the same consumption since.
   const before = bearings?.fridgeBefore;
   const holds = (seen: Fridge, now: Fridge) =>
     isSameGuest(seen, now) && (bearings?.day === opening.day || isUnchanged(seen, now));
@@ -116,7 +116,7 @@ export function assemble(
 
 /**
  * The products to check. Typed lots are matched by product, not by row, as the list may have changed. A random sample
- * is not drawn again while it holds a lot.
+ * of products stays once the user has typed a lot.
  */
 function productRows(
   asked: AskedProduct[],

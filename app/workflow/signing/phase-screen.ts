@@ -66,7 +66,7 @@ const content = (open: OpenPhase) => html`
   </label>
 `;
 
-/** Whether to say that the phase has no checks. At a vehicle's stop this is normal. */
+/** Whether to say that the phase has no checks. At a vehicle's stop, that is normal and needs no message. */
 const asksNothing = ({ place, minibar, questions, products, blocks }: OpenPhase) =>
   !place && !minibar && !questions.length && !products.length && !blocks.length;
 

@@ -114,7 +114,7 @@ const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
 export const showAlreadySigned = () => showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
 
-/** Whether a phase that is due once a day is signed. */
+/** Whether a phase is signed for its day. A vehicle's stops and destinations can be signed again and again. */
 export const isDone = ({ phase, day }: Opened) => !isRepeatable(phase) && isSignedHere(phase, day);
 
 /** Tells the user if a phase cannot be opened now. */
