@@ -4,7 +4,7 @@ import { type CleaningRecord, followLatest } from './cleaning-record';
 import { type CleaningTask, followPlan } from './plan-record';
 import { judgeTasks } from './standings';
 
-/** The badge stays empty until the plan and the records have loaded. */
+/** The open store's cleaning plan and records. The badge stays empty until both have loaded. */
 const plan = perStore<CleaningTask[] | null>(() => null);
 const records = perStore<CleaningRecord[] | null>(() => null);
 

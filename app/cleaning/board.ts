@@ -13,8 +13,8 @@ import { boardPlan, startPulizia } from './recording';
 import { type JudgedTask, judgeTasks } from './standings';
 
 /**
- * The open store's cleaning records that decide what is due, newest first; `null` until they have been read, since all
- * tasks would seem undone without them.
+ * The open store's cleaning records that decide what is due, newest first; `null` until they have been read: without
+ * any records, all tasks would seem undone.
  */
 export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 
@@ -66,7 +66,7 @@ interface Column {
   heading: TextKey;
   sign: string;
   hint?: TextKey;
-  /** The text of the column while it has no tasks. A column without this text is then hidden. */
+  /** The text of the column while it has no tasks. If it has no such text, the empty column is hidden. */
   none?: TextKey;
 }
 

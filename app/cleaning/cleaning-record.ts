@@ -22,7 +22,7 @@ export interface CleaningRecord extends RegisterRecord {
   zona: string;
   /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Only if a user recorded it later, when asked about a task missed the day before. */
+  /** Only if this record is a user's answer to the question about a task missed the day before. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -84,7 +84,10 @@ const doneDuring = (store: string, from: number, to: number) =>
 /** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/** The callbacks of `followLatest`, by the key of the caller's listener. They are called until it is released. */
+/**
+ * The callbacks of `followLatest`, by the key of the caller's listener. A callback is called until that listener is
+ * released.
+ */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**
@@ -107,7 +110,7 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
     // Restart each week's listener once: Firestore's package saves the state of a query only when its last listener
-    // stops. Without that, the next start searches the whole cached register, photos included.
+    // stops. Without the saved state, the next start searches the whole cached register, photos included.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }

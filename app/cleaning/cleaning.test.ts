@@ -31,7 +31,7 @@ test("a daily task of yesterday's plan counts as missed if no record names it", 
   const missed = (opened: number, reset = 0) =>
     missedOn({ hours, opened, reset, tasks, records }).map(({ id }) => id);
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
-  // A store that has opened today has missed nothing.
+  // A store that was created today has missed nothing yesterday.
   expect(missed(end + 1)).toEqual([]);
   // A reset yesterday afternoon deleted the records of the morning.
   const [afternoon, dayBefore] = [end - 8 * 3_600_000, end - 24 * 3_600_000];

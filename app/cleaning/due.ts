@@ -114,7 +114,7 @@ function weekOf(task: Duty, today: string): Cycle {
 }
 
 function monthOf(task: Duty, today: string): Cycle {
-  // In a month without that day, the task is due on the last one.
+  // If the month lacks the planned day, the task is due on the month's last day.
   const wanted = task.dettaglioGiorno === 'L' ? 31 : plannedDay(task) || DEFAULT_DAY;
   const [year, month] = today.split('-').map(Number) as [number, number];
   const inMonth = (months: number) => {

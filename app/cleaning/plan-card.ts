@@ -183,7 +183,7 @@ function row(task: CleaningTask, position: number) {
   `;
 }
 
-/** Fields that are kept for the next task of the zone. */
+/** Fields that keep their values, as the next task is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
 /** In ms. The second tap of a double tap finds the name already empty, which is no mistake of the user. */
@@ -221,7 +221,7 @@ async function addTasks(tasks: NewTask[]) {
   if (!added && here === stay) unsaved.value = [...unsaved.value, ...tasks];
 }
 
-/** Removes a task after a confirmation. A colleague may change the plan meanwhile. */
+/** Removes a task after the user confirms. Reports an error if a colleague has removed the task meanwhile. */
 export async function deleteMcsTask(position: number) {
   const store = openStore();
   const task = LOCAL_MCS_CONFIG.value.tasks[position];

@@ -22,7 +22,7 @@ export const byFrequency = <Entry>(
 /** The day of a monthly or weekly task whose plan names none. */
 export const DEFAULT_DAY = 1;
 
-/** A recurring cleaning task of a store. It is never changed, only replaced by another one. */
+/** A recurring cleaning task of a store. Users can add and remove tasks, but not change one. */
 export interface CleaningTask {
   /** `MCS_` and the moment of its creation. Records of the work refer to it. */
   id: string;
@@ -113,7 +113,7 @@ function freeId(tasks: StoredTask[], moment: number): string {
   return tasks.some((task) => task?.id === id) ? freeId(tasks, moment + 1) : id;
 }
 
-/** The plan without a task, or `null` if it was not in it. */
+/** The plan's tasks without this one, or `null` if the plan does not have it. */
 export function withoutTask(tasks: StoredTask[], { id, nome }: CleaningTask) {
   const at = tasks.findIndex((stored) => {
     const task = stored && taskFrom(stored);

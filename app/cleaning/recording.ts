@@ -11,7 +11,7 @@ import type { CleaningTask } from './plan-record';
 /** The tasks on the board of the open store. */
 export const boardPlan = perStore<CleaningTask[]>(() => []);
 
-/** The task that waits for its photo. */
+/** The ID of the task that waits for its photo. */
 export const MCS_CAMERA_TASK_ID = perStore<string | null>(() => null);
 
 const taskOf = (id: string | null) => boardPlan.value.find((task) => task.id === id);

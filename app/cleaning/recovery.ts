@@ -30,7 +30,7 @@ type MissedTask = CleaningTask & { store: string; day: string };
 /** The missed tasks about which the user is asked, one after the other. */
 export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
 
-/** The working day before the one that is still running. */
+/** The working day before the current one. */
 const yesterday = () => dayAfter(workingDay(), -1);
 
 /** The day that was last checked for missed tasks. */
@@ -109,7 +109,7 @@ function hideQuestion() {
   if (isAnswering) focusOn('#mode-pulizie > h1');
 }
 
-/** Asks about the next task, or goes back to the board. */
+/** Asks about the next missed task. After the last one, reloads the board. */
 export function showNextMissedTask() {
   const [task] = MISSED_DAILY_TASKS.value;
   if (!task) {
@@ -117,7 +117,7 @@ export function showNextMissedTask() {
     return initPulizieUI();
   }
   write('recupero-task-nome', task.nome);
-  // After midnight "yesterday" is unclear, since the working day goes on: show the date.
+  // Show the date: a working day can end after midnight, so "yesterday" would be unclear then.
   write('recupero-giorno', `📅 ${longDayText(task.day, spoken('it', 'en'))}`);
   write('recupero-task-zona', `${text('js_mcs_lbl_zona')} ${task.zona || 'N/D'}`);
   show(QUESTION);
@@ -185,7 +185,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
-/** A question left open overnight is about the wrong day: check again for yesterday. */
+/** After a night, an open question is no longer about yesterday: look for the tasks missed on the new yesterday. */
 function restartForNewDay() {
   hideQuestion();
   checkMissedDailyTasks();
@@ -193,7 +193,9 @@ function restartForNewDay() {
 
 const MINUTE = 60_000;
 
-/** Keeps an open board up to date as tasks become due. When a new day has begun, asks about the one before. */
+/**
+ * Keeps an open board up to date as tasks become due. When a new day has begun, asks about tasks missed the day before.
+ */
 export const keepBoardCurrent = () =>
   keepFresh(
     'pulizie-dashboard-container',

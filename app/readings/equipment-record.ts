@@ -124,7 +124,7 @@ export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/** The listener's key. It is released if the listener fails, so that the next call starts a new one. */
+/** The key of the equipment listener. If the listener fails, it is released, so that the next call starts a new one. */
 const SLOT = 'unsubMacchinariConfig';
 
 /** Listens to the open store's equipment. */
@@ -263,8 +263,8 @@ export async function readNamesInUse(store: string, besides?: string): Promise<S
 }
 
 /**
- * Restores deleted equipment, and returns whether it is in use again. If another machine has its name by now, it stays
- * off: staff would see only one of the two, and its limits would judge the other.
+ * Restores deleted equipment, and returns whether it is in use again. If another machine in use has its name by now,
+ * the restored one stays off: staff would see only one of the two, whose limits would then apply to both.
  */
 export async function takeOutOfTrash(store: string, id: string, name: string): Promise<boolean> {
   const isReplaced = (await readNamesInUse(store, id)).has(name);

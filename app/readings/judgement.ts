@@ -17,7 +17,7 @@ export interface Measured {
   cycle?: string;
 }
 
-/** How far a fridge may exceed its limits, after its door was open for instance. */
+/** How many °C a temperature may be outside its limits, for instance after a fridge's door was open. */
 const TOLERANCE = 3;
 /** How many percentage points below its limit a fryer's oil begins to be due for a change. */
 const OIL_WARNING = 3;
@@ -40,7 +40,7 @@ export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Meas
   }
 }
 
-/** The limits with which a reading is compared. A thermal cycle has none, but a goal. */
+/** The limits with which a reading is compared. A thermal cycle has no limits of its own: see `cycleGoal`. */
 function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
   if (type === 'caldo') return [];
   if (type === 'olio') return [max];
@@ -98,7 +98,7 @@ function judgeTemperature(value: number, { min, max }: Equipment): Judgement {
 const isWithin = (value: number, lowest: number | null, highest: number | null) =>
   (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
 
-/** Whether the stored outcome of a reading is an alarm. Sensors and older records use other words for it. */
+/** Whether the stored outcome of a reading is an alarm. Sensors and older records use other words for an alarm. */
 export const tellsOfAlarm = (outcome: string) => /NON|ERR|FUORI|SCARTO|ANOMALI/i.test(outcome);
 
 const good = (words: string): Judgement => ({ words, compliant: true, tone: 'ok' });

@@ -96,7 +96,7 @@ function valueTexts({ type, min, max }: Equipment): [name: string, limits: strin
   return [name, rangeText(min, max), type === 'spa' ? 'Temp °C' : '--.-'];
 }
 
-/** Locks the value and shows the unlock button, or the reverse. */
+/** Locks the value field and shows the unlock button, or unlocks the field and hides the button. */
 export function lockValue(locked: boolean) {
   valueField().disabled = locked;
   show('btn-unlock-temp', locked);
@@ -130,7 +130,7 @@ export const measured = () => ({
   cycle: field('res-termico-tipo').value,
 });
 
-/** Judges a changed value, and clears its corrective action. */
+/** Judges a changed value, and clears a corrective action that may no longer fit. */
 export function judgeChangedValue() {
   const equipment = chosenEquipment();
   if (equipment) forgetCorrection(equipment.type);

@@ -21,7 +21,7 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   ph?: number | null;
   /** The value that was read from the photo. */
   temp_ocr?: number | null;
-  /** The outcome, in the words that were shown. */
+  /** The outcome, as the text that the user saw when saving the reading. */
   stato?: string;
   azione_correttiva?: string | null;
   note?: string;

@@ -62,7 +62,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
     })),
   );
 
-/** Listens to a store's buffet, oldest product first. */
+/** Listens to the products on a store's buffet, in the order in which they were put out. */
 export const followExposures = (store: string, show: (exposures: ListedExposure[]) => void) =>
   follow(
     'unsubBuffet',
@@ -118,7 +118,8 @@ export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
 /**
- * The start date, or nothing if the product was withdrawn on the same day. Without it, 25 hours would look like one.
+ * The start date, or nothing if the product was withdrawn on the same day. Without the date, 25 hours would look like
+ * one.
  */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
