@@ -122,7 +122,7 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // The two listeners fire one after the other: until both have, keep what is shown.
+  // The two listeners fire one after the other: until both have fired, keep what is shown.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);

@@ -108,7 +108,7 @@ interface Replacement {
   leavesEmpty: boolean;
 }
 
-/** Connects a cylinder. Throws without writing if another user has just taken it. */
+/** Connects a cylinder. Throws without writing if another user has just taken that cylinder. */
 export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
   changeOnServer(
     async (transaction) => {
@@ -143,7 +143,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       transaction.set(
         connectedOf(store.name),
         { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
-        // Replaces all fields: the old expiry date must not remain.
+        // Replaces all data of the point: the old cylinder's expiry date must not remain.
         { mergeFields: [new FieldPath(point)] },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
@@ -178,7 +178,10 @@ const connectedBy = ({
   operatore,
 });
 
-/** Returns the ID of the valid replacement before this one at the same point. Needs the newest operations first. */
+/**
+ * Returns the ID of the previous replacement at the same point that is not cancelled. Needs the newest operations
+ * first.
+ */
 export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
   const own = operations.find((operation) => operation.id === id);
   return operations.find(
@@ -188,8 +191,8 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 };
 
 /**
- * Cancels a replacement or a refill: marks its record, corrects the stock, and reconnects the cylinder of the
- * replacement `before` it to the point.
+ * Cancels a replacement or a refill: marks its record, and corrects the stock. If the cylinder is still connected, the
+ * cylinder of the previous replacement (`before`) takes its place again.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(
@@ -243,8 +246,8 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
   );
 
 /**
- * Whether the cylinder of a replacement is still connected: cancelling an older one must not disconnect the current
- * cylinder. Both may be from the same delivery, so only the timestamp tells them apart.
+ * Whether the cylinder of a replacement is still connected: cancelling an older replacement must not disconnect the
+ * current cylinder. Two cylinders of one delivery can have the same data, so compare the timestamps.
  */
 const isStillConnected = (
   { impianto, timestamp }: LineOperation,

@@ -67,7 +67,10 @@ export const deliveryDay: Sheet = {
 /** Most cylinders that one delivery can have. A larger number is a lot number typed in the wrong field. */
 const MAX_QUANTITY = 500;
 
-/** The load that was typed, while the user enters the delivery day: a colleague may remove its gas from the list. */
+/**
+ * A copy of the typed load, while the user enters the delivery day: if a colleague removes the gas, the form loses that
+ * choice.
+ */
 const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 
 /** Checks the form, and asks for the delivery day. */

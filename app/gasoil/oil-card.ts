@@ -15,7 +15,7 @@ import { saveFromDialog } from './save-asked';
 import { showLoading } from './screen-head';
 import { inOrder } from './stock';
 
-/** The drums of the store whose configuration is open. */
+/** The oil drums of the store whose settings are open. */
 export const LOCAL_OLIO_FUSTI = perStore<Drums>(() => ({}));
 
 /** The firms that may collect the store's used oil. */
@@ -30,7 +30,7 @@ export const firmList = manageNames({
   question: 'js_olio_conf_rimuovi_ditta',
 });
 
-/** The card for drums and firms in a store's settings. */
+/** The card in a store's settings for the oil drums, and for the firms that collect the oil. */
 export const oilCard = html`
   <p class="muted small">
     ${spokenLabel(
@@ -49,7 +49,7 @@ export const oilCard = html`
   ${firmList.card}
 `;
 
-/** Listens to the drums and firms of the store whose settings are open. */
+/** Listens to the oil drums, and to the firms that collect the oil, of the store whose settings are open. */
 export function loadOlioConfigAdmin() {
   const store = openStore();
   if (!store) return;

@@ -68,7 +68,7 @@ const connectedText = (connected: ConnectedCylinder | undefined) =>
 function choosePoint(name: string) {
   const select = field('gas-sost-impianto');
   select.value = name;
-  // Counts as input by the user: the form is then not emptied when the previous replacement has been saved.
+  // Mark the form as edited by the user: otherwise it is emptied once the previous replacement has been saved.
   select.dispatchEvent(new Event('input', { bubbles: true }));
   showTiles();
   element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
@@ -135,7 +135,8 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // Also sets the switch again: only a first installation leaves no empty cylinder, and each has a deposit.
+      // This also switches "leaves an empty cylinder" on again: only a first installation leaves none, and each has a
+      // deposit.
       emptyFields(form);
       showTiles();
     },

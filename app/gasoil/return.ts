@@ -7,7 +7,9 @@ import { returnReceipt } from './return-receipt';
 import { saveFromDialog } from './save-asked';
 import { emptiesOf } from './stock';
 
-/** Returns all empty cylinders of a gas to a supplier. The receipt says for how many days each was held. */
+/**
+ * Returns all empty cylinders of a gas to a supplier. The receipt says for how many days the store had each of them.
+ */
 export async function resoGasVuoti(gas: string) {
   const store = gasStore.value;
   const empties = emptiesOf(LOCAL_GAS_STOCK.value[gas] ?? {});

@@ -123,7 +123,7 @@ test('used cylinders with the same serial number stay separate, each with its ow
   for (const cylinder of (await stockIn('Birreria'))[GAS]!.pieni!)
     await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
   const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
-  // Nobody knows which cylinder the first one has replaced.
+  // No record says which cylinder the first replacement has removed.
   expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([
     { lotto: 'N/D (Storico)', matricola: null },
     of,
@@ -212,7 +212,7 @@ test('changing a gas stock keeps its unreadable entries', async () => {
   });
 });
 
-test('if the answer to a change of the gas stock is lost, it is made once and reported as done', async () => {
+test('a change of the gas stock is made once and reported as done, even if the answer is lost', async () => {
   const inn = await serve('Inn');
   let losing = true;
   const stop = loseAnswers(() => {

@@ -31,7 +31,7 @@ import {
 } from './stock';
 
 /*
- * This module reads the stock of gases, and it alone changes it. Several users take cylinders from one warehouse at
+ * Only this module reads and changes the stored stock of gases. Several users take cylinders from one warehouse at
  * once, so each operation is a transaction: it reads the current stock from the server, and writes the new one together
  * with its records, or nothing.
  */
@@ -165,7 +165,7 @@ export async function changeOwnGas(
   });
 }
 
-/** Returns the changed entry, or throws an error saying that the stock has changed. */
+/** Returns the entry. If it is `null`, throws an error saying that the stock has changed meanwhile. */
 export function requireEntry(entry: StockEntry | null): StockEntry {
   if (entry) return entry;
   throw new Error(

@@ -13,7 +13,7 @@ export interface Cylinder {
 
 /** An empty cylinder that waits to go back to its supplier. */
 export interface EmptyCylinder extends Cylinder {
-  /** The store that has used it up. */
+  /** The store that has used the cylinder up. */
   locale_origine?: string;
   data_scarico?: number;
 }
@@ -57,14 +57,17 @@ export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
 /** Stands for an empty cylinder without details. */
 export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
 
-/** All empty cylinders of a gas as a list. If only their number is known, each one is `unknown`. */
+/** All empty cylinders of a gas as a list. If only their number is known, the list repeats `unknown`. */
 export const emptiesOf = (
   { vuoti_list = [], vuoti = 0 }: StockEntry,
   unknown: EmptyCylinder = UNKNOWN_EMPTY,
 ): EmptyCylinder[] =>
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
-/** The entry with another list of empty cylinders, which replaces their number unless that is unreadable. */
+/**
+ * The entry with a new list of empty cylinders. The old count of those without details becomes 0, unless it is
+ * unreadable.
+ */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
   vuoti_list: empties,
@@ -94,7 +97,9 @@ export const emptied = (
 /** Lot of an empty cylinder without details. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
-/** The entry with one more empty cylinder. Old ones without details join the list, with the store that keeps them. */
+/**
+ * The entry with one more empty cylinder. Old ones without details are added to the list with `store` as their origin.
+ */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),
@@ -102,7 +107,7 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * The stock without the empty cylinder that a replacement left at this moment, whatever its gas. If that has been
+ * The stock without the empty cylinder that a replacement left at `moment`, whatever its gas. If that cylinder has been
  * returned already, the last empty one of the gas `changed` is removed instead.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {

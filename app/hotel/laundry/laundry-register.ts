@@ -43,8 +43,8 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 const nextLoad = latestOnly();
 
 /**
- * Shows the movements of a period and an outcome. A listener covers today's. The earlier ones, often thousands, no
- * longer change and are read once.
+ * Shows the movements of a period and an outcome. A listener covers today's movements. The earlier ones, often
+ * thousands, no longer change and are read once.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();

@@ -102,7 +102,7 @@ export const isSamePlace = (one: string, other: string) =>
 export function placesOf(hub: string, stores: string[]): Places {
   const known = new Set([hub, ...stores].map((name) => name.trim().toLowerCase()));
   return {
-    // Without a hub, an empty name must not match it.
+    // If the company has no laundry of its own, `hub` is empty: a place without a name must not match it.
     isHub: (name) => hub.trim() !== '' && isSamePlace(name, hub),
     isOutside: (name) => !known.has(name.trim().toLowerCase()),
   };
@@ -130,7 +130,8 @@ export function linenStock(
       take(stockOf(from), isDirty ? 'sporco' : 'pulito', movement);
       add(stockOf(from), 'scarti', movement);
     } else if (kind === 'SPORCO INVIATO') {
-      // If the hub is also a hotel, it has its own linen: what exceeds its dirty stock is taken from the clean.
+      // If the hub is also a hotel, it has its own linen: pieces that its dirty stock lacks are taken from its clean
+      // stock.
       const own = isHub(from) ? take(stockOf(from), 'sporco', movement) : movement;
       take(stockOf(from), 'pulito', own);
       add(stockOf(to), 'sporco', movement);

@@ -38,7 +38,7 @@ export function initLaundryUI() {
 }
 
 /**
- * Updates the open form when the linen items or the laundries change, even while a store is counting. The user's
+ * Updates the open form when the linen items or the laundries change, even while a user is counting linen. The user's
  * entries are kept, unless they are already being saved. If the chosen laundry is gone, the user has to choose another.
  */
 export function refreshForm() {
@@ -155,7 +155,7 @@ const quantity = (name: string, position: number) => {
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
 const countOf = ({ value }: HTMLInputElement) => Math.max(0, typedCount(value) ?? 0);
 
-/** Changes a count with the same events as typing. */
+/** Changes a count, and fires the same events as typing. */
 export function modQty(id: string, step: number) {
   changeField(field(id), String(Math.max(0, countOf(field(id)) + step)));
 }

@@ -82,7 +82,7 @@ export async function saveLegionellaDoc() {
         },
         record,
       ),
-    // Keep the chosen kind: the next document is often of the same.
+    // Keep the chosen kind: the next document is often of the same kind.
     empty: (form) => emptyFields(form, ['leg-doc-type']),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error),
   });

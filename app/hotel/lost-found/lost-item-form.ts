@@ -106,7 +106,7 @@ export async function saveOggettoSmarrito() {
   );
   if (!saved) return;
   loadOggettiSmarriti();
-  // The user may be entering the next item already, and would take the message for that one's.
+  // The user may already be entering the next item, and would think that the message is about that one.
   if (!isStillOpen()) return;
   showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
   closeAddOggettoModal();

@@ -66,7 +66,7 @@ const createRandom = (seed: number) => () => {
   return seed / 2147483647;
 };
 
-/** Simulates some weeks of a room: who really sleeps and drinks there, besides its records. */
+/** Simulates some weeks of a room: its records, and who really sleeps and drinks there. */
 class Room {
   readonly random;
   readonly story: string[] = [];
@@ -79,7 +79,7 @@ class Room {
   /** For each missing piece, the guest who took it. */
   missing: string[] = [];
   isMaidAtWork = false;
-  /** The outdated room in the maid's phone: her floor has no network. */
+  /** The outdated room record on the maid's phone, as there is no network on that floor. */
   remembered: RoomRecord | undefined;
   /** Guests whose pieces the maid has recorded. */
   readonly found: string[] = [];
@@ -148,14 +148,15 @@ class Room {
       if (!this.booking.isCheckedIn) await this.save({ isCheckedIn: true });
     });
     if (this.chance(0.2))
-      this.plan(comes + 60 * MINUTE, 'his name is corrected', () =>
+      this.plan(comes + 60 * MINUTE, 'the name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Too rare to simulate: a guest entered the evening before, over another, would count as the last one.
+    // Not for a guest who was booked the evening before, while the last one was not checked out: the new guest would
+    // count as the last one. That is too rare to simulate.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
-        'he is cancelled, and typed anew',
+        'the guest is cancelled, and typed anew',
         async () => {
           const { booking } = this;
           await cancelBooking(this.name, booking);
@@ -164,7 +165,9 @@ class Room {
         },
       );
     if (end > left)
-      this.plan(at(left, 7), 'he stays a night more', () => this.save({ checkOut: companyDay(at(end, 12)) }));
+      this.plan(at(left, 7), 'the guest stays a night more', () =>
+        this.save({ checkOut: companyDay(at(end, 12)) }),
+      );
     for (let day = from; day < end; day++) {
       if (this.chance(0.6))
         this.plan(at(day, 22.5), `${guest} drinks`, () => {

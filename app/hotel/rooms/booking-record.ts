@@ -16,7 +16,7 @@ import {
 } from '../../workflow/minibar/minibar-record';
 import { makesReady } from '../../workflow/room-state';
 
-/** A room's booking. Without one, the texts are empty. */
+/** A room's booking. If there is none, the texts are empty. */
 export interface RoomBooking {
   guest: string;
   /** Days in the company's time zone, YYYY-MM-DD. */
@@ -124,7 +124,8 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
     return {
       ...entered,
       ...(isCheckedIn && { isCheckedIn }),
-      // Earlier than `arrivato_il`: a departure after it would mean that the room is empty and has to be cleaned.
+      // Earlier than `arrivato_il`: a departure after the arrival would mean that the room is empty and has to be
+      // cleaned.
       ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
       ...(arrives && { arrivato_il: now }),
       ...((isNext || !isBooked(seen)) && keepPreviousBill(stored, entered.guest)),

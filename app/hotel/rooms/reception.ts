@@ -33,7 +33,7 @@ export const reception: Sheet = {
   `,
 };
 
-/** Opens the reception of a room, which becomes the current store without being entered. */
+/** Opens the reception of a room. The room becomes the current store, but its home screen does not open. */
 export function openRoomsManagement(room?: string) {
   if (room) state.CURRENT_LOCALE = room;
   const current = openStore();

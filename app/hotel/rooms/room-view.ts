@@ -122,7 +122,7 @@ export async function forceCheckOut(room: string) {
 
 export async function clearRoomBooking(room: string) {
   const question = text('js_conf_annulla_prenotazione');
-  // Otherwise both buttons would be called "Annulla".
+  // Give both buttons a text: otherwise both would be called "Annulla".
   const deletes = spoken('Sì, cancella', 'Yes, cancel it');
   const keeps = spoken('Tieni', 'Keep it');
   if (await showCustomConfirm(question, text('js_annulla_pren_titolo'), '🗑️', deletes, keeps))
