@@ -102,7 +102,7 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
   await expect.poll(() => board(page)).toMatchObject({ done: [daily, 'Cappa', 'Congelatore'] });
   await expect(badge(page)).toBeHidden();
 
-  // Avoids the question about missed tasks of the day before.
+  // Records the daily task of a day: otherwise the page would ask about it on the next day.
   const doneOn = (day: number) =>
     backstage.write(`registri_haccp/${day}`, {
       type: 'pulizia',
@@ -155,7 +155,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // The question was left open overnight: a tap starts it again, now about the new yesterday.
+  // The question was left open overnight: the next tap replaces it by a question about the new yesterday.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);

@@ -124,7 +124,7 @@ async function handle(page: Page, subject: string, step: string) {
   await ticket(page, subject).getByRole('button', { name: step }).click();
 }
 
-test('the records of each user reach all others during the day, and the monthly report', async ({
+test('the records of each user reach the colleagues who need them, and the monthly report', async ({
   address,
   backstage,
   visit,
@@ -213,7 +213,7 @@ test('the records of each user reach all others during the day, and the monthly 
   await expect(anna.locator('#badge-reg-ticket')).toHaveText('1');
   await expect(fixer.getByText('Nessun intervento in coda.')).toBeVisible();
 
-  // 10:00. A guest arrives at the hotel. The desk sees that the room is ready without asking anybody.
+  // 10:00. A guest arrives at the hotel. The desk sees on its own screen when housekeeping has tidied the room.
   const desk = await visit(STAFF.receptionist, { at: at(10) });
   await press(desk, 'UNITÀ OPERATIVE');
   await unfoldGroup(desk, 'Camera 101');
@@ -275,7 +275,8 @@ test('the records of each user reach all others during the day, and the monthly 
   await answer(anna, 'Conferma');
   await expect(anna.getByRole('button', { name: 'Spina 1' })).toContainText('L77');
 
-  // The recipe changes: the guest's phone shows it once the page is visible again, and so does the label.
+  // The head office adds an allergen to the dish. The guest's phone shows it once the page is visible again, and a new
+  // label names it, too.
   await press(office, '⬅️ Indietro');
   await press(office, 'Catalogo Allergeni Globale');
   await press(office, `Modifica: ${DISH}`);
@@ -324,7 +325,7 @@ test('the records of each user reach all others during the day, and the monthly 
   };
   for (const [id, value] of Object.entries(figures)) await expect(office.locator(`#${id}`)).toHaveText(value);
 
-  // 1 April. The monthly report has the records of all users.
+  // On 1 April, the office prints the report of March. It has the records of all users.
   await office.clock.setFixedTime(new Date(2026, 3, 1, 9));
   await office.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');

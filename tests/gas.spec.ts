@@ -66,7 +66,7 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   await answer(barman, 'Conferma');
   await expect(told(barman)).toContainText('eseguiti con successo');
   await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
-  // A tap chosen while a replacement is being saved stays chosen.
+  // A dispensing point that the user chooses while a replacement is being saved stays chosen.
   await barman.route(COMMITS, async (change) => {
     await barman.getByRole('button', { name: 'Spina 2' }).click();
     await change.continue();
@@ -186,7 +186,7 @@ test('a store takes cylinders from its warehouse, and only one of two users gets
   expect([...words].sort()).toEqual([false, true]);
   expect((await backstage.read(stock))![GAS]).toMatchObject({
     pieni: [],
-    // The empty is the cylinder that was connected before, not the new one.
+    // The empty cylinder is the one that was connected before, not the new one.
     vuoti_list: [{ lotto: 'Z', locale_origine: 'Trattoria' }],
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
@@ -249,7 +249,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
     await cook.locator('#olio-litri').fill(litres);
     await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
   };
-  // The pick-up form has been started by mistake, and stays unfinished until the firm comes.
+  // The cook has started the pick-up form by mistake, and leaves it unfinished until the firm comes.
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   for (const [litres, level] of [
     ['97.4', '97.4'],
@@ -262,7 +262,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(told(cook)).toContainText('0 Lt');
   await answer(cook);
-  // While the screen stays open, the entered litres do not change. Reopening it twice at once keeps the choices.
+  // The suggested litres stay while the screen is open. If the screen opens twice at once, the user's choices stay.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
@@ -334,7 +334,7 @@ test('the gas and oil data of one store is neither shown nor deleted in the next
       (globalThis as unknown as { selectLocale(...to: unknown[]): unknown }).selectLocale(store, true),
     'Chiosco',
   );
-  // From here on the server is silent: the page shows only its own data.
+  // From here on the server is silent: the page shows only data of this device.
   await boss.route(/Listen\/channel/, () => {});
   await boss.locator('#tab-gas').click();
   await expect(boss.locator('#gas-maintenance')).toHaveText('Caricamento archivio...');

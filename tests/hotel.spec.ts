@@ -265,7 +265,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // Check-out deletes the old bill, so it is shown before, with items found since.
+  // The check-out deletes the previous guest's bill. So the desk sees that bill first, with pieces found since.
   await answer(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
@@ -294,7 +294,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
   await expect(told(desk)).not.toContainText('Conto Minibar:');
 
-  // It was the wrong room: this guest has taken nothing there.
+  // The desk had chosen the wrong room, and cancels the stay at once: Neri does not count as the room's last guest.
   await answer(desk, 'Annulla');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
   await answer(desk, 'Sì, cancella');
@@ -388,7 +388,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     { store: 'Hotel', at: at(24, 10) },
   );
   await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
-  // A deleted central laundry is offered to the stores until the head office replaces it.
+  // A central laundry whose store was deleted stays selected until the head office replaces it.
   await backstage.write('system_control/config', { lavanderia_globale: { main_hub: 'Chiusa' } });
 
   const office = await openOffice('GESTIONE TOTALE');
@@ -415,7 +415,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   for (const store of ['Hotel', 'Centro']) {
     await office.getByRole('button', { name: '⬅️ Indietro' }).click();
     await office.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
-    // The card stays open from one store to the next.
+    // The linen card stays expanded when the office goes on to the next store's settings.
     if (store === 'Hotel') await office.locator('#loc-config-laundry-card summary').click();
     for (const name of ['Asciugamani', 'Accappatoi']) {
       await office.locator('#loc-laundry-item-select').selectOption(name);
@@ -501,7 +501,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     email: STAFF.utente,
   });
 
-  // Items counted while a movement is being saved belong only to the next one.
+  // Items that the user counts while a movement is being saved belong only to the next movement.
   server.freeze();
   // A tap may leave the cursor before the 0.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });

@@ -244,7 +244,7 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await settle(till, 'Uno', '29.00');
   await settle(till, 'Due', '20.50');
 
-  // The evening goes on after midnight. Luca's phone is offline, and is forgotten in his coat.
+  // The restaurant works until after midnight. Luca's phone goes offline, and stays so until the morning.
   await until('03-31T21:00');
   await order(anna, 'Tre', 'Pasta');
   await sendOrder(anna);
@@ -264,7 +264,7 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await settle(till, 'Tre', '24.50');
   await signPhase(anna, 'CHIUSURA', 'Gas chiuso', '1');
 
-  // It is still March in New York when the owner archives the month, and morning here when the phone is found.
+  // The owner archives March while it is still 31 March in New York. Luca's phone is online again only after that.
   await until('04-01T05:30');
   const paper = owner.locator('#print-content');
   await owner.evaluate(() => {

@@ -164,7 +164,7 @@ test('a store that closes at 02:00 and opens at 03:00 signs each phase for its o
   await confirm.click();
   await expect.poll(closings).toContain(`RITARDO ${+at('03-26T04:02')}`);
 
-  // The new day cannot be closed before its opening.
+  // The closing of the new day is not offered before its opening is signed.
   await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
   const early = page.getByRole('button', { name: 'Forza Chiusura Anticipata' });
   await expect(early).toBeHidden();
@@ -209,7 +209,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
     await expect(page.locator('#reservation-list')).toContainText(time);
   }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
-  // A date typed without a year is the next one: tomorrow, not a year ago.
+  // A date typed without a year means the next such day: tomorrow, not a year ago.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();

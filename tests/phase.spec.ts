@@ -319,7 +319,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
     await maid.getByRole('button', { name: work }).click();
     await reply(maid, question, 'SI');
-    // With a refill of the same lot, the stock does not show that one was taken.
+    // The maid refills the same lot, so the stock does not show that a piece was taken.
     await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
     await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
     await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');

@@ -219,7 +219,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
     await expect(page.locator(part)).toBeInViewport({ ratio: 1 });
 });
 
-test('from the sign-in to a saved reading, the keyboard is enough', async ({ workIn }) => {
+test('from the list of stores to a saved reading, the keyboard is enough', async ({ workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.reload();
   const press = async (...keys: string[]) => {
@@ -365,7 +365,7 @@ test(
   },
 );
 
-test('a value typed on a phone replaces the one from the photo, even if that arrives late', async ({
+test('a value typed on a phone replaces the one from the photo, even if the photo is read late', async ({
   workIn,
 }) => {
   const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
@@ -403,7 +403,8 @@ test('a value typed on a phone replaces the one from the photo, even if that arr
   await expect(value).toHaveValue('3.9');
   await page.locator('#key-close').tap();
 
-  // When the photo locks the value, the keypad closes: typed digits would pass for the photo's.
+  // On this machine, a value read from a photo is locked. So the keypad closes: typed digits would pass for the
+  // photo's.
   let read = () => {};
   const isRead = new Promise<void>((done) => {
     read = done;
@@ -480,7 +481,7 @@ test('a photo is saved with its reading even if it is still being scaled', async
   ]);
   await expect(page.locator('#res-temp-input')).toHaveValue('12');
 
-  // A user who reopens the screen before the reading is saved stays on it.
+  // A user who reopens the reading screen before the reading is saved stays on that screen.
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('4');
   await photograph(page);
@@ -536,7 +537,7 @@ test('a reading is judged by the current limits, even if they change meanwhile',
 test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // With a slow server, the form is emptied first: then only the refusal names the value.
+  // If the refusal arrives late, the form is empty already, and only the message names the value: then try again.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
@@ -746,7 +747,7 @@ test('entries for another machine, or from hours ago, are not saved with a readi
   await page.locator('#res-spa-cloro').fill('1.2');
   await page.locator('#res-spa-ph').fill('7.2');
   await page.locator('#res-note').fill('Bocchetta rotta');
-  // Adding chlorine was the action for another value: it is cleared.
+  // The corrective action "add chlorine" was chosen for the previous value, so it is cleared.
   await value.fill('28');
   await page.locator('#res-spa-cloro').fill('0.2');
   await page.locator('#res-correction').selectOption('Aggiunta Cloro / Trattamento chimico');

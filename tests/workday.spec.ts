@@ -215,7 +215,7 @@ test('a tablet that was off records no missed phases for a day when its store wa
   backstage,
   workIn,
 }) => {
-  // A store created that day has missed nothing earlier.
+  // The store was created on 22 March, so it has missed no earlier phases.
   const opened = { 'config/turni': SCHEDULE, [`/${STORE}`]: { creato_il: on(22, 6) } };
   const tablet = await workIn([], opened, { at: on(22, 6) });
   await expect(tablet.locator('#status-apertura')).toBeVisible();
@@ -299,7 +299,7 @@ test('tablets with a wrong clock warn, record no missed phases, and sign with th
   expect(reading!.url_immagine).toContain(`haccp_${on(24, 8, 30).getTime()}_`);
 });
 
-test('a tablet whose clock is a day ahead dates records correctly, also once it is corrected', async ({
+test('a tablet whose clock is a day ahead dates records correctly, also once its clock is right', async ({
   backstage,
   workIn,
 }) => {
@@ -375,7 +375,7 @@ test('records dated a week ahead by a wrong clock do not count during that week'
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await expect(page.locator(machine)).toContainText('Misura');
   await page.locator('#tab-buffet').dispatchEvent('click');
-  // The time on the buffet is unknown.
+  // The recorded start lies in the future, so the product's time on the buffet is unknown.
   await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
 });
 
@@ -401,7 +401,7 @@ test('a phase opened in time can be signed hours after it was recorded as missed
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
   await expect.poll(recorded).toContain('true true');
   await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
-  // The missed phase opens again with later hours, or as a single daily phase.
+  // The boss can open the missed phase again if its hours now end later, or if it is now the single daily phase.
   const longer = { ...hours, APERTURA: { start: 8, end: 20 } };
   const daily = { ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 };
   for (const changed of [longer, daily]) {
@@ -442,7 +442,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // A stored end of 0 means 23:00, and it was not changed here.
+  // The closing is stored with the end 0, which means 23:00. The user changes only its start.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect
