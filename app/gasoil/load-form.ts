@@ -64,7 +64,7 @@ export const deliveryDay: Sheet = {
   `,
 };
 
-/** Most cylinders that one delivery can have. A larger number is a lot number typed in the wrong field. */
+/** The highest number of cylinders in one delivery. A larger number is a lot number typed in the wrong field. */
 const MAX_QUANTITY = 500;
 
 /**

@@ -50,8 +50,8 @@ export interface Equipment {
   limiti_precedenti?: (Limits & { fino_a: number })[];
   type: EquipmentType;
   /**
-   * Limits in °C; for a fryer, the maximum of polar compounds in %. `null` means no limit. All limits of a machine can
-   * also be unreadable: see `isUnknown`.
+   * Limits in °C; for a fryer, the maximum of polar compounds in %. `null` means no limit. Each limit can also be
+   * unreadable: see `isUnknown`.
    */
   min: number | null;
   max: number | null;
@@ -193,7 +193,10 @@ export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equip
 export const nameNow = (name: string, equipment: EquipmentMap) =>
   machineCalled(name, equipment)?.name ?? name;
 
-/** A machine with the limits that it had at a moment (epoch ms). Printed beside a reading, they explain its outcome. */
+/**
+ * A machine with the limits that it had at a moment (epoch ms). These limits are printed beside the reading, to explain
+ * its outcome.
+ */
 export function withLimitsAt(machine: Equipment, moment: number): Equipment {
   const before = machine.limiti_precedenti?.find(({ fino_a }) => moment < fino_a);
   return before ? { ...machine, ...before } : machine;

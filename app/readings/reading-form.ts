@@ -220,7 +220,7 @@ export function resetScan() {
   checkCompliance();
 }
 
-/** Ends the reading and unlocks the form, so that the next one can begin while this one is still being saved. */
+/** Ends the reading and unlocks the form, so that the next reading can begin while this one is still being saved. */
 export function endReading() {
   unlock(element('reading-form')!);
   resetScan();

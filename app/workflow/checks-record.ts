@@ -29,13 +29,13 @@ export const MACHINES_OF_TYPE = 'tipo_';
 /** The checks of each phase, by phase key. */
 export type Checklists = Record<string, Check[]>;
 
-/** The open store's checklists, and whether they are loaded: until then users cannot change them. */
+/** The open store's checklists. Users cannot change them before `checklistLoaded`. */
 export const CONFIG_CHECKLISTS = perStore<Checklists>(() => ({}));
 export const checklistLoaded = perStore(() => false);
 
 const checklistsOf = (store: string) => storeConfig<Checklists>(store, 'checklist');
 
-/** Listens to the open store's checklists. A store without any gets empty ones. */
+/** Listens to the open store's checklists. A store without checklists gets empty ones. */
 export function loadChecklistConfig() {
   const store = openStore();
   if (!store) return;

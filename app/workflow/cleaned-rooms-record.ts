@@ -9,7 +9,7 @@ import { type RegisterRecord, registerRecords } from '../register/register-recor
 /** The phases whose record can mean that a room is ready. */
 const CLEANING_PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
 
-/** A query's limit applies to its number of rooms times its number of phases. */
+/** The database counts each pair of a room and a phase as one condition, and limits the conditions of a query. */
 const MAX_ROOMS_PER_QUERY = Math.floor(MAX_IDS_PER_QUERY / CLEANING_PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;

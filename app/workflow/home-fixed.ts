@@ -82,8 +82,8 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
 }
 
 /**
- * Whether to offer the closing before its hours: only once the opening is done or missed. Earlier, the user would mean
- * the closing of the evening before.
+ * Whether to offer the closing before its hours: only once the opening is done or missed. While the opening is still to
+ * be done, the user would mean the previous evening's closing.
  */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&

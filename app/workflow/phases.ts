@@ -6,8 +6,8 @@ import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from 
 const GRACE_HOURS = 2;
 
 /**
- * The hours in which a phase is due; `end` is exclusive. They count from the midnight at which its day begins, so 24
- * and more are in the following night.
+ * The hours in which a phase is due; `end` is exclusive. They count from the midnight at which the phase's day begins,
+ * so 25 is 01:00 of the following night.
  */
 export interface Hours {
   start: number;

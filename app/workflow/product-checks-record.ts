@@ -39,7 +39,7 @@ export type ProductChecks = Record<string, PhaseProducts>;
 const NONE = (): ProductChecks =>
   Object.fromEntries(['APERTURA', 'TURNO', 'CHIUSURA'].map((phase) => [phase, { random: false, items: [] }]));
 
-/** The open store's product checks, and whether they are loaded: until then users cannot change them. */
+/** The open store's product checks. Users cannot change them before `productConfigLoaded`. */
 export const CONFIG_PRODUCTS = perStore(NONE);
 export const productConfigLoaded = perStore(() => false);
 

@@ -44,7 +44,7 @@ const lastSigned = (phase: string) =>
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // If none is from today, the phase was signed just now: its record may take a moment to arrive.
+  // If the latest signature is not from today, the phase was signed just now: its record may take a moment to arrive.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }

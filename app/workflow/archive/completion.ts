@@ -21,8 +21,8 @@ export const rowsOf = ({ dati }: DayRecord) =>
 const plain = (text: string) => text.trim().toLowerCase();
 
 /**
- * The percentage of each phase's questions that was answered with yes; `null` if it has no questions. An answer counts
- * for the phase that lists the question, even if it was signed in another one.
+ * The percentage of each phase's questions that was answered with yes; `null` if the phase has no questions. An answer
+ * counts for the phase that lists the question, even if it was signed in another one.
  */
 export function completion(
   records: readonly DayRecord[],

@@ -5,7 +5,7 @@ import type { OpenPhase } from './open-phase';
 /** The phase that is open in the store, from its opening to its signature. */
 export const openPhase = perStore<OpenPhase | null>(() => null);
 
-/** Changes the open phase, saves its draft and redraws it. Does nothing while it is being signed. */
+/** Changes the open phase, saves its draft and redraws it. Does nothing while the phase is being signed. */
 export function changeOpenPhase(entered: Partial<OpenPhase>) {
   if (!openPhase.value || openPhase.value.isBeingSigned) return;
   const open = { ...openPhase.value, ...entered };

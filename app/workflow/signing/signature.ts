@@ -125,7 +125,10 @@ const machinesRow = (machines: number): RegisterRow => ({
   tipo: 'macchinari',
 });
 
-/** Turns a question into a field name. The database allows 1,500 bytes, but not two underscores at both ends. */
+/**
+ * Turns a question into a field name. The database allows up to 1,500 bytes, but no name that begins and ends with
+ * "__".
+ */
 function fieldName(question: string) {
   const name = question.slice(0, MAX_NAME_LENGTH);
   return /^__.*__$/s.test(name) ? `${name} ` : name;
