@@ -1,7 +1,6 @@
 /**
  * Rate limiter: each key (an address, an account) may do something `maxBurst` times, then once every `everyMs`. It uses
- * a monotonic clock: with the date, users who sign in while the machine is a day ahead would then be locked out for a
- * day.
+ * a monotonic clock: if the machine's date were a day ahead and then corrected, users would be locked out for a day.
  */
 export function rateLimiter(maxBurst: number, everyMs: number) {
   /** For each key, the time when its full allowance is available again. */

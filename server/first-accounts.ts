@@ -43,7 +43,7 @@ export async function ensureFirstAccount(
     // Anybody can sign up with any address. An account without a role may be a stranger's, so it is replaced.
     if (present) accounts.delete(present.uid);
     const password = given.password ?? inventPassword();
-    // Printed before the account exists: otherwise a crash in between would leave a password that nobody knows.
+    // Print the password before the account exists: otherwise a crash in between would leave one that nobody knows.
     console.log(
       `${title} signs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
     );

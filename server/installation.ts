@@ -10,8 +10,8 @@ import { writeIfPossible } from './machine-faults';
 export const LOCK_FILE = 'lock';
 
 /**
- * Locks the data folder for this process. The operating system releases the lock when the process ends. Only the owner
- * of the process may read the folder, since it holds passwords and guests' data.
+ * Locks a folder with data for this process. The operating system releases the lock when the process ends. If the
+ * folder is new, only the owner of the process may read it, since it will hold passwords and guests' data.
  */
 export function takeFolder(
   folder: string,
@@ -71,7 +71,7 @@ export function refuseLostDatabase(folder: string): void {
   );
 }
 
-/** Whether a file is the database of an installation, and not an empty one. */
+/** Whether a file is the database of an installation. An empty database is not. */
 export function hasTables(file: string): boolean {
   if (!existsSync(file)) return false;
   const database = new Database(file, { readonly: true });

@@ -15,7 +15,7 @@ export interface Listening {
   stop(): Promise<void>;
 }
 
-/** Idle connections are closed after this time, in ms. Live clients send something more often. */
+/** Connections without any traffic are closed after this time, in ms. Open pages cause traffic more often. */
 const SILENCE = 2 * 60_000;
 /** How many requests an HTTP/2 connection may have open at once. By default, there is no limit. */
 const MOST_REQUESTS_AT_ONCE = 250;

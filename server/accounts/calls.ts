@@ -33,7 +33,7 @@ export function accountCalls(
   const guessesFromAddress = rateLimiter(100, 5_000);
   // Known devices of an account share this limit: a former employee may have signed in on many of them.
   const guessesOfKnownDevices = rateLimiter(100, 5_000);
-  // Checking a right password or hashing a new one takes much time, too, so each client may do it only so often.
+  // Checking a right password and hashing a new one take much time as well, so each client may do so only this often.
   const signIns = rateLimiter(30, 1_000);
   const newPasswords = rateLimiter(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);
@@ -49,8 +49,8 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // A device that has signed in to this staff account before has limits of its own, apart from other devices at its
-    // address. For accounts without a role only the address counts: anybody can create many of them.
+    // A device that has signed in to this staff account before is counted apart from the others at its address. This
+    // does not hold for accounts without a role: anybody can create many of them.
     const known = accounts.findByEmail(email);
     const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);
@@ -66,7 +66,7 @@ export function accountCalls(
     // Count the attempt before the password is checked: otherwise many simultaneous guesses would pass.
     if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    // Check one sign-in at a time: from known devices for each account, from others for each address.
+    // Check one password at a time for each account (from known devices) or for each address (from others).
     const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
@@ -139,7 +139,7 @@ export function accountCalls(
   /** The account whose token came with the call. */
   async function owner(input: Input) {
     const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
-      // The session may still be valid. After TOKEN_EXPIRED, the package would sign the user out.
+      // Do not answer TOKEN_EXPIRED here: the package would sign the user out, though the session may still be valid.
       if (error instanceof TokenIsOver) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
       throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
     });

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { HttpRequest, HttpResponse } from '../http';
 
-/** Browsers keep no cookie for longer. */
+/** The longest time for which browsers keep a cookie. */
 const MAX_AGE_SECONDS = 400 * 86_400;
 
 /** A browser sends all its cookies with each call, and Node.js rejects requests with hundreds of them. */
@@ -38,7 +38,7 @@ export function knownDevices(secret: Uint8Array) {
       const own = cookieName(email);
       const cookie = (name: string, value: string, seconds: number) =>
         `${name}=${value}; Max-Age=${seconds}; Path=/identitytoolkit.googleapis.com/; HttpOnly; SameSite=Strict`;
-      // The browser sends its oldest cookies first.
+      // The browser sends its oldest cookies first: if there are too many, these are deleted.
       const others = (request.headers.cookie?.match(/device-[\w-]+(?==)/g) ?? []).filter(
         (name) => name !== own,
       );

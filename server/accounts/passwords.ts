@@ -38,7 +38,10 @@ export async function hashPassword(password: string): Promise<string> {
 
 const DUMMY_HASH = `${randomBytes(16).toString('base64')}:${randomBytes(32).toString('base64')}`;
 
-/** Whether the password is right. This takes as long without an account, so as not to reveal which accounts exist. */
+/**
+ * Whether the password is right. For a missing account, the answer takes just as long: the time must not reveal which
+ * accounts exist.
+ */
 export async function verifyPassword(password: string, stored = DUMMY_HASH): Promise<boolean> {
   const [salt = '', expected = ''] = stored.split(':');
   return timingSafeEqual(await hash(password, Buffer.from(salt, 'base64')), Buffer.from(expected, 'base64'));

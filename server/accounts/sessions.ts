@@ -7,7 +7,10 @@ import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 
-/** Lifetime of a token. The client package renews it five minutes before the end, so it must be much longer. */
+/**
+ * Lifetime of a token, in s. The client package renews a token five minutes before its end, so the lifetime must be
+ * much longer.
+ */
 export const TOKEN_SECONDS = 3600;
 const UNUSED_DAYS = 365;
 
@@ -49,7 +52,10 @@ const STORE_RETRY_INTERVAL = 30_000;
 
 export type Sessions = ReturnType<typeof openSessions>;
 
-/** One session per sign-in. It ends when the password changes or after a year without use. */
+/**
+ * Each sign-in begins a session. A session ends when the password changes. If nobody uses it for a year, the next start
+ * of the server deletes it.
+ */
 export function openSessions(
   database: Database,
   accounts: Accounts,
@@ -64,7 +70,7 @@ export function openSessions(
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  // The date may also be years behind. So a new session counts as used no earlier than any other.
+  // The date may also be years behind. So a new session counts as used at least as late as all others.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))

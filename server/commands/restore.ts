@@ -33,8 +33,8 @@ takeFolder(dataFolder);
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// If an earlier restore has set this database aside, its files are still in the data folder, where the server finds
-// them when it starts.
+// If the source is a database that an earlier restore has set aside, its files are still in the data folder, where the
+// server finds them when it starts.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
@@ -112,8 +112,8 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, since they
- * ignore changes that are not newer.
+ * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen: they ignore
+ * changes that are not newer.
  */
 function closeDatabase(file: string): Micros {
   if (!existsSync(file)) return 0;
@@ -122,13 +122,13 @@ function closeDatabase(file: string): Micros {
   try {
     database = new Database(file);
     time = latestTimeIn(database);
-    // This fails while another process uses the database.
+    // Switching the mode merges the files. It fails while another process uses the database.
     database.pragma('journal_mode = DELETE');
   } catch (error) {
     if ((error as { code?: string }).code === 'SQLITE_BUSY') {
       throw new CannotStart('Another command is working with the data. Try again when it is done.');
     }
-    // The old database may be damaged, which must not stop the restore.
+    // Ignore other errors: the database to be replaced may be damaged, and the restore must still work.
   } finally {
     database?.close();
   }

@@ -128,7 +128,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   };
 }
 
-/** Returns each aggregation under its alias. If fields are summed up, a document counts only if it has all of them. */
+/** Returns the results by alias. If fields are summed up or averaged, only documents with all of these fields count. */
 async function aggregate(
   documents: Documents,
   query: Query,

@@ -8,7 +8,7 @@ export interface Charge {
 
 const charges = channel('zelu.documents-read');
 
-/** Publishes reads for tools that estimate the cost of a cloud project. Does nothing without them. */
+/** Publishes reads for tools that estimate the cost of a cloud project, if such a tool is listening. */
 export function charge(place: string, documents: number) {
   if (documents > 0 && charges.hasSubscribers) charges.publish({ place, documents } satisfies Charge);
 }

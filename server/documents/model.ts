@@ -49,7 +49,7 @@ export interface Verdict {
   allowed: boolean;
   /** Documents that the rules looked up: if one of them changes, the decision may change, too. */
   lookedUp: readonly string[];
-  /** How many documents the rules read. Each counts once per function, such as `get`. */
+  /** How many documents the rules read. A document that they read with both `get` and `exists` counts twice. */
   reads: number;
   /** How many expressions the rules evaluated. */
   expressions: number;
@@ -127,7 +127,7 @@ export interface Query {
   endAt?: Bound;
   offset?: number;
   limit?: number;
-  /** Sent by a caller without a role, who gets less and waits longer. */
+  /** The caller has no role: the query gets less memory, and waits while staff are served. */
   isOfStranger: boolean;
 }
 
@@ -135,7 +135,7 @@ export interface Query {
 export interface Documents {
   /** The latest time given to a commit or an answer. No document has a later one. */
   readonly time: Micros;
-  /** Returns a time later than all before it, for an answer with the current state. Later commits get later ones. */
+  /** Returns a time later than all before it, for an answer with the current state. Later commits get later times. */
   timeOfAnswer(): Micros;
   find: Lookup;
   /**

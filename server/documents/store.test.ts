@@ -51,8 +51,8 @@ async function ids(collectionId: string, query: object = {}, parent = ''): Promi
   return (await documents.run(parsed)).map(({ path }) => path.split('/').at(-1)).join('');
 }
 
-describe('a write', () => {
-  test('replaces a document, or only the fields of its mask', async () => {
+describe('writes', () => {
+  test('a write replaces a document, or only the fields of its mask', async () => {
     await write(set('a/1', { x: 1, map: { y: 2, z: 3 }, 'odd.name': 4 }));
     const updateMask = { fieldPaths: ['map.y', 'x', 'new.deep', '`odd.name`'] };
     await write(set('a/1', { map: { y: 5 }, new: { deep: 6 }, ignored: 7 }, { updateMask }));
@@ -62,7 +62,7 @@ describe('a write', () => {
     expect(read('a/1')).toEqual(fields({ only: true }));
   });
 
-  test('transforms fields by their present values, one after the other', async () => {
+  test('transforms run one after the other, each on the result of the one before', async () => {
     await write(set('a/1', { n: 1, half: 1, text: 'x', list: [1, 2], low: 5, high: 5 }));
     const transform = (fieldPath: string, kind: string, operand: unknown) => ({ fieldPath, [kind]: operand });
     const { time, writeResults } = await write(
@@ -93,7 +93,7 @@ describe('a write', () => {
     expect(writeResults[0]?.transformResults).toEqual([...[3, 6, 1.5, 1, null, null, 4, 5].map(value), now]);
   });
 
-  test('is refused if the document is not as expected', async () => {
+  test('a write is refused if its document is not as expected', async () => {
     const { time } = await write(set('a/1', { n: 1 }));
     const expecting = (path: string, currentDocument: object) => write(set(path, {}, { currentDocument }));
     const updateTime = `${timeText(time).slice(0, -1)}000Z`;
@@ -113,7 +113,7 @@ describe('a write', () => {
     await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
-  test('that changes nothing keeps the version, and no listener fires', async () => {
+  test('after a write that changes nothing, the version is the same, and no listener fires', async () => {
     const { writeResults: first } = await write(set('a/1', { n: 1, list: ['x'] }));
     const told = vi.fn();
     documents.follow(told);
@@ -155,13 +155,13 @@ describe('a write', () => {
     ['deep nesting', { update: { name: nameOf('a/1'), fields: { a: nested(21) } } }],
     ['too many values', set('a/1', { a: Array(40_000).fill({}) })],
     ['more than 1 MiB', set('a/1', { a: 'x'.repeat(1024 * 1024) })],
-  ])('is refused for good: %s', async (_, input) => {
+  ])('a write is refused for good: %s', async (_, input) => {
     await expect(documents.commit(null, [input])).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 });
 
-describe('a commit', () => {
-  test('applies all its writes or none, and each sees the ones before it', async () => {
+describe('commits', () => {
+  test('a commit applies all its writes or none, and each write sees those before it', async () => {
     const add = { fieldPath: 'n', increment: value(1) };
     const increment = set('a/1', {}, { updateMask: {}, updateTransforms: [add] });
     await write(set('a/1', { n: 1 }), increment, increment);
@@ -173,7 +173,7 @@ describe('a commit', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
-  test('of staff goes before waiting commits of strangers', async () => {
+  test('commits of staff go before waiting commits of strangers', async () => {
     const served: string[] = [];
     const send = async (who: string, caller: Parameters<Documents['commit']>[0]) => {
       await documents.commit(caller, [set(`a/${who}`, {})]);
@@ -188,7 +188,7 @@ describe('a commit', () => {
     expect(served).toEqual(['anna', 'guest', 'former cook']);
   });
 
-  test('of a stranger is refused if it would delay all others', async () => {
+  test('a commit of a stranger is refused if it would delay all others', async () => {
     const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
     const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });
     const append = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
@@ -200,7 +200,7 @@ describe('a commit', () => {
     await write(small);
   });
 
-  test('of a stranger must leave documents small, or no larger than before', async () => {
+  test('strangers cannot write large documents, except to lower the stock in a large menu', async () => {
     const text = (length: number) => ({ text: 'x'.repeat(length) });
     await write(set('orders/1', text(65_000)));
     await expect(write(set('orders/1', text(66_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
@@ -215,7 +215,7 @@ describe('a commit', () => {
   const wait = (milliseconds: number) =>
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + milliseconds);
 
-  test('of a guest can open no more than 500 orders in a store, but can change open ones', async () => {
+  test('with 500 open orders in a store, guests can change these but open no more', async () => {
     const order = (id: number, n = 1) => set(`${bar}/comande_attive/${id}`, { n });
     await documents.commit(
       'server',
@@ -232,7 +232,7 @@ describe('a commit', () => {
     await write(order(501));
   });
 
-  test('of guests is accepted as fast as a full restaurant orders, and no faster', async () => {
+  test('guests can send changes as fast as a full restaurant orders, and no faster', async () => {
     const call = (order: number, n: number) => write(set(`${bar}/comande_attive/${order}`, { n }));
     const name = (table: number) => write(set(`${bar}/tavoli_aperti/${table}`, { comanda: 'x' }));
     const taken = async (changes: Promise<unknown>[]) =>
@@ -261,7 +261,7 @@ describe('a commit', () => {
     await call(1, 0);
   });
 
-  test('of a guest prints only if the store takes orders by phone, and only harmless tickets', async () => {
+  test('guests can print only harmless tickets, and only if the store takes orders by phone', async () => {
     const ticket = (payload_base64: string) => write(set(`${bar}/spooler_stampe/1`, { payload_base64 }));
     const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
     const take = (self_order_attivo: boolean, comande_spento: boolean) =>
@@ -293,7 +293,7 @@ describe('a commit', () => {
     { reads: 1, most: 20 },
     { reads: 2, most: 10 },
     { expressions: 100, most: 10 },
-  ])('is refused if its rules cost more than a real project allows: %o', async ({ most, ...cost }) => {
+  ])('a commit is refused if its rules cost too much: %o', async ({ most, ...cost }) => {
     guard.write.mockImplementation(() => verdict(true, { lookedUp: ['roles/me'], ...cost }));
     const many = Array.from({ length: most + 1 }, (_, number) => set(`a/${number}`, {}));
     await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
@@ -301,7 +301,7 @@ describe('a commit', () => {
     guard.write.mockImplementation(openToAll.write);
   });
 
-  test('shows the access rules the state after all its writes', async () => {
+  test('the access rules see the state after all writes of a commit', async () => {
     await write(set('a/1', { n: 1 }));
     guard.write.mockImplementation((_, { path }, find, findAfter) =>
       verdict(path !== 'a/1' || (!find('a/2') && !!findAfter?.('a/2'))),
@@ -312,7 +312,7 @@ describe('a commit', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('succeeds or fails alone, even if it is saved and announced together with others', async () => {
+  test('commits that are saved and announced together still succeed or fail alone', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
     guard.write.mockImplementation((_, { path }) => verdict(path !== 'a/2'));
@@ -331,7 +331,7 @@ describe('a commit', () => {
     ]);
   });
 
-  test('is refused as unavailable if the disk is full, and no listener fires', async () => {
+  test('on a full disk, commits are refused as unavailable, and no listener fires', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await write(set('a/1', { n: 1 }));
     const told = vi.fn();
@@ -351,7 +351,7 @@ describe('a commit', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('gets a later time than all before it, even after a crash or with a wrong clock', async () => {
+  test('a commit gets a later time than all before it, even after a crash or with a wrong clock', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
     const times: number[] = [];
     const store = async () => times.push((await write(set('a/1', { n: times.length }))).time);
@@ -369,7 +369,7 @@ describe('a commit', () => {
     expect(documents.find('a/1')).toMatchObject({ createTime: times[2], updateTime: times.at(-2) });
   });
 
-  test("stores the machine's time in fields, even if its clock was ahead for a while", async () => {
+  test("fields get the machine's present time, even if its clock was ahead before", async () => {
     const now = { fieldPath: 'at', setToServerValue: 'REQUEST_TIME' };
     vi.useFakeTimers({ toFake: ['Date'] });
     for (const clock of ['2030-01-02T01:00', '2030-01-01T00:00', '2030-01-01T00:05']) {
@@ -381,7 +381,7 @@ describe('a commit', () => {
   });
 });
 
-describe('a query', () => {
+describe('queries', () => {
   const at = (locale: string, type: string, timestamp: number) => ({ locale, type, timestamp });
   const month = and(
     where('locale', 'EQUAL', 'Bar'),
@@ -432,7 +432,7 @@ describe('a query', () => {
       'abcdeg',
     ],
     ['a field without a list', { where: where('other', 'EQUAL', null) }, ''],
-  ])('gives the right results: %s', async (_, query, expected) => {
+  ])('a query gives the right results: %s', async (_, query, expected) => {
     expect(await ids('registri_haccp', query)).toBe(expected);
     const parsed = parseQuery(nameOf('').slice(0, -1), {
       from: [{ collectionId: 'registri_haccp' }],
@@ -441,7 +441,7 @@ describe('a query', () => {
     expect(await documents.count(parsed)).toBe(expected.length);
   });
 
-  test('parses no document if an index is enough', async () => {
+  test('a query parses no document if an index is enough', async () => {
     await write(
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
@@ -466,7 +466,7 @@ describe('a query', () => {
     ['the first of an order', { orderBy: newestFirst, limit: 300 }],
     ['the first without a list', { orderBy: [by('other')], limit: 300 }],
     ['a filter without a list', { where: where('other', 'LESS_THAN', 500) }],
-  ])('includes what others write during a long read: %s', async (_, query) => {
+  ])('a long read includes what others write meanwhile: %s', async (_, query) => {
     const path = () => `registri_haccp/${Math.floor(Math.random() * 1000)}`;
     const place = () => ({
       timestamp: Math.floor(Math.random() * 1000),
@@ -496,14 +496,14 @@ describe('a query', () => {
     expect(commits).toBeGreaterThan(1);
   });
 
-  test('stops reading once nobody waits for the results', async () => {
+  test('a query stops reading once nobody waits for its results', async () => {
     await write(...Array.from({ length: 500 }, (_, number) => set(`merci/${number}`, {})));
     vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
     const all = parseQuery(nameOf('').slice(0, -1), { from: [{ collectionId: 'merci' }] });
     await expect(documents.run(all, () => false)).rejects.toEqual(refused('UNAVAILABLE'));
   });
 
-  test('finds changed documents, also after a start with other index definitions', async () => {
+  test('queries find changed documents, even after a start with other index definitions', async () => {
     database.close();
     open({ indexes: [], fieldOverrides: [] });
     await expect(ids('registri_haccp', { where: month })).rejects.toThrow('The query requires an index.');

@@ -48,7 +48,7 @@ export async function download(
   }
   const { start, end } = range ?? { start: 0, end: file.size - 1 };
   const handle = await files.open(file);
-  // The client has disconnected meanwhile: nothing else would close the file.
+  // If the client has disconnected meanwhile, nothing else would close the file.
   if (response.destroyed) return handle.close();
   response.writeHead(range ? 206 : 200, {
     'Content-Length': end - start + 1,

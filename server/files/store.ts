@@ -40,7 +40,7 @@ export type Files = ReturnType<typeof openFiles>;
 
 /** Folder of the uploaded contents, in the data folder and in backups. */
 export const FILES_FOLDER = 'files';
-/** Matches the names of uploaded contents on the disk, also during an upload. */
+/** Matches the names of the files in `FILES_FOLDER`. During an upload, they end in ".part". */
 export const STORED_FILE_NAME = /^[\da-f]{32}(\.part)?$/;
 
 const LAST_CHARACTER = '\u{10ffff}';

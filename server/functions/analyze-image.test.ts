@@ -10,7 +10,7 @@ const caller = (uid: string): Caller => ({
 });
 const photo = (text: string) => ({ image: Buffer.from(text).toString('base64') });
 
-test('only staff can have photos read', async () => {
+test('only staff can let the server read the number on a photo', async () => {
   const call = analyzeImage(async (photo) => Buffer.from(photo).toString() || null);
   await expect(call(photo('3.5'), null)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   await expect(call(photo('3.5'), caller('stranger'))).rejects.toMatchObject({ kind: 'PERMISSION_DENIED' });
@@ -19,7 +19,7 @@ test('only staff can have photos read', async () => {
   expect(await call(photo(''), caller('anna'))).toEqual({ success: false });
 });
 
-test('the photos of an account are read one at a time, and only a few may wait', async () => {
+test("the server reads an account's photos one at a time, and refuses a sixth at once", async () => {
   const started: string[] = [];
   const finish: (() => void)[] = [];
   const call = analyzeImage((photo) => {

@@ -57,7 +57,7 @@ function nameOf({ segments }: Path): string {
 export function documentValue(document: StoredDocument | undefined): RuleValue {
   if (!document) return null;
   const segments = document.path.split('/');
-  // Most rules never read the data, which may have to be parsed first.
+  // Functions, called only when a rule reads the value: the data may have to be parsed, and most rules never read it.
   const parts: Record<string, () => RuleValue> = {
     data: () => fromFields(document.fields),
     id: () => segments.at(-1)!,

@@ -20,8 +20,8 @@ interface Reading {
 }
 
 /**
- * Finds the number among the characters of `readCharacters`. After it, there can only be a unit. The characters before
- * it may belong to it, unless it starts with a minus sign.
+ * Finds the number among the characters of `readCharacters`. Only a unit can follow the number. The characters before
+ * the number may belong to it, unless it starts with a minus sign.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
@@ -72,7 +72,7 @@ function numberIn(characters: string, height: number): Reading[] {
   const displays = characters.split(EDGE).filter((part) => /[2-9]|\d.*\d/.test(part));
   if (displays.length !== 1) return [];
   const { number = '', before = '' } = NUMBER.exec(displays[0]!)?.groups ?? {};
-  const isOnlyStrokes = /^[-1.]*$/.test(number); // Any stroke looks like a 1.
+  const isOnlyStrokes = /^[-1.]*$/.test(number); // Not trusted: any stroke looks like a 1.
   if (!isOnlyStrokes) return [{ number, isDoubtful: /[ic?]/.test(before), height }];
   return UNCLEAR_NUMBER.test(displays[0]!) ? [{ number: null, isDoubtful: true, height }] : [];
 }
@@ -87,6 +87,6 @@ function isCertain(same: Reading[], all: Reading[]): boolean {
   );
 }
 
-/** A doubtful reading agrees only with a longer number that ends with it. */
+/** A doubtful reading may lack its first characters: it agrees only with a longer number that ends with it. */
 const contradicts = ({ number, isDoubtful }: Reading, other: string) =>
   isDoubtful ? number === other || !other.endsWith(number!) : number !== other;

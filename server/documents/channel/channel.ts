@@ -13,7 +13,7 @@ export type OpenStream = (channel: Channel, url: URL, token: string | undefined)
  * hundreds of stores.
  */
 const MAX_FIRST_POST_SIZE = 1_000_000;
-/** Limit of open streams per IP address, besides those of staff. All guests of a hotel can have the same address. */
+/** Limit of open streams per IP address, not counting those of staff. All guests of a hotel can share one address. */
 const MAX_STRANGERS_PER_ADDRESS = 1_000;
 
 /**

@@ -6,7 +6,7 @@ import { Outbox, TICK_INTERVAL } from './outbox';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A client's open answer. `takes` tells whether the network still accepts data. */
+/** A fake response to a client. `takes`: whether the network still accepts data. */
 function reader(takes: boolean) {
   const written: string[] = [];
   const response = Object.assign(new EventEmitter(), {
@@ -26,7 +26,7 @@ function secondsUntilDropped(outbox: Outbox): number {
   return Number.POSITIVE_INFINITY;
 }
 
-test('a client that reads nothing is dropped after a minute, one without news is kept', () => {
+test('a client that stops reading is dropped after a minute, one without new messages never', () => {
   expect(secondsUntilDropped(new Outbox(() => {}))).toBe(60);
 
   const quiet = reader(true);

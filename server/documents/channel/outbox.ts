@@ -59,7 +59,7 @@ export class Outbox {
   isOfStaff = false;
   #waiting: (() => void)[] = [];
 
-  /** Calls `drop` if the client leaves too many messages unread, or for too long. */
+  /** Calls `drop` if the clients together leave too much data unread, and this one is among those with the most. */
   constructor(drop: () => void) {
     this.#backlog = new Backlog(drop);
   }
@@ -93,7 +93,7 @@ export class Outbox {
   /** Writes to this answer from now on, starting with all unconfirmed messages. */
   writeTo(response: HttpResponse, longPolling: boolean): void {
     this.#reader?.response.end();
-    // Both kinds of response write alike, but their overloads do not combine.
+    // HTTP/1.1 and HTTP/2 responses write alike, but TypeScript cannot combine their overloads.
     const reader = { response: response as ServerResponse, longPolling, written: 0, blocked: false };
     this.#reader = reader;
     this.#next = this.#firstKept;
@@ -106,12 +106,12 @@ export class Outbox {
       reader.blocked = false;
       this.#write();
     });
-    // Without an immediate message, the client assumes a proxy that buffers answers.
+    // Send something at once: otherwise the client assumes that a proxy buffers answers.
     if (!longPolling && this.#kept.length === 0) this.#keep('["noop"]');
     this.#write();
   }
 
-  /** Keeps a silent connection alive. Returns whether the client is still there. */
+  /** Keeps a silent connection alive. Returns whether the client still reads. */
   tick(): boolean {
     const now = performance.now();
     if (this.#reader && !this.#reader.blocked) {

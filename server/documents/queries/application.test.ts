@@ -9,7 +9,7 @@ import { openDocuments } from '../store';
 import { parseQuery } from './parse-query';
 
 // A query without its composite index fails only when a user opens the screen, on a real project as well as here. So
-// this test runs every selection that is written in the application once.
+// this test runs every selection that it finds in the application's code.
 
 interface Selection {
   from: { path: string };
@@ -18,7 +18,10 @@ interface Selection {
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
 }
 
-/** Stands for all values that only a caller knows. Each is also tried as missing: conditions may depend on it. */
+/**
+ * Stands for all values that other modules pass to a selection. Each value is also tried as missing, since conditions
+ * may depend on it.
+ */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };
   const anything: unknown = new Proxy(() => {}, {
@@ -81,7 +84,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // Without this value there is no query, so no caller leaves it out.
+      // The selection cannot be created without this value, so callers always pass it.
     }
   }
 }

@@ -102,7 +102,7 @@ test('the refusal names the missing index', () => {
   );
 });
 
-test('two indexes that end with the same order can serve a query together', () => {
+test('a query can use two indexes together if both end with the order of its results', () => {
   const index = (field: string) => ({
     collectionGroup: 'log',
     queryScope: 'COLLECTION' as const,

@@ -65,7 +65,7 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
 interface Need {
   /** Fields with one value, or one list member, in all results. Their order in the index does not matter. */
   fixed: Column[];
-  /** The fields that sort the results, without those that are the same in all. The document's name comes last. */
+  /** The fields that sort the results, except those with one value in all results. The document's name comes last. */
   order: Column[];
 }
 

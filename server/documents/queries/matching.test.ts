@@ -49,7 +49,7 @@ test.each([
   [where('constructor', 'NOT_EQUAL', 1), ''],
   [and(where('room', 'EQUAL', 'bar'), where('t', 'GREATER_THAN', 0)), '1'],
   [or(where('room', 'EQUAL', 'bar'), where('t', 'EQUAL', 4)), '134'],
-])('filter %j', (filter, expected) => {
+])('a query finds the right documents: %j', (filter, expected) => {
   expect(results({ where: filter })).toBe(expected);
 });
 
@@ -76,7 +76,7 @@ test.each([
     },
     '67',
   ],
-])('order: %s', (_, query, expected) => {
+])('a query returns the right documents in order: %s', (_, query, expected) => {
   expect(results(query)).toBe(expected);
 });
 
@@ -87,7 +87,7 @@ test('a collection group includes subcollections, a collection does not', () => 
   expect(results({}, nameOf('fridges/1'))).toBe('8');
 });
 
-test('the access rules learn what a query fixes, but nothing from within an "or"', () => {
+test('the access rules see which values a query requires, but not those inside an OR', () => {
   const filter = and(
     where('a.b', 'EQUAL', 1),
     where('list', 'ARRAY_CONTAINS', 'x'),
@@ -103,7 +103,7 @@ test('the access rules learn what a query fixes, but nothing from within an "or"
   });
 });
 
-describe('an invalid query is refused', () => {
+describe('invalid queries and paths', () => {
   const many = (count: number) => Array.from({ length: count }, (_, index) => index);
   const nested = (depth: number): object => (depth ? and(nested(depth - 1)) : where('a', 'EQUAL', 1));
   test.each([
@@ -127,11 +127,11 @@ describe('an invalid query is refused', () => {
     ['a broken field path', { from, where: where('a..b', 'EQUAL', 1) }],
     ['a cursor without its order', { from, startAt: at(true, reference('fridges/1'), value(1)) }],
     ['a negative limit', { from, limit: -1 }],
-  ])('%s', (_, query) => {
+  ])('a query is refused: %s', (_, query) => {
     expect(() => parseQuery(ROOT, query)).toThrow(expect.objectContaining({ kind: 'INVALID_ARGUMENT' }));
   });
 
-  test.each(['', 'x/..', 'x//y', '__x__/y', `x/${'y'.repeat(1501)}`])('the path "%s"', (path) => {
+  test.each(['', 'x/..', 'x//y', '__x__/y', `x/${'y'.repeat(1501)}`])('a path is refused: "%s"', (path) => {
     expect(() => pathOf(`${ROOT}/${path}`)).toThrow(expect.objectContaining({ kind: 'INVALID_ARGUMENT' }));
   });
 });

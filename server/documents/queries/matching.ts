@@ -119,7 +119,7 @@ const textOf = (value: Value): string => keyOf(value).toString('latin1');
 const NULL = keyOf({ nullValue: null });
 const isValue = (text: string) => text !== NULL.toString('latin1');
 
-/** Sorts before all other numbers, but a filter for smaller numbers does not find it. */
+/** The key of NaN. NaN sorts before all other numbers, but a filter for smaller numbers does not find it. */
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
 /** The test for the key of a field that exists. Ranges only match values of the same type. */

@@ -105,7 +105,7 @@ function comparisonsIn(filter: Filter | undefined): number {
   return parts.reduce((sum, part) => sum + comparisonsIn(part), 'field' in filter ? 1 : 0);
 }
 
-/** How many queries without "or" and lists of values would be needed instead. */
+/** How many simple queries would replace this filter, if each "or" and each list of wanted values were split up. */
 function alternativesIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((product, part) => product * alternativesIn(part), 1);
   if ('any' in filter) return filter.any.reduce((sum, part) => sum + alternativesIn(part), 0);

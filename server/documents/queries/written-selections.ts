@@ -6,8 +6,8 @@ type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
  * Finds all queries of the application, for the test of the indexes. A module imported with `?selections` exports each
- * selection of records written in it, as a function that creates it again with the code around it that it needs. Values
- * that only other modules know come from `fromCaller()`.
+ * of its selections of records as a function, together with the surrounding code that the selection needs. Values that
+ * only other modules know come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -62,7 +62,7 @@ export const writtenSelections: Plugin = {
     const selections = nodes
       .filter(([node]) => isSelection(node))
       .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
-    // A module without selections need not run.
+    // Without selections, the module's own code need not run.
     const made = selections.map((selection) => `() => ${selection}`);
     return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
   },

@@ -2,21 +2,18 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/**
- * How far ahead times are reserved on the disk, in µs, so that most answers need no write. Less if this clock is ahead
- * of the machine's.
- */
+/** How far ahead of the machine's clock times are reserved on the disk, in µs, so that most answers need no write. */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
-/** The latest time that was ever given out, or a later one. */
+/** The latest time reserved on the disk. Commits and answers have no later one, unless the disk was full. */
 export const latestTimeIn = (database: Database): Micros =>
   database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
 
 /**
  * The logical clock by which pages tell new from old: each time is later than all before it, even after a crash or if
  * the machine's clock is set back. A page's other tabs accept only what is newer than all they know, and a returning
- * page asks for what is newer than its latest. It does not tell when something happened.
+ * page asks for what is newer than its latest. This clock does not tell when something happened.
  */
 export function openClock(database: Database) {
   const store = database.prepare('UPDATE clock SET time = ?');
@@ -33,7 +30,7 @@ export function openClock(database: Database) {
       return latest;
     },
 
-    /** Returns the time for a commit. Its transaction has to call `keep`. */
+    /** Returns the time for a commit, whose transaction has to store it with `keep`. */
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 

@@ -33,7 +33,7 @@ const largest = () => [...unfinished].reduce((one, other) => (other.size > one.s
 export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
-  /** Matching documents written during the read, since the part where they belong may have been read before. */
+  /** Matching documents written during the read: the place where they belong may have been read already. */
   const written = new Map<string, StoredDocument>();
   const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;
   let isTooLarge = false;
@@ -57,7 +57,7 @@ export function collectResults(query: Query) {
     addSize(result.document.text?.length ?? 0);
   }
 
-  /** Keeps only as many results as the query asks for. Gives the query up if this does not free half of its memory. */
+  /** Drops the results beyond the query's limit. If this does not free half of its memory, the query fails. */
   function dropSurplus() {
     const before = gathering.size;
     if (read.size > end) keepOnly(sorted(query, [...read.values()]).slice(0, end));

@@ -108,8 +108,9 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
 }
 
 /**
- * Each composite index becomes a list, and so does each field in the definitions. Lists can be read in both directions,
- * so one serves indexes that differ only in direction. The lists of all collections come first.
+ * Each composite index becomes a list, and so does each field in the definitions. Only indexes of list members are left
+ * out. Lists can be read in both directions, so one serves indexes that differ only in direction. The lists of all
+ * collections come first.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
   // Every collection has a list by `timestamp`, so that any register can be read by day.

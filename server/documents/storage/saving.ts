@@ -4,7 +4,8 @@ import { splitPath } from '../values/names';
 import { BY_ID, idKey, type Lists } from './lists';
 
 /**
- * How long deletions are kept for returning pages, in µs. Pages that return later notice them by the number of results.
+ * How long deletions are kept for returning pages, in µs. Pages that return later notice older deletions by the number
+ * of results.
  */
 const DELETIONS_KEPT = 30 * 24 * 60 * 60 * 1_000_000;
 

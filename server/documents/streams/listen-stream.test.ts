@@ -130,7 +130,7 @@ async function answer(target: Asked): Promise<Map<string, string>> {
 }
 
 test('a page has the right results after each change, and each time it returns', async () => {
-  // The same numbers each time, to make failures reproducible.
+  // The same pseudo-random numbers at each run, to make failures reproducible.
   let seed = 7;
   const random = (below: number) => {
     seed = (seed * 48_271) % 2_147_483_647;
@@ -177,8 +177,8 @@ test('each answer has a later time than all before it, as the other tabs of a br
   expect(times).toEqual([...new Set(times)].sort());
 });
 
-describe('a page that returns', () => {
-  test('receives only what it has missed', async () => {
+describe('returning pages', () => {
+  test('a returning page receives only what it has missed', async () => {
     for (let n = 0; n < 20; n++) await commit(set(`bars/one/sales/s${n}`, n));
     const page = new Page();
     page.connect();
@@ -195,7 +195,7 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('tells the server when it made its bulk read, and receives only the changes since then', async () => {
+  test('after a bulk read, a page sends its time and receives only the changes since then', async () => {
     await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
     const readTime = timeText(documents.time);
     await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
@@ -211,7 +211,7 @@ describe('a page that returns', () => {
     expect([...page.holds.get(1)!.keys()].map((path) => path.slice(-2)).sort()).toEqual(['s1', 's2', 's4']);
   });
 
-  test('does not even learn the names of documents that it may not read', async () => {
+  test('a returning page does not even learn the names of documents that it may not read', async () => {
     await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
     const page = new Page();
     page.connect();
@@ -228,7 +228,7 @@ describe('a page that returns', () => {
     ]);
   });
 
-  test('receives only the new results and their total after a long absence', async () => {
+  test('after a long absence, a page receives only the new results and the number of all', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -250,7 +250,7 @@ describe('a page that returns', () => {
 describe('the right to read', () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
-  test('is checked again when a document changes that it depends on', async () => {
+  test('the right to read is checked again when a document changes that it depends on', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
     guard.read = (_caller, _path, document) =>
       judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));
@@ -272,7 +272,7 @@ describe('the right to read', () => {
     expect(page.holds.get(1)).toEqual(new Map());
   });
 
-  test('is checked before a page gets a document that no longer matches its query', async () => {
+  test('a document that no longer matches a query is only sent to pages that may read it', async () => {
     guard.read = () => judged(false);
     await commit(set('bars/one/sales/s1', 1));
     const page = new Page();

@@ -23,11 +23,12 @@ const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
 /** How many fields callers without a role may compare. Guests follow the orders of a table by room and table. */
 const MAX_STRANGER_COMPARISONS = 3;
-/** A returning page that has missed more changes than this, or more text, does not get each of them. */
+/** If a returning page has missed more changes than this, or more text, it does not get the changes one by one. */
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;
 /**
- * How often a page without news gets the current time, in ms. After a disconnect, it only asks for changes since then.
+ * How often a page without news gets the current time, in ms. After a disconnect, the page only asks for changes since
+ * that time.
  */
 const HEARTBEAT_INTERVAL = 5 * 60_000;
 
@@ -149,8 +150,8 @@ export function openListenStream(
     if (canResume && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    // If the page has missed too many changes, it gets only the new results and their total. If it counts otherwise, it
-    // asks for all.
+    // If the page has missed too many changes, send only the new results and the number of all. A page that counts
+    // otherwise then requests them all.
     const getsOnlyNew = !canResume && !missed && query.limit === undefined && isPast(since);
     const news = getsOnlyNew ? results.filter(({ updateTime }) => updateTime > since!) : results;
     if (!canResume && !getsOnlyNew && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
@@ -170,7 +171,9 @@ export function openListenStream(
     chargeQuery(query, sent);
   }
 
-  /** Whether the server knows this time. After a backup is restored, pages may know later ones. */
+  /**
+   * Whether this time has already passed on the server's clock. After a backup is restored, pages may know later times.
+   */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
   /** Changes in the query's collection while the page was away. Undefined if unknown or too many. */
@@ -211,7 +214,7 @@ export function openListenStream(
 
 /**
  * Whether a visitor may follow a query. Each change is compared with all followed queries, which blocks the server, and
- * one visitor can follow thousands. So these may only test for equal values.
+ * one visitor can follow thousands. So visitors' queries may only test for equal values.
  */
 const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&

@@ -27,7 +27,7 @@ export function placesOf(path: string): string[] {
   return [path, collection, groupPlace(splitPath(collection)[1])];
 }
 
-/** Begins with a slash, unlike any path, so that the two are never confused. */
+/** The name of a collection group, after a slash: no path begins with one, so the two are never confused. */
 const groupPlace = (name: string) => `/${name}`;
 
 export const documentTopic = (path: string): Topic => ({
@@ -43,7 +43,7 @@ export const queryTopic = (query: Query, results: StoredDocument[], documents: D
   update: query.limit === undefined ? unlimitedResults(query) : limitedResults(query, results, documents),
 });
 
-/** Without a limit, documents do not affect each other. */
+/** Results of a query without a limit: a change of one document never brings in another, or pushes it out. */
 const unlimitedResults =
   (query: Query): Topic['update'] =>
   (changes) =>
@@ -53,7 +53,7 @@ const unlimitedResults =
       return belongs || belonged ? { path, belongs, document: after ?? null } : [];
     });
 
-/** With a limit, one document can push another out or let it in, so the query runs again. */
+/** Results of a query with a limit: one document can push another out or let it in, so the query runs again. */
 function limitedResults(query: Query, results: StoredDocument[], documents: Documents): Topic['update'] {
   let members = new Set(results.map(({ path }) => path));
   let latest = Promise.resolve<Outcome[]>([]);

@@ -5,7 +5,7 @@ import type { Documents } from '../model';
 import { asObject } from '../values/parse-value';
 import { timeText } from '../values/times';
 
-/** The client expects a token with each answer and returns it with its next writes. It has no meaning. */
+/** The client expects a token with each answer and returns it with its next writes. Any text would do. */
 const STREAM_TOKEN = Buffer.from('writes').toString('base64');
 
 /**

@@ -49,5 +49,5 @@ const isId = (id: string): boolean =>
   !hasLoneSurrogate(id) &&
   Buffer.byteLength(id) <= MAX_ID_SIZE;
 
-/** Whether a text contains half an emoji, as careless cutting leaves it. The database cannot store that. */
+/** Whether a text contains half an emoji, as after cutting in the wrong place. The database cannot store that. */
 export const hasLoneSurrogate = (text: string): boolean => /\p{Surrogate}/u.test(text);

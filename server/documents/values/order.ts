@@ -49,7 +49,9 @@ export function keyOf(value: Value): Key {
 /** Keys of shorter texts are not cached. */
 const LONG_TEXT = 200;
 
-/** Keys of long values are cached: a query may compare one a hundred times, and hundreds of queries may use it. */
+/**
+ * Keys of long values are cached: a query may compare the same value a hundred times, and so may hundreds of queries.
+ */
 const longKeys = new WeakMap<Value, Key>();
 
 type LongValue = Extract<

@@ -170,7 +170,10 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  /** The reason why a write fails reveals something about the document, so the caller must be allowed to read it. */
+  /**
+   * The reason why a write fails reveals something about the document, so the caller must be allowed to read this
+   * document.
+   */
   const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
     write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)

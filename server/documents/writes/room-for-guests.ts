@@ -22,13 +22,13 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
       'SELECT count(*) FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?)',
     )
     .pluck();
-  // For one order: twenty guests who order together send two parts each, and the next round soon after.
+  // For one order or table record: twenty guests who order together send two parts each, and the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // For all orders and table records of a store. A slow tablet can show five changes per second, but a full restaurant
-  // orders at once.
+  // For all orders of a store, and separately for all its table records. A slow tablet can show five changes per
+  // second, but a full restaurant orders at once.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
-  // Staff cannot order while the menu changes several times a second. Even a full restaurant sells fewer dishes with
-  // limited stock.
+  // Staff cannot order while the menu changes several times a second. Even a full restaurant sells dishes with limited
+  // stock less often than that.
   const changesOfMenu = rateLimiter(300, 1_000);
   const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 
@@ -54,7 +54,7 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
     const [store, kind] = splitPath(collection);
     if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MAX_ORDERS;
     if (kind !== 'spooler_stampe' || !after) return true;
-    // Checked here, since the access rules cannot afford it if there are many tickets.
+    // Tickets are checked here, since the access rules could not afford this for an order with many tickets.
     return takesGuestOrders(store) && isHarmless(after) && ticketsOfStore.take(store, sizeOf(after));
   }
 

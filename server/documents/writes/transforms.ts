@@ -42,7 +42,7 @@ export function parseTransform(input: unknown): Transform {
   throw new Refusal('INVALID_ARGUMENT', 'Not a valid transform.');
 }
 
-/** A field that holds no number yet takes the given one. */
+/** Changes a number in a field. If the field holds no number yet, it gets the given one. */
 function numeric(field: string[], given: Value, combine: (present: Value, given: Value) => Value): Transform {
   if (!isNumber(given)) throw new Refusal('INVALID_ARGUMENT', 'A number was expected.');
   return {

@@ -10,9 +10,9 @@ import { parseTransform, type Transform } from './transforms';
 
 const MAX_DOCUMENT_SIZE = 1024 * 1024;
 /**
- * Limit for documents that callers without a role write, since many devices load them: the order of a whole table has
- * room. The menu, which guests' pages write back to lower its stock, may be larger. Then only these stock fields may
- * grow.
+ * Limit for documents written by callers without a role, since many devices load them. The order of a whole table has
+ * room. The menu, which guests' pages write back to lower its stock, may already be larger: then only these stock
+ * fields may grow.
  */
 const MAX_STRANGER_DOCUMENT_SIZE = 64 * 1024;
 const STOCK_FIELDS = ['scorta_limite', 'esaurito'];
