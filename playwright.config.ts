@@ -18,7 +18,7 @@ const DISABLED_FEATURES = [
   'SuppressFullscreenFromUnfocusedView',
 ];
 
-// The times in a journey are those of its pages, which use the company's time zone.
+// The journeys write times as the pages show them: in the company's time zone.
 process.env.TZ = 'Europe/Rome';
 
 export default defineConfig<Fixtures>({

@@ -2,8 +2,8 @@ import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 
 /**
- * The few journeys in the engine of iPads, iPhones and Safari. On a Mac they run in Safari, which has one window for
- * all.
+ * The few journeys in the engine of iPads, iPhones and Safari. On a Mac they run in Safari, whose only window all tests
+ * share.
  */
 export default defineConfig({
   ...journeys,

@@ -19,7 +19,7 @@ const UNUSED_PACKAGES = { re2js: 'data:text/javascript,export const RE2JS = null
 export default defineConfig({
   root: 'app',
   resolve: { alias: UNUSED_PACKAGES },
-  // As one value, texts are a third smaller than as a module that exports each.
+  // Import JSON files as one value: a module that exports each of their texts would be half as large again.
   json: { namedExports: false },
   build: {
     outDir: `../${PAGES}`,
@@ -37,7 +37,9 @@ export default defineConfig({
   plugins: [lazyParts(), release()],
 });
 
-/** Loads later parts through `ground/lazy-loading.ts`, which has to know all their files. */
+/**
+ * Loads the parts that are not needed at the start through `ground/lazy-loading.ts`, which has to know all their files.
+ */
 function lazyParts(): Plugin {
   return {
     name: 'parts',

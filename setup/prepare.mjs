@@ -3,7 +3,8 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-// Installs and builds what has changed since last time. Plain Node.js: it runs before any package is there.
+// Installs and builds what has changed since last time. This script needs no packages, since it runs before any is
+// there.
 
 export const home = join(import.meta.dirname, '..');
 

@@ -11,9 +11,7 @@ prepare(installCompiler);
 if (!findBrowser()) installBrowser();
 if (findProgram('apt-get') && !existsSync(EMOJI_FONT)) installEmojiFont();
 
-/**
- * A failed journey is retried once. One that only passes then is named at the end: on a busy machine it was too slow.
- */
+/** A failed journey is retried once. If it passes then, it is listed at the end: the machine was probably too busy. */
 const steps = {
   'types and lint': ['check'],
   'unit tests': ['unit'],
@@ -42,7 +40,7 @@ function installBrowser() {
   );
 }
 
-/** Without this font the tests pass, but pictures show boxes. */
+/** Without this font the tests pass, but pictures show boxes in place of emojis. */
 function installEmojiFont() {
   console.log('Installing the signs that the pages draw...');
   if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');

@@ -15,13 +15,13 @@ import type { Server } from './server';
 
 const DEVICES = 200;
 /**
- * Time between two readings of a device, in ms. The short one tests the server's limits; the other, as on a busy day,
- * applies while the head office is measured.
+ * Time between two readings of a device, in ms. The shorter one tests the server's limits. The longer one is that of a
+ * busy day, and applies while the head office is measured.
  */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
-/** How long after reading its data a page begins to follow them, in ms. */
+/** How long after reading its data a page starts to listen for changes, in ms. */
 const FOLLOW_DELAY = 15_000;
 
 /** Starts the devices' work. The returned function stops it and returns the time of each save. */
@@ -113,7 +113,7 @@ async function time(
       // The page's security policy forbids it to evaluate text, so the debugger does it.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
-      // A timeout is a result too, and the others are still needed.
+      // Do not fail after a timeout: the other times are still needed.
       while (!(await isThere()) && Date.now() - began < MAX_WAIT) await page.waitForTimeout(50);
       const taken = Date.now() - began;
       return `${name} ${taken < MAX_WAIT ? timeText(taken).trim() : `NOT within ${MAX_WAIT / 1000} s`}`;
@@ -150,7 +150,7 @@ async function openOffice(office: { page: Page; server: Server }) {
     () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
     headline,
   );
-  // From the second time on, the page may follow what it has read.
+  // From the second time on, the page may listen to the data that it has read.
   for (const again of ['again at once', 'again later']) {
     await page.evaluate(
       (ids) => {
@@ -238,7 +238,7 @@ ${screens.join('\n')}
 
   const answers = endRush();
   const sendHome = await startDevices(address, BUSY_DAY_INTERVAL);
-  // Another manager opens the control room first, as on every day. This stores the linen totals for all others.
+  // Another manager opens the control room first, as on every day. This stores the linen totals for all later users.
   const colleague = await visit('manager');
   await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await expect

@@ -161,7 +161,7 @@ test('how many documents a large company reads in a day', async ({
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // At the head office, users have opened the control room yesterday, on the same computer.
+  // At the head office, users opened the control room yesterday on the same computer, whose cache still has its data.
   const known = await visit('manager', device);
   await openControlRoom(known);
   await known.waitForTimeout(IDLE_TIME);
@@ -220,7 +220,7 @@ function ofDay({ what, first, again, hour }: Cost) {
 
 const figure = (reads: number) => Math.round(reads).toLocaleString('en').padStart(12);
 
-/** Most frequent reads. */
+/** The collections with the most reads. */
 const mostRead = (reads: Reads) =>
   [...reads]
     .sort(([, one], [, other]) => other - one)

@@ -61,7 +61,7 @@ test('how soon the first screen is usable on a phone', async ({ backstage, brows
       waits[typing]!.push(await signIn(page));
       if (typing !== 'at once') {
         await page.evaluate(async () => void (await navigator.serviceWorker.ready));
-        // The picture is saved once the screen is there.
+        // Wait until the page has saved a copy of its first screen, which the next start shows at once.
         await page.waitForFunction(() => localStorage.getItem('zelu_first_screen'));
         await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
@@ -92,7 +92,7 @@ First screen on a phone, from the press on the button (the middle of ${VISITS} v
 
 const FIRST_SCREEN = '#location-buttons-list summary';
 
-/** Resolves when the list of stores has replaced its picture, with the time since the start of the page. */
+/** Resolves when the real list of stores has replaced its saved copy, with the time since the start of the page. */
 const untilItWorks = () =>
   new Promise<number>((done) => {
     const look = () => {

@@ -25,7 +25,7 @@ test('changes made without a network survive a reload, and are synchronised afte
     await navigator.serviceWorker.register('/worker.js');
     await navigator.serviceWorker.ready;
   });
-  await anna.reload(); // Now the service worker has cached the page.
+  await anna.reload(); // During this reload, the service worker caches the page.
   await anna.waitForFunction(() => globalThis.cloud);
   await anna.evaluate(listen);
   const record = (number: number, open = true) => ({ number, open });

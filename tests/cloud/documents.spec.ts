@@ -139,9 +139,7 @@ test('the server answers every query exactly as the page does from its own cache
   }
 });
 
-test('after a refused write, only this one is undone: those before and after it are saved', async ({
-  visit,
-}) => {
+test('a refused write is undone, but the writes sent before and after it are saved', async ({ visit }) => {
   const manager = await visit();
   await manager.evaluate(() => cloud.hire('ben@example.com', 'utente'));
   const ben = await visit('ben@example.com');

@@ -7,7 +7,7 @@ import type { Server } from '../server';
 /** Number of documents read, by collection. */
 export type Reads = Map<string, number>;
 
-/** After this time without reads, a screen is complete, in ms. */
+/** A screen counts as complete after this time without reads, in ms. */
 const QUIET_TIME = 1500;
 const MAX_WAIT = 30_000;
 

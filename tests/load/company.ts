@@ -57,7 +57,7 @@ export async function createCompany(folder: string, records = RECORDS) {
   });
 }
 
-/** A typical day: most records are readings, others come from all over the company. */
+/** A record of the register. As on a typical day, most are readings, and the others come from all over the company. */
 function record(number: number, timestamp: number): Fields {
   const locale = storeAt(number);
   const round = Math.floor(number / STORES);
@@ -182,7 +182,7 @@ const label = (number: number) => ({
   categoria: 'Freschi',
 });
 
-/** What all stores share. */
+/** The catalogues that all stores share. */
 const catalogues = (): Document[] => [
   ...each(1000, (number): Document => [`allergeni_catalogo/piatto${number}`, sheet(number)]),
   ...each(

@@ -85,7 +85,7 @@ function replacePart(json: string, other: string, random: () => number): string 
       JSON.parse(json.slice(from, to));
       return json.slice(0, from) + other + json.slice(to);
     } catch {
-      // The text is not a whole value yet.
+      // Not a whole value yet: try a longer text.
     }
   }
   return other;

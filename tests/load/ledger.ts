@@ -25,8 +25,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers what is acknowledged now. The returned function lists all things that the server has in an older or
-     * unknown state. From then on, their present state counts.
+     * Remembers which states are acknowledged now. The returned function lists everything that the server has in an
+     * older or unknown state. After that, the state on the server is the expected one.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

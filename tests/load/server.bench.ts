@@ -8,7 +8,7 @@ import { follow, openWriter, signIn } from './client';
 import { fillDatabase } from './filled-database';
 import { nameOf, openStream } from './page-stream';
 
-// How the server copes with pages that write, pages that follow, and a large register.
+// How fast the server is with many pages that write, many that listen, and a large register.
 
 const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));

@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Starts everybody's work. The returned function stops it and returns the errors so far: later ones are no fault of the
- * server.
+ * Starts everybody's work. The returned function stops it and returns the errors so far: later ones only come from
+ * stopping.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Half of these people save like a transaction.
+    // Half of these people save as transactions do: with a request for each batch.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,

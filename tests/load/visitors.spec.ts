@@ -98,7 +98,7 @@ test('staff see all their orders while a visitor sends thousands by script', asy
   await expectAll(waiter);
   await waiter.locator('#tab-comande-sala').click();
   await expect(waiter.locator('.table-tile')).toHaveCount(3 + 498);
-  // A device with an empty cache.
+  // Open the orders on a device with an empty cache, too.
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#tab-comande').click();
   await expect(page.locator('#comande-content-area .table-tile', { hasText: 'Uno' })).toBeVisible({

@@ -224,7 +224,7 @@ async function work(page: Page, person: number, until: number, random: () => num
     if (entry.said === 'not known' && random() < 0.7) {
       const words = await enter(page, entry, true);
       entry.words.push('(again)', ...words);
-      // If the second attempt failed, the first may still have arrived.
+      // If the second attempt failed, the first may still have arrived: the outcome stays unknown.
       if (meaningOf(words) === 'saved') entry.said = 'saved';
     }
   }
@@ -235,7 +235,7 @@ async function startAnew(page: Page) {
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
-  // Until the application is there, the page shows a picture of its first screen.
+  // Until the application has loaded, the page shows a saved copy of its first screen.
   await page.waitForFunction(
     () => 'selectLocale' in globalThis && !document.querySelector('#location-buttons-list[data-picture]'),
     undefined,
@@ -268,7 +268,7 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** Records that contradict what the page said, or are missing in one copy. */
+/** Returns the records that contradict what the page said, or that some of their collections lack. */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();

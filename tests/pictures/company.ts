@@ -140,7 +140,7 @@ const stores: Document[] = [
   ),
 ];
 
-// Fridges with their readings: one is too warm once a week
+// The machines with their readings: one fridge is too warm once a week
 
 const MACHINES: [name: string, type: string, min: number, max: number, usual: number][] = [
   ['Frigo carni | Meat fridge', 'freddo', 0, 4, 2.1],
@@ -179,7 +179,7 @@ const equipment: Document[] = [
         }),
       ];
     })
-      // Nobody has read the last three yet today.
+      // Nobody has measured the last three machines yet today.
       .slice(machine < 4 ? 0 : 1)
       .flat(),
   ]),

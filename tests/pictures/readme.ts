@@ -66,9 +66,9 @@ test('the control room at a desk', async ({ visit }) => {
 
 /** Saves what the page shows as WebP, which is half as large as JPEG. The test runner itself cannot write it. */
 async function take(page: Page, name: string) {
-  // Looks like the font of most devices. The test machine may have none of those that the application prefers.
+  // Arial looks like the font of most devices. The test machine may have none of those that the application prefers.
   await page.addStyleTag({ content: ':root { --font: Arial !important }' });
-  await page.waitForTimeout(2000); // The figures arrive one after the other.
+  await page.waitForTimeout(2000); // Wait for the figures of the control room, which arrive one after the other.
   const png = (await page.screenshot()).toString('base64');
   const webp = await page.evaluate(async (source) => {
     const picture = new Image();
