@@ -4,8 +4,8 @@ import { spoken } from '../shell/dictionary';
 import { OrderHasChanged } from './archive-record';
 
 /**
- * Asks whether to close an order, and closes it. If dishes were ordered meanwhile, it asks again: the kitchen would not
- * see them any more.
+ * Asks whether to close an order, and closes it. If dishes were ordered meanwhile, asks again: the kitchen does not see
+ * the dishes of a closed order.
  */
 export async function confirmAndClose(
   order: OpenOrder | undefined,

@@ -33,7 +33,7 @@ function kitchenSound(
   if (counterparts(lines, before?.carrello.filter(isOwn) ?? []).includes(undefined)) return 'kds_nuovo';
 }
 
-/** Waiters know what they have sent themselves: only guests and the kitchen have news for them. */
+/** Whether the waiters need a sound: only for news from guests or the kitchen, since they know what they have sent. */
 function concernsWaiters(order: OpenOrder, before: OpenOrder | undefined): boolean {
   if (!before) return isGuestOrder(order);
   const ready = ({ carrello }: OpenOrder) =>

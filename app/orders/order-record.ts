@@ -49,7 +49,9 @@ const openOrdersIn = (store: string) =>
 /** If neither server nor cache has answered after this time, in ms, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/** Changes that arrive within this time after the cached orders, in ms, are older, and play no sound. */
+/**
+ * Changes that arrive within this time after the cached orders, in ms, happened before the start: they play no sound.
+ */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */
@@ -63,7 +65,7 @@ interface LocalChange {
   isHeld?: boolean;
 }
 
-/** This device's changes, until the listener has them. */
+/** This device's changes, shown until the listener delivers them. */
 const localChanges = new Map<string, LocalChange>();
 
 /** A change that the listener lacks after this time, in ms, never arrives: a colleague has closed the order. */
@@ -161,7 +163,7 @@ export function releaseLocalChange(id: string) {
 
 /**
  * Shows an order as soon as its change on the server has succeeded: the listener brings it a moment later, and a user
- * who reopens the table at once would see the old order. What was shown since the change began is newer, and stays.
+ * who reopens the table at once would see the old order. A version shown since the change began is newer, and stays.
  */
 export async function showWhenStored<T extends { id: string; order?: OpenOrder }>(
   store: string,
@@ -203,7 +205,7 @@ export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTI
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
   id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
-/** A colleague has closed the order. The user whose change failed sees this message. */
+/** Thrown if a colleague has closed the order. The user whose change fails sees the message. */
 export class OrderIsClosed extends Error {
   constructor(readonly order: string) {
     super(
@@ -304,11 +306,11 @@ export function answerGuest(store: string, order: OpenOrder) {
 /** Holds the ID of a table's open order, so that two devices ordering at once write the same order. */
 export interface TableRecord {
   comanda: string;
-  /** Guests' last submissions: phones check them after a lost answer. */
+  /** IDs of the guests' last submissions. After a lost answer, a phone looks for its own. */
   invii?: string[];
 }
 
-/** Written in the same transaction as a new order. */
+/** The table's record, which is written in the same transaction as a new order. */
 export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>) =>
   doc(
     storeCollection<TableRecord>(store, 'tavoli_aperti'),

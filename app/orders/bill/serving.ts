@@ -25,7 +25,7 @@ import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
 async function billOfOpenTable(): Promise<(BillData & { unsent: Unsent }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
   const { lines, account } = draft();
-  // Even without dishes, the bill may show money to give back for a removed one.
+  // Even without dishes, the bill may show money to give back for a removed dish.
   if (!id || !(lines.length || account.surplus > 0)) return;
   const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
   if (entry.ID_COMANDA_ATTUALE !== id) return;

@@ -14,7 +14,7 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** Stations that use a kitchen display, since they have marked dishes as ready while this store was open here. */
+/** Stations known to use a kitchen display: this device has seen an order with dishes that they marked as ready. */
 const stationsWithDisplay = perStore(() => new Set<string>());
 
 const stationOfLine = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);

@@ -53,7 +53,7 @@ interface Composing {
   itemCfg: DishToCompose;
   /** Position of the line being changed; `undefined` for a new dish. */
   editIndexRiga: number | undefined;
-  /** In the order of selection: the last ones, beyond those included, cost extra. */
+  /** The choices, in the order of selection: those beyond the included number cost extra. */
   selected: Choice[];
 }
 
@@ -174,7 +174,7 @@ const tellLimit = (
         spoken('Limite Raggiunto', 'Limit Reached'),
       );
 
-/** Adds the dish to the order, or changes the line that it was opened from. */
+/** Adds the dish to the order, or changes the line from which the dialog was opened. */
 export async function confermaComponibilePOS() {
   const state = composer._COMP_POS_STATE;
   if (!state) return;

@@ -14,7 +14,7 @@ const EXTRA_SUFFIX = / \(Extra\)$/;
 /** The whole note, including ingredients to be left out. */
 export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
 
-/** The paid extras of a line, which guests can add to a composed dish. */
+/** The extras of a line that are not choices: guests can add paid extras to a composed dish, too. */
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 

@@ -42,7 +42,7 @@ export interface FormulaPart {
   formula: string;
 }
 
-/** Adds a portion of a dish, unless it is sold out or the table's formula has reached its limit. */
+/** Adds a portion of a dish, or shows why that is impossible. For a composed dish, opens its choices first. */
 export function aggiungiAlCarrello(
   id: string,
   nome: string,
@@ -94,7 +94,7 @@ function findDish(id: string): { dish: Dish; category: Category } | undefined {
   }
 }
 
-/** Whether a formula dish, which the seats pay for at a table, would be free as a takeaway. */
+/** Whether a dish of a formula would be free as a takeaway: at a table, the formula's seats pay for it. */
 export function isFreeToTakeAway(id: string, price: number): boolean {
   const category = findDish(id)?.category;
   return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
@@ -116,7 +116,7 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-/** A press of "+". `beside` identifies the button's line, if the portion was added to another one. */
+/** A press of "+". `beside` identifies the button's line, if the portion was added to another line. */
 interface Press {
   beside?: object;
 }
@@ -149,7 +149,7 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
-  // If one of several portions got a note, two lines contain this press of "+": prefer the unsent line.
+  // After one of several portions got a note, both lines list this press of "+": prefer the unsent line.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

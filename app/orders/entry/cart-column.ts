@@ -24,7 +24,7 @@ const linesPerScreen = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 /** Key of the line that shows its buttons on a phone: the one touched or added last. */
 let unfoldedKey: string | undefined;
 
-/** For a newly opened order, the last line shows its buttons. */
+/** Forgets the touched line: a newly opened order shows the buttons of its last line. */
 export const foldLines = () => {
   unfoldedKey = undefined;
 };
@@ -50,7 +50,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const courses = [...new Set(shown.map(({ course }) => course))];
   const keys = lineKeys(lines);
   if (added) unfoldedKey = keys[lines.indexOf(added)];
-  // Keep the buttons at the same line: if they moved to a line that "+" has added, a second tap would hit that one.
+  // Keep the buttons at the same line: if they moved to a line just added by "+", a second tap would change that line.
   if (!keys.includes(unfoldedKey!)) unfoldedKey = keys.at(-1);
   const linesOf = (wanted: number) =>
     repeat(

@@ -60,7 +60,7 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
 /**
- * Offers to call the courses of the order, and to call one again if dishes were added to it since. Unsent dishes do not
+ * Offers to call each course of the order, and to call it again if dishes were added to it since. Unsent dishes do not
  * count: the kitchen does not know them.
  */
 export function chiamaUscitaKDS() {
@@ -94,7 +94,7 @@ export async function confermaChiamataUscita(course: number) {
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const print = (called: Order) => {
-    // Prints only what is not cooked yet: an earlier round of a formula can have the same course.
+    // Prints only what is not cooked yet: an earlier round of a formula can have the same course number.
     const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
     const note = JSON.stringify({ numeroUscita: course });
     if (lines.length)

@@ -44,7 +44,10 @@ export const drawEntryDialog = () =>
     `,
   );
 
-/** Opens a table with its order. `id` selects one of several. A free table gets the covers of today's reservation. */
+/**
+ * Opens a table with its order. `id` selects one of several orders. A free table gets the covers of today's
+ * reservation.
+ */
 export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });
   const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[key];

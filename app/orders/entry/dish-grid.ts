@@ -24,7 +24,7 @@ export function keepCategoryOpen() {
   renderCategoriePOS();
 }
 
-/** Draws the categories, and the dishes of the chosen one. If that is not offered, the first one is chosen. */
+/** Draws the categories, and the dishes of the chosen one. If that category is not offered, chooses the first. */
 export function renderCategoriePOS() {
   const menu = CONFIG_MENU.value;
   drawnMenu = menu;

@@ -17,7 +17,7 @@ import {
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 
-/** The input at the open table, with the formulas as they are shown. */
+/** The input in the open dialog. `formulas`: the table's formulas, with the seats that the dialog shows. */
 export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().list): Entered => ({
   ...tableOfEntry(),
   coperti: entry.COPERTI_ATTUALI,
@@ -30,7 +30,7 @@ export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().li
 
 /**
  * The order and its bill as they would be after sending now, including what others have ordered since the dialog was
- * opened. Only changed covers do not count until they are sent.
+ * opened. But changed covers of a stored order count only once they are sent.
  */
 export function draft(): {
   lines: OrderLine[];
@@ -79,8 +79,8 @@ export function unsentChanges(): Unsent {
 }
 
 /**
- * Whether closing the dialog would lose something. Without an order, only dishes count: covers and seats belong to no
- * guests yet.
+ * Whether closing the dialog would lose something. Without a stored order, only dishes count: covers and seats belong
+ * to no guests yet.
  */
 export function hasUnsentChanges() {
   if (!entry.ID_COMANDA_ATTUALE) return entry.CARRELLO_COMANDA.length > 0;

@@ -15,7 +15,7 @@ export const entry = {
   CATEGORIA_POS_ATTIVA: 0,
   /** ID of the stored order, or `null` until the order is sent. */
   ID_COMANDA_ATTUALE: null as string | null,
-  /** The lines when the dialog was opened, as JSON text. Closing asks only if they have changed since. */
+  /** The lines when the dialog was opened, as JSON text. If they have changed since, closing the dialog asks first. */
   CARRELLO_ORIGINALE_JSON: '',
   TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
   /** `AYCE_POS_POSTI`: seats chosen here, by formula. `_AYCE_POS_SESSION_KEY`: the order that they were chosen for. */
@@ -66,7 +66,7 @@ export const compareWith = (stored: typeof opened) => {
   opened = stored;
 };
 
-/** Makes a new order of the unsent dishes, after the stored one was closed. */
+/** Makes a new order of the unsent dishes, after a colleague has closed the stored order. */
 export function continueAsNewOrder() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
   // A dish that only got a new note or course is not new: it was served and paid with the closed order.
@@ -91,7 +91,7 @@ export function continueAsNewOrder() {
   entryChanged();
 }
 
-/** From now on, the dialog closes without a question until its lines change. */
+/** From now on, closing the dialog asks only about new changes. */
 export function allowClosing() {
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
 }

@@ -26,11 +26,11 @@ interface TableFormulas {
 /** The seats that the waiter had chosen for each formula, before added dishes required more. */
 let chosenBefore: Record<string, number> = {};
 
-/** Seats chosen in this dialog. Sent ones count as 0: if a colleague removes them, they must not return. */
+/** The seats chosen in this dialog, or 0 if all are sent: if a colleague removes sent seats, they must not return. */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
-/** Raises the seats for an added dish. They fall again when it is removed. */
+/** Adds seats for an added dish. They disappear again when the dish is removed. */
 export function raiseSeats(formula: FormulaState, seats: number) {
   chosenBefore[formula.nome] ??= chosenHere(formula);
   entry.AYCE_POS_POSTI[formula.nome] = seats;
@@ -38,14 +38,16 @@ export function raiseSeats(formula: FormulaState, seats: number) {
 
 /**
  * The stored order that this dialog has opened or sent. An order that another device has opened at the table since does
- * not count until the dishes join it.
+ * not count until this dialog's dishes join it.
  */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
 /** The menu for the open table. */
 export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
-/** The formulas at the open table. Forgets seats chosen for another order, and limits the others to the covers. */
+/**
+ * The formulas at the open table. Forgets seats chosen for another order, and limits the rest to the table's covers.
+ */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
   const key = [SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE ?? 'new'].join('|');
@@ -85,7 +87,10 @@ const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formul
 
 export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
-/** Changes the seats of a formula. The minimum is what was ordered of it, the maximum the free covers. */
+/**
+ * Changes the seats of a formula: not below what was ordered of it, nor above the covers that other formulas leave
+ * free.
+ */
 export function cambiaPostiAycePOS(name: string, step: number) {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name];

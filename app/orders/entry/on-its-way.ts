@@ -1,7 +1,7 @@
 import type { Order, OrderLine } from '../../ordering/order';
 import type { Slip } from '../../ordering/sending';
 
-/** A sent order and its tickets that still have to be printed: none if they were queued with the order. */
+/** A sent order, and its tickets that still have to be printed. None are left if they were queued with the order. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
@@ -9,14 +9,17 @@ export interface Printout {
   moved: OrderLine[];
 }
 
-/** An order whose answer is missing. `mark` tells later which attempt has arrived, `tries` what each has to print. */
+/**
+ * An order whose answer from the server is missing. `mark` serves to ask the server which attempt has arrived. `tries`
+ * contains what each attempt still has to print.
+ */
 interface UnconfirmedOrder {
   store: string;
   mark: string;
   tries: Printout[];
 }
 
-/** In `sessionStorage`, since users reload the page when the network fails. */
+/** Key in `sessionStorage`, which survives a reload: users reload the page when the network fails. */
 const STORAGE_KEY = 'comanda_senza_risposta';
 
 export const unconfirmedOrder = () =>

@@ -136,8 +136,8 @@ export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull
 }
 
 /**
- * Two people have changed the same dish. Both versions would be cooked and charged, and neither may be dropped
- * silently: it may be for an allergy.
+ * Shown if somebody else has also changed the dish, or paid for it. Both versions would be cooked and charged, and
+ * neither may be dropped silently: a change may be for an allergy.
  */
 export const refuseConflictingChange = ({ dish }: ChangedTwice) =>
   refuse(

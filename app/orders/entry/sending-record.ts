@@ -26,7 +26,7 @@ export interface Target {
   seen?: string;
   /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
-  /** Whose order at the table the dishes may join. */
+  /** Whose order the dishes may join, if there is already one at the table. */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 
@@ -60,7 +60,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // Use the cover charge of the stored order: dishes of a closed order may join one with another charge.
+      // Use the cover charge of the stored order: dishes of a closed order may join an order with another charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = sent(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));

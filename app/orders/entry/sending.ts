@@ -73,7 +73,7 @@ const confirmNewGuests = () =>
 /** Warns that dishes are served with a later course, because the kitchen had just finished theirs. */
 function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
-  // Takeaways are prepared in one go.
+  // A takeaway is not served in courses.
   if (!first || isTakeaway(order) || store !== openStore()) return;
   const course = courseOf(first);
   const isCalled = isCourseCalled(order, course);
@@ -90,8 +90,8 @@ function warnOfLaterCourse(store: string, { order, moved }: Printout) {
 let checkedMark: string | undefined;
 
 /**
- * Checks an order that was sent without an answer: users who close the dialog or reload the page think that it is lost.
- * If it has arrived, tells them, and prints the remaining tickets.
+ * Checks whether an order without an answer has arrived: users who close the dialog or reload the page think that it is
+ * lost. If it has arrived, tells them, and prints the remaining tickets.
  */
 export async function checkUnconfirmedOrder() {
   const lost = unconfirmedOrder();
@@ -152,8 +152,8 @@ async function print(store: string, sent: Printout[]) {
 }
 
 /**
- * Asks before an empty order opens a free table, so that its guests can order by phone. Orders that already exist may
- * be empty.
+ * Whether to send the order. A new order without dishes only opens the table, so that its guests can order by phone:
+ * asks the waiter first. A takeaway without dishes is refused.
  */
 async function confirmSending() {
   if (entry.CARRELLO_COMANDA.length || (!isTakeawayEntry() && entry.ID_COMANDA_ATTUALE)) return true;

@@ -16,7 +16,7 @@ export const takeaway = {
   ASPORTO_IS_SUBITO: false,
 };
 
-/** Reads the customer data from an order. */
+/** Copies the customer data of an order. */
 export const rememberTakeaway = (customer: Partial<Order>) =>
   void Object.assign(takeaway, {
     ASPORTO_NOME: customer.cliente_nome ?? '',
@@ -36,8 +36,8 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
 export const forgetTakeaway = () => rememberTakeaway({});
 
 /**
- * The payment chosen for a new order. If an earlier attempt has stored only part of it, the rest needs this again: each
- * submission recalculates whether all is paid.
+ * The payment status chosen for a new order. If an earlier attempt has stored only some of the dishes, the rest is sent
+ * with the same status: each submission recalculates whether all is paid.
  */
 export const takeawayPayment = (): Partial<Order> =>
   takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};

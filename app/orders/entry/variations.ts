@@ -119,7 +119,7 @@ function categoriesWith(line: OrderLine) {
 const isSoldLike = ({ ayce_formula }: OrderLine, category: Category) =>
   ayce_formula ? isCalled(category, ayce_formula) : !isFormula(category);
 
-/** The choices of a composed dish are kept, even if the menu no longer offers it as composed. */
+/** The choices of a composed dish. They stay in the line even if the menu no longer offers the dish as composed. */
 const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
 
@@ -158,8 +158,8 @@ const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
 
 /**
- * Omitted ingredients are shown at once, and stay even if the recipe lacks them or cannot be read: they may be
- * allergens.
+ * Loads the dish's ingredients. Those already left out are shown at once, and stay even if the recipe lacks them or
+ * cannot be read: they may be allergens.
  */
 async function loadIngredients(line: OrderLine, essential: string[]) {
   const removed = omittedIn(line).map((part) => part.slice('senza'.length).trim());

@@ -44,7 +44,7 @@ export const changeOptions = (store: string, { comande_spento: _, ...options }: 
     ...Object.fromEntries(OBSOLETE_FIELDS.map((field) => [field, deleteField()])),
   });
 
-/** Stops guests from ordering by QR code while "Comande" is switched off: the staff would not see it. */
+/** Stops guests from ordering by QR code while "Comande" is switched off: the staff would not see their orders. */
 export function markOrders(store: string, areOn: boolean) {
   updateDoc(optionsOf(store), { comande_spento: areOn ? deleteField() : true }).catch(console.info);
 }

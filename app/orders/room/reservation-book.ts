@@ -145,7 +145,7 @@ function deriveDay() {
   field('reservation-day').value = automaticDay;
 }
 
-/** Detects whether the form was filled again during a save, which must then not empty it. */
+/** Detects whether the form was filled again during a save: the save must then not empty it. */
 const startFilling = latestOnly();
 let isSameFilling = startFilling();
 
@@ -216,8 +216,8 @@ export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
 /**
- * Loads a reservation into the form. Unsaved changes of the same reservation stay. Before it drops those of another
- * one, it asks the user.
+ * Loads a reservation into the form. Unsaved changes of the same reservation stay. Asks the user before unsaved changes
+ * of another reservation are lost.
  */
 export async function apriModificaPrenotazioneTavolo(id: string) {
   const form = element('reservation-form')!;
@@ -295,7 +295,10 @@ function readAllIfShown() {
   if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
 }
 
-/** How many hours with past reservations are shown at first. "Show earlier ones" multiplies them by five. */
+/**
+ * How many past hours with reservations are shown at first. Each press of "Show earlier ones" multiplies the number by
+ * five.
+ */
 const INITIAL_PAST_HOURS = 20;
 let pastHoursShown = INITIAL_PAST_HOURS;
 
@@ -412,7 +415,7 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Annulla', 'Cancel'),
   );
   if (!isCertain || !store || !(await save({ write: () => deleteReservation(store, id) }))) return;
-  // Saving the form would now add a new reservation.
+  // The form still contains the deleted reservation: saving it now adds a new one.
   if (id === ID_PRENOTAZIONE_IN_MODIFICA) setEditedReservation(null);
   readAllIfShown();
 }

@@ -94,7 +94,7 @@ export async function readEarlierReservations() {
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
   const { since, reservations } = upcoming.value;
-  // A day stored in another format is missing from the listener's query, even if it lies ahead.
+  // The listener's query misses a day stored in another format, even a future one: read such reservations here.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
   past.value = byId(found.filter((one) => !isFollowed(one)));
@@ -129,7 +129,7 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
-/** Updates the reservations of a renamed table. */
+/** Updates the reservations of a renamed table, from today on. */
 export function moveReservations(store: string, before: string, table: string) {
   for (const { id, tavolo_assegnato } of Object.values(upcoming.value.reservations))
     if (tavolo_assegnato === before)

@@ -201,7 +201,7 @@ export async function rinominaTavolo(room: number, table: number) {
   moveReservations(store, keyOf(pressed.name), keyOf(wanted));
 }
 
-/** Names that the QR codes of renamed tables still contain. */
+/** Old names that the printed QR codes of renamed tables still contain. */
 const outdatedCodes = perStore(() => new Map<string, string>());
 
 /**
@@ -252,10 +252,13 @@ const pressedTable = (room: number, position: number): Pressed => ({
   name: CONFIG_SALE.value[room]!.tavoli[position]!,
 });
 
-/** Saves one change after the other: three presses of an arrow are three steps. */
+/** The latest save. Each save waits for the one before, so that three presses of an arrow are three steps. */
 let saving: Promise<unknown> = Promise.resolve();
 
-/** Saves a change of the rooms, and returns whether it was stored. `empty` runs once it is stored, however late. */
+/**
+ * Saves a change of the rooms, and returns whether it was stored. `empty` runs once the change is stored, even if the
+ * server confirms it late.
+ */
 export function saveSaleConfigToDB(
   change: (rooms: Room[]) => Room[],
   asked?: unknown,
@@ -268,7 +271,7 @@ export function saveSaleConfigToDB(
       error,
       spoken('Errore', 'Error'),
     );
-  // The screen shows the change only once the listener delivers it. Otherwise, an earlier one would briefly replace it.
+  // Do not show the change before the listener delivers it: an earlier change from the listener would briefly undo it.
   const thisChange = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );

@@ -89,7 +89,7 @@ function rooms() {
   );
 }
 
-/** The most urgent call of a room, if any: guests before dishes. */
+/** The most urgent call of a room, if any: a guest's call comes before ready dishes. */
 function mostUrgentCall(room: string, orders: OpenOrder[], now: number) {
   const states = orders
     .filter(({ sala }) => sala === room)

@@ -4,7 +4,7 @@ import { isBrought, type PickUp } from '../../ordering/service-options';
 /** The state of a table. The last three call a waiter. */
 export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
 
-/** A guest's call is more important than ready dishes, and these than everything else. */
+/** The most important state of the table: a guest's call, then ready dishes, then everything else. */
 export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): TableState {
   if (!order) return 'libero';
   if (order.richiesta_cliente) return order.richiesta_cliente === 'conto' ? 'conto' : 'servizio';

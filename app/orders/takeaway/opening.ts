@@ -7,7 +7,7 @@ import { forgetTakeaway, rememberTakeaway } from '../entry/takeaway-values';
 import { areOrdersRead, openOrder } from '../order-record';
 import { type Customer, takeawayLabel, whenText } from './takeaway-orders';
 
-/** Opens the order dialog for a new customer. Nothing is stored until it is sent. */
+/** Opens the order dialog for a new customer. Nothing is stored until the order is sent. */
 export function openForCustomer(customer: Customer, isAtOnce: boolean) {
   rememberTakeaway({ ...customer, forza_chiamata_asporto: isAtOnce });
   const kind =

@@ -88,7 +88,7 @@ test.each([
   ['2026-12-31', '20:15', true],
   ['2027-01-01', '08:00', false],
   ['2027-01-02', '00:30', false],
-])('at 21:10, a new time can also change the day %s %s: %s', (day, time, changes) => {
+])('at 21:10, the form may adapt the day of %s %s: %s', (day, time, changes) => {
   expect(automaticDayOf(day, time, new Date('2026-12-31T21:10'))).toBe(changes ? day : '');
 });
 
