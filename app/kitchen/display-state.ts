@@ -6,6 +6,6 @@ export const display = {
   /** The station, or `null` for the overview of all. */
   KDS_PARTITA_ATTIVA: null as string | null,
   KDS_VIEW_MODE: 'attivi' as BoardTab,
-  /** When each station's board was last visible here. */
+  /** When each station's board was last visible on this device. */
   KDS_LAST_SEEN: {} as Record<string, number>,
 };

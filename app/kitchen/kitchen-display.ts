@@ -73,7 +73,7 @@ export function switchKDSView(tab: BoardTab) {
 /** Draws the overview, or the board of the chosen station. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
-  // The menu tells which station prepares a dish.
+  // Wait for the menu, too: it tells which station prepares a dish.
   const isReady = areOrdersRead.value && isMenuRead.value;
   const awaited = ordersTrouble.value ? nothing : AWAITED;
   const content = isReady ? (station ? board(station) : overview()) : awaited;

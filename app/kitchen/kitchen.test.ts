@@ -167,7 +167,7 @@ test("marking the last dish as ready finishes the course, but only at the dish's
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // Nor is a waiter called if the cook finished the course before that.
+  // Nor is a waiter called if the cook had finished the course before the dishes were served.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {

@@ -48,7 +48,9 @@ interface Batch {
   stored: Promise<void>;
 }
 
-/** By order. `running`: ends when the last batch is saved. `waiting`: the batch that further marks can join. */
+/**
+ * Both by order ID. `running`: resolves when the last batch is saved. `waiting`: the batch that further marks can join.
+ */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
 
@@ -81,7 +83,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // Tell the cook that the dishes are back on the board: no waiter was called.
+    // The marks are undone, and no waiter was called: tell the cook.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }

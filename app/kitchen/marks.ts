@@ -52,7 +52,7 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
 /** Finishes a course. Its dishes lose their own marks, except for served ones. */
 function finished(order: Order, stationCourse: StationCourse, menu: Category[]): Marks {
   const belongsToCourse = isMadeFor(stationCourse, menu);
-  // A waiter may have marked all dishes as served before the cook.
+  // A waiter may have marked all dishes as served before the cook finishes the course.
   const isServed = order.carrello
     .filter(belongsToCourse)
     .every(({ stato_kds }) => stato_kds === 'consegnato');

@@ -10,7 +10,7 @@ export interface StationWork {
   now: number;
   waiting: number;
   done: number;
-  /** Whether work has arrived since its board was last open. */
+  /** Whether work has arrived since the station's board was last open. */
   isNew: boolean;
 }
 

@@ -11,10 +11,10 @@ const MAX_LEAD_TIME = 120 * MINUTE;
 const URGENT_TIME = 5 * MINUTE;
 /** A late takeaway comes first, but only until it is overdue by this time. */
 const MAX_OVERDUE = 60 * MINUTE;
-/** How long finished courses stay visible. */
+/** How long finished courses stay visible after the last change of their order. */
 const DONE_VISIBLE_TIME = 180 * MINUTE;
 
-/** Whether it is a takeaway or a delivery. */
+/** Whether the order is a takeaway or a delivery. */
 export const isForCustomer = (order: Order) => order.tipo_ordine === 'asporto' || isTakeaway(order);
 
 /** When the customer wants the order, if known. */
@@ -24,7 +24,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
   return Number.isNaN(moment) ? undefined : moment;
 }
 
-/** Whether it is too early to prepare the order. Not if the customer of an order for today is already here. */
+/** Whether it is too early to prepare the order. An order for today is never too early once its customer has come. */
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= MAX_LEAD_TIME) return false;

@@ -42,7 +42,7 @@ export const categoryDialog: Sheet = {
   `,
 };
 
-/** The category in the dialog, also after it has closed. */
+/** The category in the dialog. Stays set after the dialog has closed. */
 let edited: PressedCategory | undefined;
 
 export const indiceCategoriaInModifica = () => (edited ? placeOf(CONFIG_MENU.value, edited) : null);

@@ -153,7 +153,7 @@ export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte',
   if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
 }
 
-/** What each list shows now. Unchanged lists are not filled again: for all groups, that takes a second. */
+/** What each list shows now. Unchanged lists are not filled again: filling those of all groups takes a second. */
 const shownIn = new WeakMap<Element, readonly unknown[]>();
 
 /** Filters a group's raw materials by name. */

@@ -47,7 +47,10 @@ const mostChoices = ({ gruppi, max_inclusi, prezzo_extra_oltre }: ComposedDish) 
   return prezzo_extra_oltre > 0 ? all : Math.min(all, max_inclusi);
 };
 
-/** Why the dish cannot be composed: it has no choices, they are off, or the minimum is more than can be chosen. */
+/**
+ * Why the dish cannot be composed: it has no choices, they are switched off, or more of them are required than can be
+ * selected.
+ */
 export function problemOf(dish: ComposedDish): 'empty' | 'off' | 'too many' | undefined {
   if (!dish.gruppi.length) return 'empty';
   if (!dish.attivo) return 'off';

@@ -139,7 +139,7 @@ export async function aggiungiNuovoExtra() {
   choice.draw();
 }
 
-/** IDs of variants are times. Two variants added at the same time still need different ones. */
+/** The ID of a variant contains the time. Variants added in the same millisecond still need different IDs. */
 function newVariantId() {
   const taken = new Set(extras.extraCategoriaTemp.map(({ id_catalogo }) => id_catalogo));
   let now = +storeNow();

@@ -41,8 +41,8 @@ export const knownMenu = async (store: string): Promise<Category[]> =>
   isMenuRead.value ? CONFIG_MENU.value : menuFrom((await readSoon(menuOf(store))).data()?.menu);
 
 /**
- * Uses a transaction: colleagues may edit the menu, the kitchen mark a dish as sold out, and orders lower the stock at
- * the same time.
+ * Changes the stored menu in a transaction: colleagues may edit the menu, the kitchen mark a dish as sold out, and
+ * orders lower the stock at the same time.
  */
 const changeMenu = (store: string, change: MenuChange) =>
   changeOnServer(async (transaction) => {

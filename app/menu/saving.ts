@@ -10,8 +10,8 @@ function currentMenu() {
 }
 
 /**
- * Saves a change of the open store's menu, and returns whether it was stored. The screen shows it at once. Without
- * `change`, it saves the whole menu.
+ * Saves a change of the open store's menu, and returns whether it was stored. The screen shows the change at once.
+ * Without `change`, saves the whole menu.
  */
 export async function saveMenuConfigToDB(change: MenuChange = currentMenu): Promise<boolean> {
   const store = openStore();

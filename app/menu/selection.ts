@@ -1,7 +1,7 @@
 import { categoryAt, type PressedCategory, placeOf } from './changes';
 import { CONFIG_MENU } from './menu-record';
 
-/** The category whose dishes the editor shows. It stays selected if it moves. */
+/** The category whose dishes the editor shows. A category that is moved stays selected. */
 export const selection = {
   category: undefined as PressedCategory | undefined,
   /** Counts selections, so that input for one category is not kept for the next. */

@@ -2,7 +2,7 @@ import { typedPrice, typedWhole } from '../ground/numbers';
 import { isUnknown } from '../ground/stored';
 import { exact } from '../ordering/account';
 
-/** Parses an amount and rounds it to cents. Invalid or negative ones become 0. */
+/** Parses an amount and rounds it to cents. Invalid or negative amounts become 0. */
 export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed) ?? 0));
 
 /** The text of an amount in a field. An unreadable one is shown as "?", which cannot be saved. */
