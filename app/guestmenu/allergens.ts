@@ -43,7 +43,7 @@ export function normalizzaAllergeniDaDB(components: string[], ingredients: strin
   return { allergeni, tracce };
 }
 
-/** Reads a sheet for guests. Allergens count wherever it mentions them, not only in removable ingredients. */
+/** Reads a sheet for guests. Allergens count wherever the sheet mentions them, not only in removable ingredients. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   const components = componentsIn(sheet.componenti_ricetta);
   const recipe = { componenti_ricetta: components, ingredienti: wordsFrom(sheet.ingredienti) };

@@ -18,7 +18,7 @@ import { page } from './state';
 
 let hasSent = false;
 
-/** Makes the next update of the order redraw the menu, since it contains what this phone has just sent. */
+/** Makes the next update of the order redraw the menu, since that update contains what this phone has just sent. */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
 };

@@ -30,7 +30,7 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
 
 /**
  * The cost of a cart, row by row. For online payment it equals the checkout's amount. If the guests pay at the till,
- * the covers are added to the table's first dishes.
+ * only the table's first cart includes the covers.
  */
 export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({

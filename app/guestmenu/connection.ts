@@ -12,7 +12,7 @@ export let reader: ReturnType<typeof openQuickReader>;
 export async function connect() {
   settings = await retryUntilSuccess(readSettings);
   setCompanyZone(settings.zone);
-  // Corrects the phone's clock: the kitchen cooks in the order of the times, and phones' clocks are often wrong.
+  // Finds out how wrong the phone's clock is: the kitchen cooks orders by their time.
   retryUntilSuccess(() => pingServer(settings.own), console.info);
   initializeApp(settings.project);
   reader = openQuickReader(settings);

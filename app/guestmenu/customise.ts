@@ -230,7 +230,7 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
   return true;
 }
 
-/** Whether the price is unreadable, and the dish would be free. Tells the guest to ask the staff. */
+/** Returns whether the price is unreadable, and if so, tells the guest to ask the staff: the dish would be free. */
 function isUnpriced(dish: CustomDish): boolean {
   if (!isUnknown(unitPrice(dish))) return false;
   mostraAvvisoZelu(

@@ -15,7 +15,7 @@ interface Place {
   dish: number;
 }
 
-/** Whether guests can order a dish themselves, and in which formula of this table. */
+/** Whether guests can order the dish themselves. `formula`: the table's formula that includes the dish, if any. */
 interface Terms {
   isOrdered: boolean;
   formula?: FormulaState;

@@ -41,7 +41,7 @@ function seatRow(formula: FormulaState, table: TableFormulas) {
     return html`<p class="formula-note">🔒 Chiedi il prezzo al personale, che attiva la formula per te.</p>`;
   if (isBlocked(formula, table))
     return html`<p class="formula-note">🔒 Tutti i coperti del tavolo (${table.coperti}) hanno già attivato altre formule. Non è possibile cambiare formula.</p>`;
-  // If no cover is free, the number is fixed. But seats that were chosen here and not sent can still be removed.
+  // If no cover is free, the number of seats is fixed. Only seats chosen here and not sent yet can still be removed.
   if (postiDb > 0 && free === 0 && postiEffettivi === postiDb)
     return html`
       <p class="formula-seats">

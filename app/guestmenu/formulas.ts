@@ -28,7 +28,7 @@ export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page
 /** The menu for this table. */
 export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_ESISTENTE, page.SELF_CART);
 
-/** The table's formulas. Limits the seats chosen on this phone to what is allowed. */
+/** The table's formulas. Limits the seats chosen on this phone to the table's free covers. */
 export function getStatoAyceTavolo() {
   const coperti = tableCovers();
   const order = page.COMANDA_TAVOLO_ESISTENTE;

@@ -23,7 +23,7 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   perCover: number;
   pickUp?: PickUp;
   method: 'cassa' | 'stripe';
-  /** `seats`: chosen on this phone, by formula. `prices`: those that it displayed. */
+  /** `seats`: chosen on this phone, by formula. `prices`: per person, as the phone displayed them. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
   /** A large order is sent in parts: the lines already sent, their courses, and the lines still to come. */
@@ -186,7 +186,8 @@ function callsFor(
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
-  // If a dish is called alone, the staff's last call stays valid.
+  // A guest's dish that is called alone replaces the staff's last call in `ultima_chiamata`: keep that call in
+  // `chiamate_uscite`.
   const last = order ? lastCall(order) : 0;
   const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
   const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };

@@ -49,6 +49,6 @@ export const followTable = (
     },
   );
 
-/** Changes only these fields, since staff and other guests may be changing the rest of the order. */
+/** Calls a waiter or asks for the bill. Changes only these fields: others may be changing the rest of the order. */
 export const askStaff = (store: string, order: string, richiesta_cliente: 'servizio' | 'conto') =>
   updateDoc(doc(ordersOf(store), order), { richiesta_cliente, timestamp_modifica: +storeNow() });

@@ -59,7 +59,10 @@ function content(most: number) {
   ];
 }
 
-/** A search for "noci" (nuts) does not find dishes with pesto, which contains them: they would seem safe. */
+/**
+ * A search for "noci" (nuts) does not find a dish with pesto, which contains nuts: guests would think that the dish is
+ * safe.
+ */
 const notByAllergen = html`
   <p class="box box-waiting" role="status">
     ⚠️ <strong>Allergie o intolleranze?</strong> La ricerca guarda solo nomi e ingredienti: scegli con «⚠️ Allergeni» che cosa evitare.

@@ -1,4 +1,4 @@
-/** Key for this phone's checkouts. They do not block the guest from paying again after a cancelled payment. */
+/** Key of this phone's checkouts. Unlike those of other phones, they do not stop the guest from paying again. */
 const STORAGE_KEY = 'pagamenti';
 
 export const ownCheckouts = () => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '[]') as number[];

@@ -109,7 +109,7 @@ async function checkLostAttempts(): Promise<boolean> {
 /** Retries until the network is back, and then tells the guest what has arrived. */
 async function checkOnceOnline(button: HTMLButtonElement) {
   const hasArrived = await retryUntilSuccess(checkLostAttempts, console.info);
-  // If the guest has pressed the button again, that attempt reports the result.
+  // If the guest has pressed the button again, the new attempt reports the result.
   if (!hasArrived || button.disabled) return;
   if (page.SELF_CART.length) tellArrived();
   else await complete();

@@ -54,7 +54,7 @@ interface Place {
 const MAX_ID_LENGTH = 40;
 
 const sendingsOf = (table?: Partial<TableRecord>) =>
-  // Anybody can write this list. Invalid entries are dropped, or the table could never order again.
+  // Anybody can write this list: drop invalid entries, or the table could never order again.
   asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
 /** Asks the server which attempts have arrived. */
@@ -128,7 +128,9 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
   });
 }
 
-/** The table's open order as stored. Without a room, a table's order cannot be found again. */
+/**
+ * The table's open order as stored. If the QR code lacks the room, there is none: the order could not be found again.
+ */
 async function openOrder(
   transaction: Transaction,
   db: Firestore,

@@ -7,7 +7,10 @@ import type { OrderLine } from '../ordering/order';
 
 const MAX_EXPRESSIONS = 980;
 
-/** The rules accept no more lines or changed stocks in one request. */
+/**
+ * The access rules accept no more lines in one request. `MAX_SOLD` limits the categories with changed stocks, and the
+ * dishes in each.
+ */
 const MAX_LINES = 20;
 const MAX_SOLD = 6;
 

@@ -34,7 +34,7 @@ export async function start(store: string) {
     document.addEventListener(touch, refreshIfOld, { passive: true });
   setInterval(refresh, 6 * ALLERGENS_MAX_AGE);
 
-  // Read everything at once except the allergens, which need the menu. It is drawn once they are known.
+  // Read everything at once except the allergens, which need the menu. The menu is drawn once the allergens are known.
   const reads = [
     opening.readServiceOptions(store).then(takeOptions),
     opening.readMenu(store).then(takeMenu),
@@ -100,8 +100,8 @@ async function refreshSheets() {
 }
 
 /**
- * Resolves when all allergens are known, or cannot be read for now: until then, no dish is shown. It keeps trying in
- * the background, since guests with allergies rely on them.
+ * Resolves when all allergens are known, or cannot be read for now: until then, no dish is shown. Keeps trying in the
+ * background, since guests with allergies rely on this data.
  */
 export const caricaCatalogoAllergeni = () =>
   new Promise<void>((ended) => {

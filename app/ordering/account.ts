@@ -177,8 +177,8 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
 
 /**
  * Returns the paid checkouts: those with a receipt or, if the service writes none, with a marked line. If several
- * contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines shows only
- * by the mark of its formula.
+ * contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines is
+ * recognised by the mark on its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;

@@ -28,7 +28,7 @@ function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): Or
     .map((other) => (other === same ? withMore(other, changed) : other));
 }
 
-/** Whether two lines can merge: neither may be paid, ready or collected. */
+/** Whether two lines can become one: they must be equal, and neither paid, ready or collected. */
 const canMerge = (line: OrderLine, other: OrderLine) => joins(line, other) && joins(other, line);
 
 /** Moves a line to another course. */

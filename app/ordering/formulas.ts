@@ -4,10 +4,10 @@ import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula (a set menu sold per person) at one table. */
 export interface FormulaState {
-  /** The category's name. If it was renamed since the table began, the earlier one. */
+  /** The category's name, or the earlier one under which the table has begun the formula. */
   nome: string;
   partita: string;
-  /** `postiDb`: seats already sent. `postiEffettivi`: these, and those chosen on this device since. */
+  /** `postiDb`: seats already sent. `postiEffettivi`: these plus those chosen on this device since. */
   postiDb: number;
   postiEffettivi: number;
   /** Price per person. Tables that have already taken seats keep theirs. */
@@ -151,7 +151,10 @@ function limitSeats(covers: number, formula: FormulaState, formulas: FormulaStat
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
 
-/** Whether a line was served. Asks the station that got it: the formula may have moved to another one since. */
+/**
+ * Whether a line was served. The station that got the line decides: the formula may have moved to another station
+ * since.
+ */
 const isDelivered = (line: OrderLine, station: string, order: Order) =>
   progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
 
@@ -169,8 +172,9 @@ export const roundUnderWay = (
   );
 
 /**
- * The formulas whose dishes a waiter removes before any was served. They were sent by mistake, and their seats would
- * stay on the bill for good. But if there are more seats than removed dishes, guests have taken them on purpose.
+ * The formulas whose dishes a waiter removes before any was served. Such a formula was ordered by mistake, and its
+ * seats would stay on the bill for good. But if it has more seats than removed dishes, guests have taken the seats on
+ * purpose.
  */
 export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {

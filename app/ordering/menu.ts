@@ -105,7 +105,7 @@ export const isSpecial = (station: string) => station === 'speciale_1' || statio
 export const isFormula = ({ is_ayce, partita, goesOn }: Category) =>
   is_ayce === true && (isSpecial(partita) || goesOn === true);
 
-/** Also matches earlier names, since tables keep the name with which they began. */
+/** Whether the category has or had this name: tables keep the name with which they began a formula. */
 export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>
   nome === name || Boolean(name && nomi_precedenti?.includes(name));
 
@@ -155,7 +155,7 @@ export function storedStationOf(menu: Category[], id: string, line?: Ordered): s
   return stationsOf(menu).get(id) ?? 'cucina';
 }
 
-/** Notes in a line which station gets it. */
+/** Adds to a line the station that gets it. */
 export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
   ...line,
   partita: storedStationOf(menu, line.id, line),

@@ -62,7 +62,7 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** The line's course, if that was called although earlier courses still wait. */
+  /** The line's course, if the dish was called alone while earlier courses still wait. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -95,7 +95,7 @@ export interface Takings {
   righe: Received[];
   formule: Record<string, Received>;
   coperti: Money;
-  /** Paid for items that were removed, or paid twice. */
+  /** Money paid for items that were removed since, or paid twice. */
   credito: Money;
   /** The price that was paid for a cover, if any was paid. */
   costo_coperto?: number;
@@ -279,7 +279,7 @@ export function extraFrom(stored: unknown): Extra | undefined {
   );
 }
 
-/** A name that is used as a key. Names such as `constructor` would find a property that every object has. */
+/** Reads a name that is used as a key. Rejects names such as `constructor`: every object has such a property. */
 const asKey = (stored: unknown) => {
   const name = asLine(stored);
   return name === undefined || name in {} ? undefined : name;
@@ -364,8 +364,8 @@ export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**
- * The highest called course, which includes all before it. Calling an earlier one does not lower it: otherwise a
- * guest's order of water would stop the steaks.
+ * The highest called course: all courses before it count as called, too. Calling an earlier one does not lower it:
+ * otherwise a guest's order of water would stop the steaks.
  */
 export function calledCourse({
   chiamate_uscite = {},

@@ -174,7 +174,7 @@ function openCheckouts(
     coperti + sumOf(Object.values(formule), ({ importo }) => importo);
   const open = (before.pagamenti ?? []).filter((checkout) => !paid.includes(checkout));
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
-  /** The service needs a line to mark: if all lines of a checkout are gone, another unpaid one replaces them. */
+  /** The service needs a line to mark: if all lines of a checkout are gone, another unpaid line replaces them. */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
       ({ owed }, place) => owed > 0 && !asked.has(place) && !next.carrello[place]!.pagato_online,

@@ -332,7 +332,7 @@ test("removing a formula's last dish removes its seats, unless a dish was served
   expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
 });
 
-test('a new formula seat is owed even before its first dish, at a table that has paid online', () => {
+test('at a table that has paid online, a new formula seat is owed even before its first dish', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const send = (carrello: OrderLine[], seats: number, stored?: Order) => {
     const chosen = { Sushi: seats };
@@ -442,7 +442,7 @@ test('two formulas are told apart even if one has the earlier name of the other'
   expect(menuAtTable(off, undefined)).toBe(off);
 });
 
-test('tables that have begun a formula keep it after it is moved to a normal station', () => {
+test('a formula that is moved to a normal station stays available at tables that have begun it', () => {
   const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
   const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
   const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;

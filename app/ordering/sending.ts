@@ -41,7 +41,7 @@ export interface SlipLine extends OrderLine {
 interface KitchenNews {
   /** New dishes, to be cooked and taken from the stock. */
   added: OrderLine[];
-  /** Sent before, and changed in preparation or course: the new state, with the old one in `was`. */
+  /** Sent dishes whose preparation or course has changed: the new state, with the old one in `was`. */
   changed: SlipLine[];
   removed: OrderLine[];
 }
@@ -137,7 +137,7 @@ function firstCall(lines: OrderLine[]) {
   };
 }
 
-/** Two people changed the same dish differently: both versions would be made and charged. */
+/** Thrown if somebody else has also changed the dish, or paid for it: both versions would be made and charged. */
 export class ChangedTwice extends Error {
   constructor(readonly dish: string) {
     super(`CHANGED_TWICE|${dish}`);
@@ -284,7 +284,10 @@ function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-/** Moves a line to the next free course if the station has finished the line's own, and would not see it there. */
+/**
+ * Moves a line to the next free course if the station has finished the line's own course: it would not see the line
+ * there.
+ */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];

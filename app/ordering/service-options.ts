@@ -13,7 +13,7 @@ export interface ServiceOptions {
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
-  /** Orders are switched off in this store, so guests must not order: nobody would see it. */
+  /** Orders are switched off in this store, so guests must not order: nobody would see their orders. */
   comande_spento?: boolean;
   /** Guests order only once a waiter has opened their table. */
   richiedi_apertura_tavolo: boolean;

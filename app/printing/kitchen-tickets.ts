@@ -12,7 +12,7 @@ const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 const tableOrCustomer = ({ sala, tavolo }: PrintJob['header']) =>
   sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo);
 
-/** A station's dishes to make. */
+/** The ticket with the dishes that a station has to make. */
 export function kitchenTicket({ header, items }: PrintJob): string {
   const { sala, data, operatore, note } = header;
   const { variazione, prima } = noteFrom(note);
@@ -63,7 +63,10 @@ function detailsWithHint({ nome, dettagli }: TicketItem) {
   return `${detailRows(dettagli)}${dishHint([nome, ...texts(false)], texts(true))}`;
 }
 
-/** The previous state of a changed dish. Without it, a cook could change an equal one with an allergy note. */
+/**
+ * The previous state of a changed dish. Without it, the cook could change another portion, such as one with an allergy
+ * note.
+ */
 function previousState({ uscita, prima }: TicketItem) {
   if (!prima) return '';
   const course = prima.uscita === uscita ? '' : ` (PORTATA ${prima.uscita})`;

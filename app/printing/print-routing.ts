@@ -169,7 +169,7 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
 /** How many tickets wait on this device for the network. */
 let waiting = 0;
 
-/** Says that tickets are queued, once for all of them: otherwise users send them again, and get them twice. */
+/** Tells the user once that tickets are queued: otherwise users print them again, and get them twice. */
 async function tellIfDelayed(sent: Promise<void>) {
   try {
     await inTime(sent);

@@ -17,7 +17,7 @@ const SLOT = 'unsubPrintersConfig';
 
 const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
 
-/** The stored list can contain empty entries: `false` for them. */
+/** Whether an entry of the stored list is a printer: some entries can be empty. */
 export const isPrinter = ({ name, ip, partite }: Printer) => Boolean(name || ip || partite.some(Boolean));
 
 const tableFrom = (stored: object | undefined) => printersFrom(stored).filter(isPrinter);
@@ -51,7 +51,7 @@ export async function knownPrinters(): Promise<Printer[]> {
   return CONFIG_PRINTERS.value;
 }
 
-/** The stored list within a transaction, with empty entries, since printers are known by their positions. */
+/** Reads the stored list within a transaction. Keeps empty entries, since tickets refer to printers by position. */
 export const printersWithin = async (transaction: Transaction, store: string): Promise<Printer[]> =>
   printersFrom((await transaction.get(tableOf(store))).data());
 

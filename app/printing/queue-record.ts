@@ -6,7 +6,7 @@ import { storeCollection } from '../stores/store-record';
 
 let latest = 0;
 
-/** The print program sorts tickets by time, so no two tickets of a device may have the same. */
+/** The print program sorts tickets by time, so no two tickets of a device may have the same time. */
 function nextMoment() {
   latest = Math.max(+storeNow(), latest + 1);
   return latest;

@@ -310,7 +310,7 @@ test('the copy for the table has no prices', () => {
   expect(copy).not.toContain('Eur');
 });
 
-test('each station prints on its own printer, and dishes without a station print nothing', () => {
+test('a station without a printer uses another one, and dishes without a station print nothing', () => {
   const menu: Category[] = menuFrom([
     { nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] },
     { nome: 'Vini', partita: 'nessuna', prodotti: [{ id_catalogo: 'vino' }] },
