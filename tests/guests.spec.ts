@@ -159,7 +159,7 @@ test('two guests who order at once share one order, and only one gets the last p
   expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
 
-  // The kitchen has finished the first course, and a guest has paid a dish: both must survive a new order.
+  // The kitchen has finished the first course, and a guest has paid for a dish: both must survive a new order.
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   const [first, ...rest] = order!.carrello;
   await backstage.write(`${STORE}/comande_attive/${comanda}`, {
@@ -201,7 +201,7 @@ test('a guest orders a formula in rounds, and pays online', async ({ address, ba
   await page.getByRole('button', { name: ': Nigiri' }).click();
   expect(await read(page)).toBe('Limite Giro Raggiunto');
 
-  // Simulates the payment service, which returns the guest at once.
+  // Simulates the payment service, which sends the guest back at once.
   let asked: { data?: object } = {};
   await page.route('**/createStripeCheckoutSession', (route) => {
     asked = route.request().postDataJSON();
@@ -622,7 +622,8 @@ test('a double tap does not press the button that appears in the same place', as
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // Where a dish was added, the button that opens the cart appears, and then the one that sends the order.
+  // In the place of the button that adds a dish, first the button to the cart appears, then the one that sends the
+  // order.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);

@@ -150,7 +150,7 @@ test('the keyboard focus stays on the current task on the board, at the till and
   const page = await workIn(['comande'], RECORDS);
   await workAt(page, 'cucina');
   await expect(page.locator('#kds')).toBeFocused();
-  // The focus moves to the ticket, not a dish: a second press would tick that.
+  // The focus moves to the next ticket, not to a dish in it: a second press of Enter would tick the dish.
   await ticket(page, 1).getByRole('button', { name: 'Pasta' }).press('Enter');
   await expect(ticket(page, 1).getByRole('button', { name: 'Pasta' })).toBeFocused();
   await ticket(page, 1).getByRole('button', { name: 'Tagliata' }).press('Enter');

@@ -229,7 +229,8 @@ test("while a manager's change is being saved, the selection and further input a
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // While options are being saved, a colleague's options arrive, and guests can order again.
+  // While the manager's options are being saved, a colleague's arrive, and guest orders are switched on again. Saving
+  // must not switch them off.
   const options = `${STORE}/config/comande_prefs`;
   await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });

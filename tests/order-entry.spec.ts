@@ -78,7 +78,7 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
   const course = (dish: string, number: string) =>
     line(anna, dish).getByRole('button', { name: number, exact: true });
   await touch('Tagliata');
-  // The second tap hits the next dish, which must not move, too.
+  // The second tap of a double tap hits the next dish, which must stay in its course.
   await course('Tagliata', '2').dblclick();
   await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
   await touch('Tiramisù');
@@ -422,7 +422,8 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await sendOrder(luca);
   expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
 
-  // A colleague closes the order while dishes are added: these make a new order, with the covers entered for it.
+  // A colleague closes the order while a waiter adds dishes: these become a new order, with the covers that the waiter
+  // has entered.
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
   await pressAtTill(anna, 'Coperti');
@@ -766,7 +767,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await expect(told(page)).toContainText('Non ancora pronti: 1x Tiramisù');
   await answer(page, 'Annulla');
 
-  // A colleague closes the order: a dish with only a new course is not ordered again.
+  // A colleague closes the order: a dish that only got a new course is not ordered again.
   await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await tap(page, 'Pasta');
   await backstage.remove(place);

@@ -7,7 +7,7 @@ import { follow, signIn } from './load/client';
 import { timeFixedWork, timeText } from './load/phone';
 import { enterStore } from './steps';
 
-// In a full restaurant: how fast the till reacts on a slow tablet, and an order reaches all devices.
+// In a full restaurant: how fast the till reacts on a slow tablet, and how fast an order reaches all devices.
 
 const numbers = (many: number) => Array.from({ length: many }, (_, number) => number);
 

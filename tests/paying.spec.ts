@@ -43,7 +43,7 @@ const sums = (page: Page) => page.locator('#comanda-totali');
 const tap = (page: Page, name: string) =>
   page.locator('#comanda-piatti').getByRole('button', { name }).click();
 
-/** Retries, since the till ignores taps right after removing a line. */
+/** Removes a dish. Retries, since the till ignores taps right after a line was removed. */
 const takeOut = (page: Page, name: string) =>
   expect(async () => {
     const line = page.locator('.till-line', { hasText: name });
@@ -336,7 +336,7 @@ test('a renamed formula is charged once, and a new cover charge applies only to 
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 28\.00/);
 });
 
-test('the till shows the new total before sending, even if a guest has the same formula', async ({
+test('the till shows the new total before sending, even if a guest has ordered the same formula', async ({
   backstage,
   workIn,
 }) => {
@@ -358,7 +358,7 @@ test('the till shows the new total before sending, even if a guest has the same 
   await expect(sums(waiter)).toContainText('€ 54.00');
 });
 
-test('a formula switched off during an order is still charged, and continues at its tables', async ({
+test('a formula switched off during an order is still charged, and its tables can order more', async ({
   address,
   backstage,
   browser,

@@ -28,7 +28,7 @@ async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) =
   await sendOrder(page);
 }
 
-/** How many orders the board shows at the moment when the till closes. */
+/** How many orders the board shows at the moment when the order dialog closes. */
 const shownOnClosing = (page: Page) =>
   page.evaluate(
     () =>
@@ -67,7 +67,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
     await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
-    // On a small phone, the form scrolls until the time is where the payment was: a tap there must hit the time.
+    // On a small phone, the form scrolls until the time field is where the payment buttons were: a tap must reach the
+    // field.
     const screen = counter.viewportSize()!;
     await counter.setViewportSize({ width: 390, height: 640 });
     const paid = await form.locator('label', { hasText: 'GIÀ PAGATO' }).boundingBox();
@@ -180,7 +181,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await press(counter, '🛵 Consegna');
   await expect(counter.locator('.takeaway-closed > li')).toContainText(['Ada']);
 
-  // A colleague closes an order while a dish is added: it becomes a new order of the same customer.
+  // A colleague closes an order while a dish is added: the dish becomes a new order of the same customer.
   await card(counter, 'Al Banco').getByRole('button', { name: 'Apri' }).click();
   const opened = await counter.evaluate(
     () => (globalThis as never as Record<string, string>).ID_COMANDA_ATTUALE,

@@ -219,7 +219,7 @@ export class OrderIsClosed extends Error {
 
 type Print = (order: OpenOrder) => unknown;
 
-/** Seconds to wait before each query whether a change without an answer has arrived. */
+/** Seconds to wait before each check whether a change without an answer has arrived. */
 const CONFIRMATION_DELAYS = [0, 5, 10, 30, 60, 120, 300];
 
 /** Which attempt of a change has arrived, if any. Stops when the user leaves the store. */

@@ -142,8 +142,8 @@ function addPortion(position: number, isApart: boolean) {
 }
 
 /**
- * Removes the last portion that "+" of this line has added, here or in another line: other portions may be served or
- * paid. If there is none, removes one that "+" of another line has added here.
+ * Removes a portion: if possible, the last one that "+" of this line has added, here or in another line, since other
+ * portions may be served or paid. Otherwise, if possible, one that "+" of another line has added here.
  */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;

@@ -18,7 +18,7 @@ interface Reservation {
   /** HH:MM */
   ora_prenotazione: string;
   coperti: number;
-  /** The table's key, or nothing while none is assigned. */
+  /** The table's key. Empty while no table is assigned. */
   tavolo_assegnato: string;
   telefono: string;
   note: string;
