@@ -217,7 +217,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await expect(told(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
 
-  // The surplus is given back once, even if two devices confirm it: the next dish is due.
+  // The surplus is given back only once, even if two devices confirm it. So the next dish has to be paid in full.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   for (const page of [waiter, boss]) {

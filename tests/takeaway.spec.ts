@@ -194,7 +194,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(card(counter, 'Al Banco')).toContainText('€ 9.00');
   expect(await orders()).toMatchObject([{ cliente_nome: 'Al Banco', orario_ritiro: first!.orario_ritiro }]);
 
-  // Paid in a delivery app, an order stays paid when it arrives in two parts.
+  // An order that was paid in a delivery app stays paid, even if it is sent in two parts.
   await press(counter, 'NUOVO ORDINE');
   const customer = counter.locator('#modal-dati-asporto');
   for (const choice of ['Ritiro al Banco', 'GIÀ PAGATO'])

@@ -51,7 +51,7 @@ export async function inviaOrdineDalTavolo() {
   shown = { total: cost.total, covers: cost.covers.cost };
   try {
     const hasArrived = await checkLostAttempts();
-    // The total has changed, so the guest must check it first.
+    // The total has changed: the guest must check it before sending the rest.
     if (hasArrived && page.SELF_CART.length && isPaidOnline()) return tellArrived();
     await sendInParts();
     await complete();

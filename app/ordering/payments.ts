@@ -138,7 +138,7 @@ export function paidSoFar(order: BillableOrder | null | undefined, perCover: num
   return { carrello, formula_ayce, incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
 }
 
-/** Marks an item as paid online if it is fully paid, and either had the mark or was paid online alone. */
+/** Marks an item as paid online if it is fully paid, and either had the mark before or was paid only online. */
 function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, money: Received): T {
   const { pagato_online: isMarked, ...unmarked } = thing;
   const isPaid = exact(money.online + money.cassa) >= cost;

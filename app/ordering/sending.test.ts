@@ -161,7 +161,7 @@ test.each([
   ['as it was', '1 pasta', '1 pasta', 8],
   ['ready meanwhile', '1 pasta', '1 pasta!', 8],
   ['paid meanwhile', '1 pasta', '1 pasta€', 10],
-])('a dish reordered for less gets cheaper unless paid: %s', (_what, opened, stored, price) => {
+])('a dish reordered at a lower price costs less unless paid: %s', (_what, opened, stored, price) => {
   const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
   const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
   const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
@@ -427,7 +427,7 @@ test('a formula renamed during the service keeps its old name at tables that hav
   expect(carrello[0]!.ayce_formula).toBe('Cena');
 });
 
-test('two formulas are told apart even if one has the earlier name of the other', () => {
+test('two formulas are distinguished even if one has the earlier name of the other', () => {
   const menu = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
     { nome: 'Sushi', partita: 'cucina' },

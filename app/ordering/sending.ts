@@ -155,7 +155,9 @@ export function mergedLines(
   stored?: Pick<Order, 'carrello' | 'pagamenti'> & Finished,
 ): {
   carrello: OrderLine[];
-  /** The lines' previous positions, if they had one. A dish that is now made differently keeps its position. */
+  /**
+   * The lines' previous positions, if they had one. A dish that is now made differently keeps its previous position.
+   */
   places: (number | undefined)[];
   /** Portions moved to the next course, since the station has finished theirs. */
   moved: OrderLine[];

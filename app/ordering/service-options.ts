@@ -84,7 +84,7 @@ export function coverCharge(
   const noted = order ? [incassato, ...paidCheckouts(order)] : [];
   const paid = noted.find((one) => one?.costo_coperto !== undefined);
   if (paid) return paid.costo_coperto!;
-  // A fully paid table keeps the price that it paid, even 0. Without covers, it has paid none.
+  // A fully paid table keeps the cover charge that it paid, even 0. A table without covers has not paid any.
   if (incassato && stato_pagamento === 'pagato' && coperti > 0)
     return exact((incassato.coperti.online + incassato.coperti.cassa) / coperti);
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);

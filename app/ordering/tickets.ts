@@ -77,7 +77,7 @@ export interface QueuedTicket {
 export interface Printer {
   name: string;
   ip: string;
-  /** The stations that it prints for; `cassa` is the till. */
+  /** The stations that the printer prints for; `cassa` is the till. */
   partite: string[];
 }
 

@@ -65,7 +65,7 @@ export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<Or
         calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
       );
 
-/** The line's fields for these choices and this note. `line` is the existing one, if any. */
+/** The line's fields for these choices and this note. `line` is the existing line, if any. */
 export const composed = (
   dish: DishToCompose,
   choices: Choice[],

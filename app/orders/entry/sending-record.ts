@@ -79,7 +79,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, storedOrder, slips, printers, menu);
-      // If no printer was found, `printSlips` searches again later, and warns if there is none.
+      // If no printer was found, `printSlips` looks for one after the order is stored, and warns if there is none.
       const unprinted = arePrinted ? [] : slips;
       if (mark) keepUnconfirmedOrder(store, mark, { order: storedOrder, unprinted, moved });
       return { id: record.id, order: storedOrder, unprinted, sending, moved };

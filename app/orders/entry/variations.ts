@@ -153,7 +153,9 @@ const remarksOf = ({ note }: OrderLine) =>
     .remarks.filter((part) => part !== INCLUDED_DRINK)
     .join(' | ');
 
-/** Omitted ingredients, without free text such as "senza sale" that begins in the same way. */
+/**
+ * The omitted ingredients of a line. Free text such as "senza sale" does not count, although it begins in the same way.
+ */
 const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
 
@@ -251,7 +253,7 @@ export function chiudiModaleVariazioni() {
 
 /**
  * Normalises a note for comparison. Capitals, the sequence and the mark of an included drink do not count as changes:
- * the kitchen would prepare a sent dish again.
+ * otherwise the kitchen would prepare a sent dish again.
  */
 const normalisedNote = (note: string) => {
   const { removed, remarks } = partsOfNote(note);
