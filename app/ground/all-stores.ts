@@ -5,7 +5,7 @@ import { readWatched } from './watched';
 
 /*
  * Reads records of hundreds of stores with a few collection group queries. These need a network, and a role that may
- * see the whole company. Once the user has paused, later reads download only the changes.
+ * see the whole company. When the user pauses, a listener starts: later reads then download only the changes.
  */
 
 /** Returns the records of each of these collections, which must all have the same name. */
@@ -18,8 +18,8 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
 }
 
 /**
- * Reads one document of each store, such as its schedule. Always pass all stores: another list would cancel the query
- * of a screen that is still waiting for its answer.
+ * Reads one document of each store, such as its schedule. Always pass all stores: a call for other stores would cancel
+ * the query of a screen that still waits for its answer.
  */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const found = await Promise.all(

@@ -85,14 +85,17 @@ const READ_TIMEOUT = 45_000;
 const withReadTimeout = <T>(answer: Promise<T>) =>
   inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);
 
-/** The lite client's error codes for a lost network. The last one occurs when it renews its access token. */
+/** The lite client's error codes for a lost network. The last one occurs when the client renews its access token. */
 const NETWORK_ERRORS = ['unknown', 'unavailable', 'auth/network-request-failed'];
 
 function rethrowNetworkError(error: { code?: string }): never {
   throw NETWORK_ERRORS.includes(error.code ?? '') ? new NoAnswer('nothing changed') : error;
 }
 
-/** Records per query. No record is larger than 1 MB, so this many always fit into one answer. */
+/**
+ * Records per page, for results that are too large for one answer. No record is larger than 1 MB, so a page always
+ * fits.
+ */
 const PAGE_SIZE = 90;
 
 async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
@@ -122,7 +125,8 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
     const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // Use the latest change on the first page: its records may have changed again while the other pages were read.
+    // A listener has to continue from the latest change on the first page: the records there may have changed again
+    // while the other pages were read.
     if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }

@@ -6,7 +6,7 @@ const DEFAULT_ZONE = 'Europe/Rome';
 /** A clock that differs from the server's by this much or more is wrong, in ms. */
 const TOLERANCE = 5 * 60_000;
 
-/** Answers that took longer are ignored, in ms: the device has slept, or a user has set its clock meanwhile. */
+/** In ms. An answer that took longer is ignored: the device has slept, or a user has set its clock meanwhile. */
 const MAX_RESPONSE_TIME = 10_000;
 
 /** Key in `localStorage`: the clock offset, and the device's time when it was saved. */
@@ -52,8 +52,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // Store a time earlier than the last one only if the device shows it, too. After months without power both may show
-    // a past date, but hardly the same.
+    // If the server shows an earlier time than before, store it only if the device agrees: after months without power,
+    // both clocks may show a past date, but hardly the same one.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
@@ -115,8 +115,8 @@ function restoreOffset() {
 }
 
 /**
- * The clock offset. `null` if it is unknown, or if a user has set the clock since: an old offset would falsify every
- * record.
+ * The clock offset. `null` if it is unknown, or if a user has set the device's clock: with the old offset, every record
+ * would get a wrong time.
  */
 function currentOffset() {
   const now = Date.now() - performance.now();
@@ -195,7 +195,7 @@ export const dayAfter = (day: string, distance = 1) =>
 export function companyHour(day: string, hour: number): Date {
   const shown = Date.parse(day) + Math.round(hour * 3_600_000);
   const [before, after] = [zoneOffsetAt(shown - DAY), zoneOffsetAt(shown + DAY)];
-  // Clock changes: of an hour that comes twice, use the first, and instead of a skipped hour, the one after it.
+  // In the nights of the clock change: if the hour comes twice, use the first; if it is skipped, use the one after it.
   const isAfter = zoneOffsetAt(shown - before) !== before && zoneOffsetAt(shown - after) === after;
   return new Date(shown - (isAfter ? after : before));
 }
@@ -215,7 +215,7 @@ export const companyPeriod = (first: string, last = first): [from: Date, to: Dat
 /** Four days after the 28th it is always the next month. */
 const monthAfter = (month: string) => `${dayAfter(`${month}-28`, 4).slice(0, 7)}-01`;
 
-/** For how long a UTC offset is cached, in ms: it never changes within a quarter of an hour. */
+/** UTC offsets are cached in steps of this length, in ms: an offset never changes within a quarter of an hour. */
 const ZONE_STEP = 15 * 60_000;
 const zoneOffsets = new Map<number, number>();
 
@@ -231,7 +231,7 @@ function zoneOffsetAt(moment: number) {
 }
 
 function computeZoneOffset(moment: number) {
-  // `format` would throw for an invalid date. With 0 it simply stays invalid.
+  // `format` would throw for an invalid date. With an offset of 0, the date simply stays invalid.
   if (Number.isNaN(new Date(moment).getTime())) return 0;
   const [day, month, year, hour, minute, second] = companyFormat.format(moment).match(/\d+/g)!.map(Number);
   return Date.UTC(year!, month! - 1, day, hour, minute, second) - Math.floor(moment / 1000) * 1000;

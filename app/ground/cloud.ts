@@ -36,7 +36,7 @@ export function connectCloud() {
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
 }
 
-/** A page that fails within this time of its start is not reloaded, in ms: it might reload for ever. */
+/** In ms. A page that fails so soon after its start is not reloaded: it might reload for ever. */
 const MIN_UPTIME = 60_000;
 
 /**

@@ -4,7 +4,7 @@ import { db } from './database';
 import { pingServer } from './ping';
 import { settings } from './project';
 
-/** How often the server is checked, in ms: while it answers, and while it is lost. */
+/** How often the server is checked, in ms: while it answers and, in the second constant, while it does not. */
 const CHECK_INTERVAL = 3000;
 const RECONNECT_INTERVAL = 500;
 
@@ -27,8 +27,8 @@ export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
 
 /**
- * Checks regularly whether the server answers, and switches the database's network off and on. The package alone waits
- * ten seconds before it uses the cache, and up to half a minute before it reconnects.
+ * Checks regularly whether the server answers, and switches the database's network off while it does not. The package
+ * alone waits ten seconds before it uses the cache, and up to half a minute before it reconnects.
  */
 export function watchServer(onCheck: (isLost: boolean) => void) {
   checkLeaseAfterFreeze();
@@ -58,8 +58,8 @@ const LEASE_TIME = 5000;
 /**
  * One tab of a browser, the primary one, receives the server's changes for all. While it is frozen, as behind a print
  * preview, another tab takes over. When that tab closes, the package would take the role back but miss those changes,
- * unless it first checks which tab is primary. It checks on `visibilitychange`, so this fires that event after a
- * freeze.
+ * unless it first checks which tab is primary. The package checks that on `visibilitychange`, so this function fires
+ * the event after a freeze.
  */
 function checkLeaseAfterFreeze() {
   let lastCheck = performance.now();

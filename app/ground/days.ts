@@ -10,8 +10,8 @@ const WITH_ZONE = /^\d{4}-\d\d-\d\dT\d\d:\d\d.*(Z|[+-]\d\d:?\d\d)$/;
 export const MIN_EPOCH_MS = 1e11;
 
 /**
- * Returns the day (`YYYY-MM-DD`) of a stored date in a usual format, of epoch ms or of a timestamp. `null` if there is
- * none.
+ * Returns the day (`YYYY-MM-DD`) of a stored value: a date as text, epoch ms or a timestamp. `null` if it is none of
+ * these.
  */
 export function dayIn(stored: unknown): string | null {
   if (typeof stored === 'number') return stored >= MIN_EPOCH_MS ? dayAt(stored) : null;

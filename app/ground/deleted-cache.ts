@@ -7,7 +7,7 @@ import { isFirestoreCache } from './full-device';
  * one. Import this module before the page stores anything.
  */
 
-/** Prefix of an empty object store, followed by the cache's ID. A name can be read at once, without a transaction. */
+/** The cache's ID is in the name of an empty object store, after this prefix: reading a name needs no transaction. */
 const ID_PREFIX = 'zelu_cache ';
 
 /** The ID of the page's first cache, or an empty text if an earlier release created that cache. */

@@ -9,7 +9,10 @@ import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
 
-/** Whether the cache stores nothing new. The next start of the page then lacks all later changes. */
+/**
+ * Whether the device is full: its cache then stores no more changes, so that a later start without a network shows old
+ * records.
+ */
 export const isDeviceFull = () => cacheState !== 'all';
 
 /** Whether the page works without a cache, so that pending writes are lost when it closes. */
@@ -125,7 +128,8 @@ function watchStorage() {
     return found;
   };
 
-  // Tabs announce their listeners in `localStorage`, but other tabs would look for these in the database in vain.
+  // Tabs announce their listeners to each other in `localStorage`. A full device could not store these listeners in the
+  // database, where other tabs look for them: so do not announce them.
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (key, value) {
     if (!isDeviceFull() || !/^firestore_(clients|targets)/.test(key)) setItem.call(this, key, value);

@@ -9,7 +9,10 @@ import { wholeList } from './whole-list';
 export interface GroupList<T> {
   /** The latest records, sorted. */
   readonly records: readonly Listed<T>[];
-  /** Whether the whole list has been read, from the server or the cache. Until then, an empty list means nothing. */
+  /**
+   * Whether the whole list has been read, from the server or the cache. Until then, an empty list does not mean that
+   * there are no records.
+   */
   readonly isRead: boolean;
   /** Whether the server has confirmed the list since the page was opened. Until then it may be outdated. */
   readonly isCurrent: boolean;

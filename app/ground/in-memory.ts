@@ -17,8 +17,8 @@ interface Client {
 const CLOSE_DELAY = 12_000;
 
 /**
- * Lets the page of a full device go on with a client without a cache, so that users can save and see changes. It waits
- * for a network: without one, the new client would know nothing.
+ * Switches the page of a full device to a client without a cache, so that users can save and see changes. This waits
+ * for a network: without one, the new client would have no records.
  */
 export async function switchToMemoryClient() {
   if (isInMemory()) return;

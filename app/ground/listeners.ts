@@ -12,8 +12,8 @@ import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
 /**
- * For each slot, the function that stops its listener of the open store. A new listener in a slot ends the previous
- * one.
+ * A slot is a name for one listener of the open store. The map has the function that stops it. A new listener in the
+ * same slot ends the previous one.
  */
 const slots = new Map<string, () => void>();
 

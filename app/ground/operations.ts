@@ -1,10 +1,10 @@
 /**
- * Functions that their callers must not import: that would point to a higher layer, or form a circle. Exactly one
+ * Functions that their callers must not import: the import would lead to a higher layer, or form a circle. Exactly one
  * folder offers each in its `subsystem.ts`: the compiler reports a missing one, and the page does not start if two
  * folders offer the same.
  */
 export interface Operations {
-  // Called by the frame's screens, and by the group's register.
+  // Called when the group's register or a store's configuration has to be shown.
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
@@ -12,7 +12,7 @@ export interface Operations {
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // Called when a user enters a store, and when the store's record changes.
+  // Called mainly when a user enters a store or its record changes, and by its home screen and configuration.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;
@@ -55,7 +55,7 @@ export interface Operations {
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;
 
-  // Called after the sign-in, for the first screen of a role.
+  // Called after the sign-in, and when the head office opens a workspace.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
   checkMonthlyReportsBacklog(): void;
@@ -66,7 +66,7 @@ export interface Operations {
   // Prints the labels of an allergen sheet of the open store.
   printAllergenLabel(sheet: string): void;
 
-  // Called by the buttons of the technician's own page.
+  // Called by the technician's page and console, and by the page of the maintenance workers.
   openTechPanel(): void;
   logout(): void;
 
@@ -93,7 +93,7 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // Called by the store picker and its side buttons, and to open the user's own documents.
+  // Called to reload the list of stores on the first screen, and by the buttons there.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

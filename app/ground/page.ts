@@ -54,7 +54,7 @@ export function focusOn(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = typeof heading === 'string' ? document.querySelector<HTMLElement>(heading) : heading;
-  // Makes a heading focusable. A button already is, and has to stay in the tab order.
+  // Makes a heading focusable. A button is focusable already, and has to stay in the tab order.
   if (place && place.tabIndex < 0) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }
@@ -83,7 +83,7 @@ export function emptyFields(place: Element, stays: string[] = []) {
   }
 }
 
-/** After saving, shows the first field of a long form again, ready for the next record. */
+/** After saving, scrolls a long form back to its first field, ready for the next record. */
 export const showStart = (form: HTMLElement | null) =>
   form?.closest('.managed-form') && form.firstElementChild?.scrollIntoView({ block: 'nearest' });
 

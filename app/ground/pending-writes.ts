@@ -19,12 +19,15 @@ export function setPendingMark() {
 }
 
 /**
- * Removes the user's mark. A page without a cache keeps it, since it does not see whether writes are still queued on
- * the device.
+ * Removes the mark that this user has pending writes. A page without a cache keeps the mark, since it does not see
+ * whether writes are still queued on the device.
  */
 export const clearPendingMark = () => isInMemory() || localStorage.removeItem(ownKey());
 
-/** Returns the e-mail addresses of these users. Earlier releases stored other names here, which are skipped. */
+/**
+ * Returns the e-mail addresses of all users with pending writes. Earlier releases stored marks without an address,
+ * which are skipped.
+ */
 export const usersWithPendingWrites = () =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(KEY_PREFIX) && key.includes('@'))

@@ -9,7 +9,8 @@ interface Timed {
 }
 
 /**
- * How many records a listener covers. Most stores record fewer in a week, and the caching client loads them quickly.
+ * How many records a listener covers. Most stores create fewer records in a week, and the caching client loads this
+ * many quickly.
  */
 const MAX_FOLLOWED = 300;
 
@@ -48,8 +49,8 @@ export function followPeriod<T extends Timed>(
       for (const [id, record] of followed) known.set(id, record);
       const oldest = found.size < MAX_FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const [id, { timestamp }] of before) {
-        // A record older than `oldest` has only made room for a new one. Any other was deleted, or refused by the
-        // server.
+        // A record has left the listener's result. If it is older than `oldest`, it only had to make room for a new
+        // one. Otherwise, it was deleted, or refused by the server.
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();

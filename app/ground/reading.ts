@@ -91,8 +91,8 @@ export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
 /**
- * Wraps a listener's function. It is not called until there is a first answer; then an empty list counts, too, even
- * from the cache.
+ * Wraps a listener's function. Until there are records or an answer from the server, an empty cache is ignored: this
+ * device may never have read the list. Afterwards, an empty list is shown, too.
  */
 export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   let isKnown = false;

@@ -114,6 +114,6 @@ export function forgetStore() {
   stay++;
   state.CURRENT_LOCALE_TYPE = null;
   state.CURRENT_LOCALE_FEATURES = null;
-  // A screen may read several values, so reset all of them before any screen is told.
+  // A screen may show several values, so reset all of them before any screen is redrawn.
   for (const tell of resets.map((reset) => reset())) tell();
 }

@@ -3,8 +3,8 @@ import { dayIn, MIN_EPOCH_MS } from './days';
 import { MAX_COUNT, typedCost, typedNumber, typedPrice } from './numbers';
 
 /**
- * For each field of a record, the function that corrects its stored value. A field in which no value does harm needs
- * none.
+ * For each field of a record, the function that corrects its stored value. A field in which a wrong value does no harm
+ * needs no function.
  */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
 
@@ -56,7 +56,7 @@ export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T |
   return entry && settle<T>(entry, kinds);
 }
 
-/** Removes fields that are `null`: in other records these fields are missing. */
+/** Removes fields that are `null`, so that they count as missing, as in other records. */
 export function filled(stored: DocumentData): DocumentData {
   const fields: DocumentData = {};
   for (const field in stored) if (stored[field] !== null) fields[field] = stored[field];
@@ -138,7 +138,10 @@ export const asMoment = (stored: unknown): number | undefined =>
 /** Epoch ms in a required field: 0 if the time is missing. */
 export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
-/** The start of a duration, in epoch ms. Too small a number is no time, and would make the duration decades long. */
+/**
+ * The start of a duration, in epoch ms. `undefined` for a small number: it is no time, and would make the duration
+ * decades long.
+ */
 export function asStartTime(stored: unknown): number | undefined {
   const moment = asMoment(stored);
   return moment !== undefined && moment >= MIN_EPOCH_MS ? moment : undefined;
@@ -186,7 +189,10 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 /** Thrown if a stored number cannot be read: changing it would overwrite what is there. */
 export class Unreadable extends Error {}
 
-/** The key of an entry's own `storedAs` function. Copies of the entry keep it, but it is never stored. */
+/**
+ * Under this key, each entry has the function that converts it back for storing. Copies of an entry have it, too, but
+ * the function itself is never stored.
+ */
 const AS_STORED = Symbol('as it is stored');
 
 /** For each field that contains a list, the function that reads its entries. */

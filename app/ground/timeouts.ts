@@ -4,8 +4,8 @@ const SERVER_TIMEOUT = 1000;
 const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
 
 /**
- * Whether the last request timed out: then the next one waits only briefly. A slow answer to the page's own request
- * counts, too.
+ * Whether the last request timed out: then the next one waits only briefly. If the page itself took long to arrive,
+ * that counts as a timeout, too.
  */
 let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 
@@ -63,10 +63,13 @@ export class NoAnswer extends Error {
 export const isLocalWriteError = ({ name, message }: Error) =>
   name === 'QuotaExceededError' || /^Failed to persist write|QuotaExceeded/.test(message);
 
-/** The package gives up storing the sign-in after a few seconds, which an iPad may have slept through. A retry succeeds. */
+/** Whether the package gave up storing the sign-in because an iPad slept for some seconds. A retry succeeds. */
 export const isStorageTimeout = ({ message }: Error) => message.includes('DB_TIMEOUT');
 
-/** In ms: for reads, which change nothing, and for changes, whose outcome is then unknown. */
+/**
+ * How long to wait for an answer, in ms: to a read, which changes nothing, or to a change, whose outcome is then
+ * unknown.
+ */
 const TIMEOUTS = { 'nothing changed': 6000, unknown: 12_000 };
 
 /** Returns the server's answer, or throws `NoAnswer` after a timeout. Without a network it does not wait. */

@@ -24,14 +24,14 @@ export interface Found<T> extends Row<T> {
   path: string;
 }
 
-/** An open query: it first delivers all records, and then their changes. */
+/** An open query, which first delivers all records, and then their changes. */
 interface Watch {
   question: string;
   /** The records, by path. */
   records: Map<string, Found<unknown>>;
   /**
-   * When the records were read (`performance.now()`); `undefined` once the listener starts. That waits until the user
-   * pauses, since loading thousands of records blocks the page.
+   * When the records were read (`performance.now()`); `undefined` once the listener starts. The listener waits until
+   * the user pauses, since loading thousands of records blocks the page.
    */
   readAt?: number;
   /** Whether the listener has started. */

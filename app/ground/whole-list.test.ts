@@ -32,7 +32,7 @@ const readsAhead = (ids: string, handOver = async () => {}) =>
     .mocked(readAhead)
     .mockResolvedValue({ rows: [...ids].map((id) => ({ id, path: `sheets/${id}`, data: {} })), handOver });
 
-test('the lite client reads a list until it is stored, and no incomplete cache replaces it', async () => {
+test('the lite client reads a list until it is cached, and an incomplete cache never replaces it', async () => {
   readsAhead('abc');
   const shown: string[] = [];
   const visit = () => wholeList(source, (records) => shown.push(records.map(({ id }) => id).join('')));
@@ -62,7 +62,7 @@ test('records that were read one by one do not count as the whole list', () => {
 test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },
-])('cached deletions count if the list was stored: $handedOver', async ({ handedOver, shown }) => {
+])('deletions show if the cache had the whole list: $handedOver', async ({ handedOver, shown }) => {
   readsAhead('abc', async () => {
     if (!handedOver) throw new Error('The device is full.');
   });

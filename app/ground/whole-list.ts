@@ -51,8 +51,8 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Gives the records to the caching client; hundreds of them only when the user pauses. Does nothing if another tab
-     * has stored the list meanwhile: records that were deleted since would come back for good.
+     * Gives the records to the caching client; more than 300 only when the user pauses. Does nothing if another tab has
+     * stored the list meanwhile: records that were deleted since would come back for good.
      */
     async store() {
       if (!ahead) return;
@@ -64,7 +64,9 @@ export function wholeList<T>(
         console.info(error);
       }
     },
-    /** Handles a result of the caching client. It may be incomplete until that client has received the whole list. */
+    /**
+     * Handles a result of the caching client, which may be incomplete until that client has received the whole list.
+     */
     hear(found: QuerySnapshot<T>) {
       isWhole ||= !found.metadata.fromCache;
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;

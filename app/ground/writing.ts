@@ -38,7 +38,8 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   unsent.add(sent);
   sent.finally(() => {
     unsent.delete(sent);
-    // Writes of an earlier visit may still be queued, so the user's mark stays until the last of them is sent.
+    // Writes of an earlier visit may still be queued, so the mark of pending writes stays until the last of them is
+    // sent.
     if (pendingSince()) clearMarkOnceSent();
   });
   if (isInMemory()) return sent;
@@ -67,8 +68,8 @@ const confirmedByServer = (write: Promise<unknown>) =>
 const unsent = new Set<Promise<boolean>>();
 
 /**
- * Removes the user's mark once the server has answered all queued writes, including those of other tabs, even closed
- * ones.
+ * Removes the mark that this user has pending writes, once the server has answered all of them. Writes of other tabs
+ * count as well, even of closed ones.
  */
 export const clearMarkOnceSent = () =>
   waitForPendingWrites(db).then(() => unsent.size || clearPendingMark(), console.info);
