@@ -40,7 +40,7 @@ export const pushBridge = () => shell()?.push;
 
 export const socketBridge = () => shell()?.sockets;
 
-/** Opens a web address in the device's browser. Other addresses could start any app. */
+/** Opens a web address in the device's browser. Other addresses are ignored, since they could start any app. */
 export function openInDeviceBrowser(address: string) {
   if (/^https?:$/.test(new URL(address, location.href).protocol)) shell()?.openInBrowser(address);
 }

@@ -7,7 +7,7 @@ import { mergeOnServer } from '../ground/writing';
 interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
-  /** Changing this reloads every open page. */
+  /** A tag, not a real version: each change makes the open pages of all users reload. */
   appVersion?: string;
 }
 
@@ -16,7 +16,7 @@ export const broadcast = (): DocumentReference<Broadcast> =>
     settled<Broadcast>({ broadcastMessage: asText, appVersion: asText }),
   );
 
-/** An empty message removes the last one. */
+/** Sends a message to all signed-in users. An empty text removes the last message. */
 export const sendMessage = (broadcastMessage: string) =>
   mergeOnServer(broadcast(), { broadcastMessage, broadcastDate: serverTimestamp() });
 

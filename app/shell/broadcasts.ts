@@ -7,10 +7,10 @@ import { richText, text } from './dictionary';
 import { untilNobodyLoses } from './new-start';
 import { bringNewestRelease } from './versions';
 
-/** Set while the page reloads: it ignores broadcasts, and receives them again afterwards. */
+/** Set while the page reloads. It then ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
-/** The tag for which this page reloads as soon as no unsaved work is lost. */
+/** The tag of the technician's latest request to reload, until this page has followed it. */
 let requestedTag: string | undefined;
 
 /** Listens to the technician's broadcasts: a message to all users, or a request to reload the page. */
@@ -31,7 +31,7 @@ const TAG_KEY = 'app_version';
 
 const rememberTag = (tag: string) => localStorage.setItem(TAG_KEY, tag);
 
-/** Called by the page that sends this tag: it reloads by itself, without a message. */
+/** Called by the technician's page that sends this tag: that page reloads by itself, without showing the request. */
 export function leaveUnasked(tag: string) {
   rememberTag(tag);
   isReloading = true;

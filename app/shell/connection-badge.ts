@@ -132,7 +132,7 @@ export function watchConnection() {
 
   setInterval(() => {
     sendLeftPhotos();
-    // The server may have answered the last writes of a closed tab: then remove the user's mark.
+    // If the server has answered the last writes of a closed tab meanwhile, remove the mark of pending writes.
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 

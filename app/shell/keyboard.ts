@@ -153,7 +153,10 @@ export function openKeyboard(field: Field | null) {
   updateKeyboardPreview();
 }
 
-/** Closes the keyboard, and sends the chat message that was being written: there is no other key for it. */
+/**
+ * Closes the keyboard. If the user was writing a chat message, this also sends it: the keyboard has no other key for
+ * that.
+ */
 function closeKeyboard() {
   closePanel(element('virtual-keyboard')!);
   const field = activeKeyboardInput;

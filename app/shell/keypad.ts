@@ -19,7 +19,7 @@ import {
 } from './typing';
 import './keys.css';
 
-/** The on-screen keypad for measured values, on phones, tablets and kiosk devices. */
+/** The on-screen keypad for numbers, on phones, tablets and kiosk devices. Its main field is that for a reading: */
 
 const READING_FIELD = 'res-temp-input';
 
@@ -91,7 +91,7 @@ function start() {
   document.addEventListener('click', closeOnOutsideClick, { capture: true });
 }
 
-/** Opens the keypad on the field of a click or focus event. */
+/** Opens the keypad for the field that was clicked or got the focus. */
 function openDynamicKP(event: Event) {
   openKeypad(event.target as Field);
   if (event.type === 'click') replacesValue = true;
@@ -179,7 +179,9 @@ function typeKey(key: string) {
  */
 let replacesValue = false;
 
-/** Whether a key starts a new number. A "." does if the old value has one: ".8" typed over 0.5 means 0.8. */
+/**
+ * Whether a key starts a new number. A "." does so only if the old value contains one: ".8" typed over 0.5 means 0.8.
+ */
 const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
 // A number field rejects unfinished numbers such as "-" and "12.", and is empty then: so keep the text here.

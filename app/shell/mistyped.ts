@@ -12,7 +12,7 @@ import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 
 /**
- * Whether one of these fields is neither empty nor a number. If so, the user is told and led to the field: a measured
+ * Whether one of these fields is neither empty nor a number. If so, shows a message and focuses the field: a measured
  * value must not get lost silently.
  */
 export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean =>

@@ -22,7 +22,10 @@ for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteInpu
 
 const hasUnsavedWork = () => isAnythingUnsaved() || topLayer() !== undefined || isAnyButtonBusy();
 
-/** A kitchen display is always in use: nobody touches it, but it has to announce the next order. */
+/**
+ * Whether a reload would lose work. A kitchen display is always in use: nobody touches it, but it has to announce the
+ * next order.
+ */
 const isInUse = () =>
   isSaving() || isDisplayed('kds') || (hasUnsavedWork() && Date.now() - lastInputAt < ABANDONED_AFTER);
 
@@ -33,9 +36,9 @@ function showReleaseNotice(isReady: boolean) {
 }
 
 /**
- * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress. Until then, a
- * small notice announces the new version. Download it only afterwards, since this page still needs the files of its own
- * release.
+ * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress. Work that the
+ * user has abandoned for hours does not count. Until then, a small notice announces the new version. Download the new
+ * version only afterwards, since this page still needs the files of its own.
  */
 export async function untilNobodyLoses(isWanted = () => true) {
   while (isInUse() && isWanted()) {

@@ -40,13 +40,14 @@ export const processOfflinePhotoQueue = () =>
     ),
   );
 
-/** Sends the queued photos without a message, since the network was not lost just now. */
+/** Sends the queued photos without a message: only the return of the network is announced to the user. */
 export const sendLeftPhotos = () => drain(() => {});
 
 let draining: Promise<unknown> | undefined;
 
 /**
- * Sends the queue, in one run at a time: in this page, and in all tabs if the browser offers locks (not on plain http).
+ * Sends the queued photos. Only one run does so at a time: within this page or, if the browser offers locks (not on
+ * plain http), within all tabs.
  */
 async function drain(announce: (waiting: number) => void) {
   if (!navigator.onLine || !auth.currentUser) return;

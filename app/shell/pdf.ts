@@ -146,14 +146,17 @@ export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAl
 /** Characters that the built-in font lacks. They would be printed as other letters. */
 const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/gu;
 
-/** Replaces what the font lacks: the name Ionuț keeps its t, −18 °C its minus, and emoji are removed. */
+/**
+ * Replaces characters that the font lacks: the name Ionuț is printed as Ionut, −18 °C keeps a minus, and emoji
+ * disappear.
+ */
 export const inFont = (text: string) =>
   text.normalize('NFC').replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (isLetter(sign) ? '?' : ''));
 
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
 /**
- * Whether the PDF font lacks letters of a line that have no plain form, as in a Greek name. It is then drawn as an
+ * Whether the PDF font lacks letters of a line that have no plain form, as in a Greek name. Such a line is drawn as an
  * image.
  */
 const hasForeignLetters = (line: string) =>

@@ -9,8 +9,8 @@ const UPLOAD_TIMEOUT = 4000;
 
 /**
  * Uploads a photo, and returns what its records store: the photo's address, or `WAITING_FOR_NETWORK`. In that case the
- * photo is queued on this device, and the records named by `inField` get the address later. Create their references
- * before, and write them right after:
+ * photo is queued on this device, and the records named by `inField` get the address later. Create the references
+ * of the records before the call, and write the records right after it:
  *
  *     const record = doc(cleaningsOf(store));
  *     await save({

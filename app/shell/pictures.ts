@@ -35,8 +35,8 @@ export async function drawPicture(
 }
 
 /**
- * An `<img>` turns each photo the way its camera was held. With `createImageBitmap`, older iPads and iPhones return it
- * lying on its side and cut off.
+ * An `<img>` shows each photo upright, however the camera was held. With `createImageBitmap`, older iPads and iPhones
+ * would return the photo lying on its side and cut off.
  */
 async function openPicture(file: Blob) {
   const picture = new Image();

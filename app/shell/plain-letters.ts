@@ -1,4 +1,4 @@
-/** Characters that Unicode does not split into plain letters, or only with another meaning. */
+/** Characters that Unicode does not convert to ASCII, or only with another meaning: "≠" would become "=". */
 const REPLACEMENTS: Record<string, string> = {
   '€': 'EUR',
   '°': '',

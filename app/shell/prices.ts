@@ -9,5 +9,5 @@ export const euro = (amount: number) => `€ ${figures(amount)}`;
 /** Within a text: +€0.50 */
 export const tightEuro = (amount: number) => `€${figures(amount)}`;
 
-/** Whether to show a price: it is unknown, or not 0. */
+/** Whether to show a price: only if it is above 0, or unknown. */
 export const hasPrice = (amount: number) => amount > 0 || isUnknown(amount);

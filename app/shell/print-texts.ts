@@ -39,7 +39,7 @@ export function readDailyModeFrom(schedule: () => boolean) {
   hasOnePhase = schedule;
 }
 
-/** Whether an outcome reports a problem. It is stored in the language of the user who recorded it. */
+/** Whether an outcome reports a problem. Outcomes are stored in the language of the user who recorded them. */
 export const isNonCompliant = (outcome: string) => /NON CONFORME|NON-COMPLIANT/i.test(outcome);
 
 const STORED_WORDS: [RegExp, TextKey][] = [
@@ -64,7 +64,9 @@ export function wordOf(value: unknown): TextKey | undefined {
 
 const inCapitals = (value: unknown) => String(value ?? '').toUpperCase();
 
-/** Translates a stored status or phase to the legal language. Other words stay as they are. All in capitals. */
+/**
+ * Translates a stored status or phase to the legal language. Other words are not translated. The result is in capitals.
+ */
 export function translateDBValue(value: unknown) {
   const key = wordOf(value);
   if (!key) return inCapitals(value);

@@ -40,7 +40,7 @@ export interface Printer {
    * it.
    */
   print(paper: Paper): boolean;
-  /** Closes the till's tab, for when nothing is printed. */
+  /** Closes the till's tab if there is nothing to print after all. */
   cancel(): void;
 }
 
@@ -64,8 +64,8 @@ const STYLE_ID = 'page-orientation-style';
 let usualTitle: string | undefined;
 
 /**
- * Documents are printed one at a time: each waits until the print dialog has the previous one, or until that has
- * failed.
+ * Documents are printed one at a time: each waits until the print dialog has opened for the previous one, or until that
+ * one has failed.
  */
 let previousPrint = Promise.resolve();
 let currentPrint: object | undefined;

@@ -8,7 +8,10 @@ import { addPushDevice, savePushRefusal } from './role-record';
 /** The web push service; `null` with our own server, and in browsers without web push. */
 export let messaging: Messaging | null = null;
 
-/** Registers this browser for the push messages of an account. Errors are only logged: all else works without them. */
+/**
+ * Registers this browser for the push messages of an account. Errors are only logged, since the rest of the application
+ * works without push messages.
+ */
 export async function requestPushNotificationPermission(email: string) {
   try {
     if (settings.own || !settings.VAPID_KEY) return;
@@ -23,7 +26,7 @@ export async function requestPushNotificationPermission(email: string) {
     }
     const token = await client.getToken(messaging, {
       vapidKey: settings.VAPID_KEY,
-      // The page's service worker shows the messages. It may still be starting.
+      // The page's service worker, which may still be starting, shows the messages.
       serviceWorkerRegistration: await navigator.serviceWorker.ready,
     });
     if (!token) {

@@ -34,13 +34,13 @@ export interface RoleRecord {
   creato_il?: Timestamp;
   aggiornato_il?: Timestamp;
   lastLogin?: Timestamp;
-  /** Tokens for push messages, and whether the last browser and the last tablet allow them. */
+  /** Tokens for push messages, and whether the user's latest browser and latest tablet allow these messages. */
   fcmTokens?: string[];
   notificationsEnabled?: boolean;
   nativeNotificationsEnabled?: boolean;
 }
 
-/** Converts an e-mail address to the form that the sign-in service uses, and that is the ID of the record. */
+/** Converts an e-mail address to the form that the sign-in service uses, which is also the ID of the role record. */
 export const accountEmail = (typed: string) => typed.trim().toLowerCase();
 
 export const roleRecords = (): CollectionReference<RoleRecord> =>

@@ -17,7 +17,10 @@ interface Saving<Prepared> {
   says?: string;
   /** Runs before the record is written, for example to upload a photo. The button shows the progress of large files. */
   prepare?: (progress?: Progress) => Promise<Prepared>;
-  /** Writes the record, without awaiting anything first: call a function of the record's module. */
+  /**
+   * Writes the record: call a function of the record's module, and await nothing before. Otherwise, the record could be
+   * reported as safe before it is queued.
+   */
   write: (prepared: Prepared) => Promise<unknown>;
   /** Clears the button's form once the record is safe, unless the user has typed in it meanwhile. */
   empty?: (form: HTMLFormElement) => unknown;

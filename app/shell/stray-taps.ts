@@ -100,8 +100,8 @@ export function drawUnderFingers(place: Element, draw: () => void, selector = 'l
 }
 
 /**
- * The position and size of an entry. All places out of sight count as equal: a slow tablet would need half a second for
- * them.
+ * The position and size of an entry. All places outside the screen count as equal: handling those entries, too, would
+ * take a slow tablet half a second.
  */
 function placeOf(entry: Element) {
   const { x, y, width, height, bottom } = entry.getBoundingClientRect();

@@ -19,7 +19,7 @@ export function keepFocusOnTop() {
   });
 }
 
-/** Escape presses the × of the topmost layer. A layer without one needs an answer. */
+/** Escape presses the × of the topmost layer. A layer without a × stays open, since it needs an answer. */
 export function closeWithEscape() {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isOpenList(event.target)) return;
@@ -27,7 +27,7 @@ export function closeWithEscape() {
   });
 }
 
-/** Closes a layer by its ×; a layer without one stays open. */
+/** Closes a layer by clicking its ×. A layer without a × stays open. */
 export function pressCross(layer: HTMLElement | undefined) {
   const cross = layer?.querySelector<HTMLElement>('[data-cross]');
   if (cross?.checkVisibility()) cross.click();

@@ -5,7 +5,7 @@ const unsavedFields = new Map<Field, () => string>();
 
 const FORMS = '.mode, .sheet';
 
-/** Only here do selects and checkboxes count as unsaved. Elsewhere they take effect at once. */
+/** Only inside these elements, selects and checkboxes are unsaved input. Elsewhere, a choice takes effect at once. */
 const CHOICES = 'form, .sheet';
 
 /**
@@ -94,7 +94,7 @@ const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean
 export const countUnsaved = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
   void otherChecks[lostWith].push(isThere);
 
-/** Choices in a closed dialog are reset when it opens again. */
+/** Whether a field no longer matters. Choices in a closed dialog do not: they are reset when the dialog opens again. */
 const isGone = (field: Field) =>
   !field.isConnected || (!isText(field) && field.closest('.overlay.hidden') !== null);
 
