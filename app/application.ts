@@ -140,8 +140,8 @@ export function startApplication() {
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilNothingCanBeSaved)
     .then(reloadWhenReachable);
-  // Reserve space only after the database has started: without that space, the database would fail until the browser
-  // restarts.
+  // Let the database start before reserving space: if the reserve took the last free space, the database would fail
+  // until the browser restarts.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);
 
@@ -173,7 +173,7 @@ export function startApplication() {
   onAuthStateChanged(auth, accountChanged);
 }
 
-/** Functions that draw all that follows the first screen. */
+/** Returns functions that draw everything except the first screen. */
 function everything(): (() => void)[] {
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   return [

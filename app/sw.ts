@@ -14,7 +14,7 @@ const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 /** The addresses of the application's page. An installed application starts at `/index.html`. */
 const PAGE = ['/', '/index.html'];
 
-/** The names of built files contain a hash of their content. */
+/** Built files never change: their names contain a hash of their content. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
 
 /** After this time the cache is used, in ms: in a cold room, packets get lost without an error. */
@@ -62,7 +62,8 @@ async function deleteOldCaches() {
   await self.clients.claim();
 }
 
-// All other requests bypass the worker: database, accounts, uploads, functions, health checks.
+// Answers only requests for the application's files and settings. All others bypass the worker: database, accounts,
+// uploads, functions, health checks.
 self.addEventListener('fetch', (event) => {
   const { origin, pathname: file } = new URL(event.request.url);
   if (event.request.method !== 'GET' || origin !== location.origin) return;
@@ -97,7 +98,7 @@ async function fromNetwork(event: FetchEvent, file: string) {
 
 const storeInCache = async (file: string, answer: Response) => (await caches.open(CACHE)).put(file, answer);
 
-// Runs before the handler of the messaging package, so that one click does only one thing.
+// Runs before the handler of the messaging package, so that a click on a notification is handled only once.
 self.addEventListener('notificationclick', (event) => {
   event.stopImmediatePropagation();
   event.notification.close();

@@ -49,7 +49,7 @@ export const formButtons = (
 const fieldsOf = (form: HTMLFormElement) =>
   ([...form.elements] as HTMLInputElement[]).filter(({ name }) => name);
 
-/** Returns the values of a form by field name: `null` for an empty field, and none for a disabled one. */
+/** Returns the values of a form by field name: `null` for an empty field. Disabled fields are left out. */
 export const typedIn = <Typed>(form: HTMLFormElement) =>
   Object.fromEntries(
     fieldsOf(form)

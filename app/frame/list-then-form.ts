@@ -12,8 +12,8 @@ interface Managed {
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
   /**
-   * Whether the form is changing a record, and a function that ends the change: a new record would otherwise overwrite
-   * it.
+   * Tells whether the form is changing a record (`isOn`), and stops that (`end`): otherwise, the next new record would
+   * overwrite the old one.
    */
   change?: { isOn: () => unknown; end: () => unknown };
 }

@@ -2,7 +2,7 @@ import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { setMode } from './screens';
 
-/** Connects the sidebar: each tab shows its screen, and on a narrow page the menu closes behind it. */
+/** Connects the sidebar: each tab shows its screen. On a narrow page, this also closes the menu. */
 export function connectSidebar() {
   const sidebar = document.querySelector('.sidebar-cassa');
   const button = element('btn-menu');

@@ -50,7 +50,7 @@ export type StoreCard =
 
 /** One view of a store's register, which another folder provides. */
 export interface RegisterView {
-  /** The view's name: `switchRegistroView` opens it by this, and its element is `view-reg-<id>`. */
+  /** The view's name: `switchRegistroView` opens the view by this name, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
   tab: { id: string; icon: string; name: TextKey };
   /** Drawn once. Content that changes later needs its own element. */
@@ -79,7 +79,7 @@ export interface Subsystem {
   groupRegister?: TemplateResult;
   /** Dialogs that the screens open over the page. */
   sheets?: Sheet[];
-  /** Functions that lower layers call. */
+  /** Functions that other folders call but must not import. */
   operations?: Partial<Operations>;
   /** Further names on the global object, for code outside our modules. */
   outside?: Record<string, unknown>;

@@ -31,7 +31,7 @@ const SETTLE_TIME = 250;
 let returnTo: Record<Card, () => void>;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Connects the back button. `leaving` has a function for each of the two cards, which returns there from a store. */
+/** Connects the back button. For each of the two cards, `leaving` has the function that returns to it from a store. */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
   // After a reload, the earlier steps lead nowhere, so the history starts again here. Going back over them could leave
@@ -112,13 +112,13 @@ function goTo(screen: Screen) {
 
 let isAsking = false;
 
-/** Follows the browser to another step, or moves it back if the user stays. */
+/** Shows the screen of the browser's new step, or moves the browser back if the user decides to stay. */
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
   const step = browserStep();
   // The page itself has caused this event.
   if (step === position) return;
-  // A second press closes the question that the first one has opened.
+  // A second press of the back button closes the question that the first one has opened.
   if (isAsking) return _resetSysModal();
   isAsking = true;
   // From a screen that is not in the history yet, go back to the last one there.

@@ -1,6 +1,6 @@
 /*
- * A signed-in user sees the first screen before the others are drawn. These follow one by one while the page is idle,
- * or all at once when the user clicks something.
+ * A signed-in user sees the first screen at once. The others are drawn one by one while the page is idle, or all at
+ * once when the user clicks something.
  */
 
 import { element } from '../ground/page';
@@ -43,7 +43,7 @@ export function drawInTurns() {
   });
 }
 
-/** Pauses the drawing after a sign-in, until the first screen is shown and continues it. */
+/** Pauses the drawing after a sign-in. Once the first screen is shown, its code continues the drawing. */
 export function pauseDrawing() {
   isPaused = true;
 }

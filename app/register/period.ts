@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a function that reads a filter's two dates. They begin as the last month, and move on each day unless the
- * user has changed them. A date that the user has cleared stays empty until a call with `afresh`.
+ * Returns a function that reads a filter's two dates. At first these cover the last 30 days, and move on each day
+ * unless the user has changed them. A date that the user has cleared stays empty until a call with `afresh`.
  */
 export function lastMonthIn(...ids: [first: string, last: string]) {
   let usual = ['', ''];

@@ -19,7 +19,7 @@ export interface PrintLog {
   /** The full e-mail address, the same as `email`. */
   operatore: string;
   email: string;
-  /** Whether it was printed inside a store. */
+  /** `LOCALE` if the report was printed inside a store. The supplier list always has `SUPERADMIN`. */
   contesto: 'LOCALE' | 'SUPERADMIN';
   tipo_report: string;
   /** The store, or "GLOBALE". */

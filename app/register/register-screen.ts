@@ -45,7 +45,10 @@ const controls = filters({
   `,
 });
 
-/** The register of a store. In the group view, the register of all stores replaces it, but uses the same `list`. */
+/**
+ * The register of a store. In the group view, the register of all stores replaces it, but shows its records in the same
+ * element `list`.
+ */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>

@@ -52,7 +52,7 @@ export function setLocalRegPreset(preset: Preset) {
 const OF_STORE = ['local-reg-controls', 'local-stats-panel', 'local-print-panel', 'local-reg-tabs-container'];
 const OF_GROUP = ['sa-register-controls', 'sa-global-graph-panel'];
 
-/** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
+/** Shows the register of the open store, or of all stores in the group view. Both begin with the temperatures. */
 export function openRegister() {
   const ofGroup = state.SUPERADMIN_MODE === 'VIEW' && may('seeGroup');
   for (const id of OF_STORE) show(id, !ofGroup);

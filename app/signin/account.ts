@@ -137,7 +137,10 @@ const STORES_SLOT = 'unsubExpectedStores';
 /** Delay of the waiting notice, in ms. */
 const NOTICE_DELAY = 1000;
 
-/** Nothing can be shown without this record. If the cache has none, this waits for the server. */
+/**
+ * Reads the signed-in user's role, without which no screen can be shown. If the cache lacks it, this waits for the
+ * server.
+ */
 async function readOwnRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
   const ask = () => readSoon(roleRecord(email));
   try {
@@ -162,7 +165,7 @@ async function denyAccess() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // The user has now been told of the refused records, even if the server refuses them later: remove their mark.
+  // The message above also covers pending writes that the server has yet to refuse: so remove their mark.
   clearPendingMark();
   await forgetAccount();
 }
@@ -200,7 +203,7 @@ export function _finalizeUserLogin(role: Role) {
       keepPicture('superadmin-menu-card');
       return;
     case 'lettore':
-      // If the role has changed, the page may still show a picture of the stores.
+      // If the role has changed, the page may still show the saved picture of the stores.
       hide('location-select-card');
       return enterSuperadminMode('VIEW');
     case 'manutentore':

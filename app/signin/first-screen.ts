@@ -36,17 +36,17 @@ const storedPicture = (): Picture | null => JSON.parse(localStorage.getItem(PICT
 export function endStart() {
   document.documentElement.classList.remove('starting');
   const list = element('location-buttons-list')!;
-  // If the role has changed, another screen is open.
+  // If the role has changed, another screen is open: remove the saved picture of the stores.
   if (isPicture(list) && !isDisplayed('location-select-card')) clearPicture(list);
   repeatPress();
 }
 
-/** The next start then shows an empty frame, unless a new picture is saved before. */
+/** Deletes the saved picture: the next start shows an empty frame, unless a new picture is saved before. */
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
 /**
- * Replaces the picture by the sign-in card: the user has signed out, or the application could not load. The next user
- * must not see the picture, nor trigger what was pressed there.
+ * Replaces the saved picture of the first screen by the sign-in card: the user has signed out, or the application could
+ * not load. The next user must not see the picture, nor trigger what was pressed there.
  */
 export function takePictureDown() {
   document.documentElement.classList.remove('starting');
@@ -90,10 +90,10 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
   localStorage.setItem(PICTURE, JSON.stringify(picture));
 }
 
-/** Whether the page still shows a picture in place of the stores. */
+/** Whether the page still shows the saved picture in place of the real stores. */
 export const isPicture = (list: HTMLElement) => 'picture' in list.dataset;
 
-/** Replaces the picture by the real list of stores. Open groups stay open, and a pressed button is clicked. */
+/** Replaces the saved picture by the real list of stores. Open groups stay open, and a pressed button is clicked. */
 export function replacePicture(list: HTMLElement, draw: () => void) {
   if (!isPicture(list)) return draw();
   const headings = () =>

@@ -45,7 +45,7 @@ it.each([
   expect(makesReady({ fase, timestamp: at(9) }, stay)).toBe(isReady);
 });
 
-it('ignores a cleaning signed at half past midnight if the guest leaves later', () => {
+it('a room cleaned just after midnight is not ready if its guest leaves later', () => {
   const night = { fase: 'HK_PARTENZA', timestamp: at(0.5) };
   expect([0.25, 3, 9].map((left) => makesReady(night, { partito_il: at(left) }))).toEqual([
     true,
@@ -54,6 +54,6 @@ it('ignores a cleaning signed at half past midnight if the guest leaves later', 
   ]);
 });
 
-it('ignores a cleaning that was missed', () => {
+it('a missed cleaning does not make a room ready', () => {
   expect(makesReady({ fase: 'APERTURA', is_lost: true, timestamp: 9 }, {})).toBe(false);
 });

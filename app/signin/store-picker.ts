@@ -46,8 +46,8 @@ let followedRooms = '';
 const SLOT = 'unsubStoreChoice';
 
 /**
- * Reloads the list on a new day, or after the user has cancelled a PIN: opening a store has stopped the list's
- * listener.
+ * Reloads the list on a new day, or after the user has cancelled the dialog for a PIN: the attempt to open a store has
+ * stopped the list's listener.
  */
 export const refreshRooms = () =>
   followedRooms &&
@@ -205,7 +205,7 @@ function tile(store: Store, frontDesk: boolean) {
   `;
 }
 
-/** A button beside a store's tile; nothing if there is no function to open. */
+/** A button beside a store's tile. Without the function `open`, there is no button. */
 const sideButton = (
   icon: string,
   name: string,

@@ -27,7 +27,7 @@ export function enterSuperadminMode(mode: WorkspaceMode) {
 function openGroupView() {
   state.CURRENT_LOCALE = WHOLE_GROUP;
   hide('topbar-locale-title');
-  // This also shows the tabs of the group view, and opens the control room.
+  // In the group view, this shows its tabs, and opens the control room.
   applyRolePermissions();
   operations.initSAGraphs();
 }
@@ -35,7 +35,7 @@ function openGroupView() {
 /** Full management needs an open store: the central warehouse, or else the first one. */
 async function openManagement() {
   hide('topbar-locale-title');
-  // This also hides all tabs but one, and opens the options.
+  // In full management, this hides all tabs but one, and opens the options.
   applyRolePermissions();
   setTimeout(() => operations.loadCompanyData(), 500);
   const mine = stay;

@@ -36,7 +36,7 @@ export const faultReport: Sheet = {
   `,
 };
 
-/** The store for which the form was last opened: its entries must not appear in another one. */
+/** The store for which the form was last opened: text typed there must not appear in another store. */
 let openedForStore: string | null = null;
 
 export function openManualTicketModal() {

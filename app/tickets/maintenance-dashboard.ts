@@ -22,7 +22,10 @@ type MaintenanceTab = keyof typeof TABS;
 
 export let currentMaintTab: MaintenanceTab = 'coda';
 
-/** Stops the listener. It belongs to the worker, not to a store, so it runs until the page closes. */
+/**
+ * Stops the listener for the tickets of the open tab. Choosing a tab replaces that listener; leaving a store does not
+ * stop it.
+ */
 export let _maintUnsubscribe: (() => void) | null = null;
 
 const dashboard = html`

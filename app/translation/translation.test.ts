@@ -7,7 +7,10 @@ const italian: Table = it;
 const english: Table = en;
 const keys = Object.keys(italian);
 
-/** The first word of a key says which screen or purpose it belongs to. The numbers are minimums. */
+/**
+ * The first word of a key says which screen or purpose it belongs to. The numbers are how many such keys there are at
+ * least.
+ */
 const FAMILIES: Record<string, number> = {
   js: 1473,
   opt: 280,
