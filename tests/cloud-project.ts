@@ -8,8 +8,8 @@ import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
 // Simulates a cloud project: its hosting sends the pages with the headers of `firebase.json`, and the cloud's own host
-// names answer. Behind both is our server, where a journey finds its records as usual. Without that server, the pages
-// have no network.
+// names answer. Behind both is our server, where a journey finds its records as usual. Once that server has ended, the
+// pages have no network.
 
 export interface CloudProject {
   /** The address of the hosting, which is also the browser's proxy, and only connects to the cloud's host names. */
@@ -129,7 +129,7 @@ function pathOnOurServer(host: string, path: string) {
 /** With these headers, the server sends the whole file, uncompressed. */
 const WHOLE_FILE = { 'accept-encoding': 'identity', 'if-none-match': '' };
 
-/** Forwards a request to our server. If that does not answer, the page's connection is closed. */
+/** Forwards a request to our server. If the server does not answer, the page's connection is closed. */
 const forward = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
   new Promise<IncomingMessage>((given) => {
     const { port } = new URL(server.address);

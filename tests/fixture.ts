@@ -204,13 +204,16 @@ interface Entrance {
 
 const CLOSE_TIMEOUT = 10_000;
 
-/** Errors of the browser and the cloud package without a network, also for the picture that tests the connection. */
+/**
+ * Errors that the browser and the cloud package log without a network. The package tests the connection with a picture
+ * of google.com.
+ */
 const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no status|www\.google\.com/;
 
 /** The browser also logs refused sign-ins and colliding transactions as errors. */
 const REFUSED_BY_SERVER = /accounts:|securetoken|documents:commit/;
 
-/** An answer that would be too large is requested in parts. */
+/** Logged if an answer would be too large. The page then requests it in parts. */
 const ANSWER_TOO_LARGE = /status of 429/;
 
 /** A server that has restarted does not know earlier uploads and streams. */

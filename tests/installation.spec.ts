@@ -219,7 +219,7 @@ test('another system can read and write everything with its key, as the guide sh
   ]);
 });
 
-test('a backup of a running server restores all data, dated later than what pages have seen', async () => {
+test('restoring a backup brings back all data, dated so that open pages notice the change', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
@@ -297,7 +297,7 @@ test('a damaged backup is refused before anything changes, and the next backup r
   const noted = readFileSync(sums);
   const pageOverwritten = (content: Buffer) => Buffer.from(content).fill('x', 8192, 12_288);
   const damages: [file: string, damage: (content: Buffer) => Buffer, isOlder?: boolean][] = [
-    // One letter of a text: only the checksum can detect that.
+    // One changed letter of a text: only the checksum can detect that.
     [
       'database.sqlite',
       (content) => Buffer.from(content).fill('y', content.lastIndexOf('xxx'), content.lastIndexOf('xxx') + 1),
@@ -366,7 +366,7 @@ test('a backup only deletes its own old copies, and never another installation',
   expect(await run('backup', join(folder, 'data of last year'))).toContain('Choose another folder');
 });
 
-test('a backup refuses the data folder, an empty database, and a second backup meanwhile', async () => {
+test('a backup is refused into the data folder, of an empty database, or during another one', async () => {
   const backup = join(folder, 'backup');
   await start();
   expect(await run('backup', join(folder, 'data'))).toContain('Choose another folder');

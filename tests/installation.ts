@@ -4,8 +4,8 @@ import { changeOf } from '../setup/prepare.mjs';
 import { ACCOUNTS, PASSWORD, PEOPLE, SERVICE_KEY } from './accounts';
 import { newServer } from './server';
 
-// Installing a server and signing everyone in takes longer than most journeys. So it is done once, before all of them,
-// and each starts with a copy.
+// Installing a server and signing everyone in takes longer than most journeys. So it is done once, and each journey
+// starts with a copy.
 
 const FOLDER = join(import.meta.dirname, '../dist/journeys');
 const DATA = join(FOLDER, 'data');

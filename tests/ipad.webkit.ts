@@ -90,7 +90,7 @@ test('the page still works after a visit to another address in the same tab', as
   backstage,
   ipad,
 }) => {
-  // Wait first: the engine does not keep a page that is still loading something.
+  // Wait first: WebKit does not keep a page in memory that the user leaves while something is still loading.
   await pause(1000);
   await ipad.get('about:blank');
   await ipad.get(server.address);
@@ -103,7 +103,7 @@ test('an order that a colleague enters appears at once', async ({ backstage, ipa
   await press(ipad, '#tab-comande');
   await see(ipad, '.table-tile', 'LIBERO');
   for (const guests of [2, 3, 4]) {
-    // Wait until nothing else arrives: any other data would release what the engine holds back.
+    // Wait until nothing else arrives: any other data would release the change that WebKit holds back.
     await pause(2000);
     await backstage.write(`${STORE}/comande_attive/1`, {
       ...{ sala: 'Sala', tavolo: 'Uno', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: guests },

@@ -285,7 +285,7 @@ test('on a kiosk, every field of a reservation has on-screen keys or a calendar'
   await expect(page.locator('#keypad-title')).toHaveText('Costo Coperto');
   await page.locator('#modal-comande-opzioni [data-cross]').click();
 
-  // The keypad would show the PIN to people nearby.
+  // The keypad stays closed: it would show the PIN to people nearby.
   await page.locator('#tab-opzioni').click();
   await page.locator('#loc-config-pin').click();
   await expect(page.locator('#loc-config-pin')).toBeFocused();

@@ -25,7 +25,10 @@ const items = (page: Page) =>
     return checklistLoaded ? CONFIG_CHECKLISTS.APERTURA?.length : null;
   });
 
-test('a document that the device has never read does not count as missing', async ({ backstage, visit }) => {
+test('without a network, a document that the device has never read does not count as missing', async ({
+  backstage,
+  visit,
+}) => {
   for (const store of ['Bar', 'Mensa'])
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
   await backstage.write('anagrafica_locali/Bar/config/checklist', { APERTURA: [{ text: 'Luci' }] });
@@ -45,7 +48,7 @@ test('a document that the device has never read does not count as missing', asyn
     await expect.poll(() => items(page)).toBe(count);
   }
 
-  // What the server has reported as missing stays so without a network.
+  // A document that the server has reported as missing also counts as missing without a network.
   await page.context().setOffline(true);
   await followChecklist(page, 'Mensa');
   await expect.poll(() => items(page)).toBe(0);
@@ -89,7 +92,7 @@ test('a record can be read while a slow device is still storing the list that co
   await expect(page.locator('#recipe-ingredients')).toContainText('Farina');
 });
 
-test('on a new device, a sign-in that loses the network continues when it is back', async ({
+test('on a new device, a sign-in that loses the network continues once the network is back', async ({
   backstage,
   visit,
 }) => {
@@ -132,7 +135,8 @@ test('without a network, a device that knows no stores does not say that there a
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The list of the options was requested first, so it has waited at least as long without claiming to be empty.
+  // The store list in the options was requested first. It has waited at least as long, and still does not claim to be
+  // empty.
   await expect(stores).toContainText('Caricamento');
   await expect(told(page)).toBeHidden();
 

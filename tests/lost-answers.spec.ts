@@ -269,7 +269,7 @@ test('a record that has arrived is not reported as failed if its retry is refuse
   expect(await records()).toEqual(['pulizia', 'temperature']);
 });
 
-test('refreshing over a dead connection shows new alarms, and not the earlier state', async ({
+test('if the connection has died unnoticed, refreshing the control room still shows new alarms', async ({
   backstage,
   network,
   openOffice,

@@ -101,13 +101,16 @@ test('the head office can choose between the group view, full management and a s
   await expect(manager.locator('#location-select-card')).toBeVisible();
 });
 
-test('staff of a closed store are not sent to options that they do not have', async ({ workIn }) => {
+test('staff of a closed store see no button that leads to the options', async ({ workIn }) => {
   const page = await workIn([], { 'config/turni': { APERTURA: { active: false } } });
   await expect(page.locator('#mode-dashboard')).toContainText('LOCALE CHIUSO');
   await expect(page.locator('#phase-card-container').getByRole('button')).toHaveCount(0);
 });
 
-test('the front desk finds its rooms, and a reader the group view', async ({ backstage, visit }) => {
+test('the front desk sees only hotel rooms, and a reader only the group view', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
   await backstage.hire('desk@example.com', { role: 'receptionist' });

@@ -25,7 +25,7 @@ function queuePhotos(readings: string[]) {
   });
 }
 
-test('photos wait for the network, and one without its record does not block the others', async ({
+test('queued photos are sent once there is a network, even if the record of one is missing', async ({
   backstage,
   visit,
 }) => {
@@ -85,7 +85,7 @@ test('a photo that is queued while others are being sent is sent, too', async ({
       .toMatch(/^http/);
 });
 
-test('a photo on a weak network is mentioned at the sign-out, and may safely arrive twice', async ({
+test('the sign-out mentions an unsent photo, and a photo that arrives twice does no harm', async ({
   backstage,
   visit,
 }) => {
@@ -121,7 +121,7 @@ test('a photo on a weak network is mentioned at the sign-out, and may safely arr
   await cook.locator('#logout-btn').click();
   await expect(told(cook)).toContainText('1 foto');
   await answer(cook, 'Annulla');
-  // The second attempt arrives first.
+  // The second attempt to upload the photo arrives before the first one.
   const photo = async () => (await backstage.list(READINGS))[0]?.url_immagine as string;
   await attempts[1]!.continue();
   await expect.poll(photo).toMatch(/^http/);

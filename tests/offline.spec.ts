@@ -4,7 +4,7 @@ import type { Backstage } from './backstage';
 import { expect, type Fixtures, STORE, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, installed, MINIBAR, readOffline, till, told } from './steps';
 
-// The service worker: which files a device caches, and when it uses them.
+// Work without a network: cached files, refused records, the offline badge, and full devices.
 
 const cachedFiles = (page: Page) =>
   page.evaluate(async () => {
@@ -30,7 +30,7 @@ test('after one visit the application starts without a network, lazy-loaded part
   await expect(page.locator('#btn-login')).toHaveText('SYSTEM LOGIN');
 });
 
-test('a silent network delays the start only for a moment', async ({ visit, server }) => {
+test('a silent network delays the start by a few seconds at most', async ({ visit, server }) => {
   const page = await visit();
   await installed(page);
   const start = async () => {
@@ -69,7 +69,7 @@ test('a part of the application whose download failed is loaded when it is neede
   await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
 });
 
-test('after deleting the browsing data on an open page, the user logs in again and finds everything', async ({
+test('after deleting the browsing data of an open page, the user can log in and finds everything', async ({
   address,
   workIn,
 }) => {
@@ -244,7 +244,7 @@ test('a user who has lost access is told that their offline records were refused
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('above an open order, the offline badge does not promise to send it, and covers no button', async ({
+test('with an open order, the offline badge does not promise to send it, and covers no button', async ({
   workIn,
 }) => {
   const page = await workIn(
@@ -381,8 +381,8 @@ test('a notification opens the application, and not an open window of the guests
 
 /**
  * Simulates an iPad. When it is full, it aborts, without an error, each transaction that stores something. When it
- * falls asleep, it aborts the current one. A full iPad can still delete records, but the sign-in only once the reserve
- * is gone.
+ * falls asleep, it aborts the current one. A full iPad can still delete records, but it can delete the sign-in only
+ * after the page has given up its reserved space.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });

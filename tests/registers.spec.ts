@@ -83,7 +83,7 @@ test('the register filters by day and machine, and shows new records at once', a
   // Only the photo that has a web address can be opened.
   await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
 
-  // After quick changes, the last selected period is shown.
+  // After the user has quickly changed the period several times, the last one is shown.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
   // Once this record appears, late answers for earlier periods would have arrived, too.
@@ -239,7 +239,10 @@ test('text typed while a record is being saved does not get into the next one', 
   }
 });
 
-test('a product is put on the buffet and withdrawn once, with one record', async ({ backstage, visit }) => {
+test('if two colleagues withdraw a product from the buffet, only the first one is recorded', async ({
+  backstage,
+  visit,
+}) => {
   await createStore(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
@@ -364,7 +367,11 @@ test('the buffet form is cleared when the user opens another store', async ({ ba
   await expect(page.locator('#buffet-prodotto')).toHaveValue('');
 });
 
-test('the buffet works offline', async ({ backstage, server, visit }) => {
+test('without a network, products can be put on the buffet and withdrawn', async ({
+  backstage,
+  server,
+  visit,
+}) => {
   await createStore(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');

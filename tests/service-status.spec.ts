@@ -110,7 +110,7 @@ function countLoads(page: Page) {
   return counted;
 }
 
-test('a page reloads once for each announced version, but not because of a cached one', async ({
+test('a page reloads once for each announced version, but not because of a cached announcement', async ({
   address,
   visit,
 }) => {

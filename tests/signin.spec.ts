@@ -76,7 +76,7 @@ test('if the application cannot be loaded, the sign-in card offers to reload the
   await expect(page.locator('#login-error')).toContainText('non si è caricata del tutto');
 });
 
-test('a user who signs out with unsent records is told that they stay on the device', async ({ visit }) => {
+test('a user who signs out is told that their unsent records stay on the device', async ({ visit }) => {
   const page = await visit('technician');
   await expect(page.locator('#tech-curtain')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
@@ -134,7 +134,7 @@ test('a sign-out succeeds even if the tablet falls asleep in the middle of it', 
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('after a sign-in has expired, the card names pending records, and a new sign-in sends them', async ({
+test('if a sign-in expires, the card names its user, whose next sign-in sends the unsent records', async ({
   backstage,
   server,
   workIn,
@@ -179,7 +179,7 @@ test('a returning user sees their first screen before the application has loaded
   const isKept = () => expect.poll(picture).toContain('Camera 7');
   await expect(list.locator('.store .chip')).toContainText('IN FERMATA');
   await isKept();
-  // The picture does not contain a room's state, which may change before the next start.
+  // The saved first screen does not contain the state of rooms, which may change before the next start.
   expect(await picture()).not.toContain('FERMATA');
 
   const bar = list.getByRole('button', { name: 'Bar <b>' }).first();
@@ -189,16 +189,16 @@ test('a returning user sees their first screen before the application has loaded
     await expect(bar).toHaveAttribute('aria-busy', 'true');
   };
 
-  // A press in the picture takes effect once the real screen is there.
+  // A press on the saved first screen takes effect once the real screen is there.
   let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
-  // The store's group stays open, although the office has added a store to it.
+  // The group with the pressed store stays open, although the office has added another store to the group.
   await backstage.write('anagrafica_locali/Forno', { type: 'fisso' });
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');
 
-  // A user who has lost access meanwhile sees nothing but the picture, which is then deleted.
+  // A user who has lost access meanwhile never sees the real screen, and the saved one is deleted.
   await page.reload();
   await isKept();
   letGo = await startSlowly(page);
@@ -213,7 +213,7 @@ test('a returning user sees their first screen before the application has loaded
   expect(await picture()).toBeNull();
 });
 
-test('a press in the picture of the first screen has no effect for another user or role', async ({
+test('a store pressed on the saved first screen does not open for another user or role', async ({
   backstage,
   server,
   visit,
@@ -262,7 +262,10 @@ test('a press in the picture of the first screen has no effect for another user 
   await expect(list).toBeHidden();
 });
 
-test('an old browser can open a store, and order from the guests’ menu', async ({ address, workIn }) => {
+test('an old browser can open a store, and fill the cart in the guests’ menu', async ({
+  address,
+  workIn,
+}) => {
   const dish = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10 };
   const page = await workIn([], {
     'config/comande_prefs': { self_order_attivo: true },

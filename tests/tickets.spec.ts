@@ -16,7 +16,7 @@ const openBoard = (page: Page) =>
 
 interface PageGlobals {
   openTicketModal(mode: string): void;
-  /** Resolves once the user closes its message, so the test does not await it. */
+  /** Resolves only once the user closes the message about the PDF file, so the test does not await this. */
   generateTicketPDF(first: string, last: string, store: string): void;
 }
 

@@ -49,7 +49,7 @@ const setHidden = (tab: Page, isHidden: boolean) =>
     document.dispatchEvent(new Event('visibilitychange'));
   }, isHidden);
 
-test('the head office can have a tab for each store, and one for the group view', async ({
+test('the head office can open a browser tab for each store, and one for the group view', async ({
   address,
   backstage,
   workIn,
