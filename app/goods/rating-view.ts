@@ -30,7 +30,7 @@ export async function loadAlboFornitori() {
     if (mine === stay && field('rating-year').value === year) render(content, element('rating-list')!);
   };
 
-  show(html`<p class="empty">${spoken('Analisi consegne in corso...', 'Analysing deliveries...')}</p>`);
+  show(html`<p class="empty">${spoken('Analisi consegne in corso...', 'Analyzing deliveries...')}</p>`);
   try {
     const ratings = await rate(store, `${year}-01-01`, `${year}-12-31`);
     show(
