@@ -2,10 +2,10 @@ import { once } from 'node:events';
 import { mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:http2';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { TLSSocket } from 'node:tls';
 import { expect, test, vi } from 'vitest';
-import { listen } from './listen';
+import { listen, type Routes } from './listen';
 
 const PAIR = join(import.meta.dirname, '../tests/cloud/localhost.pem');
 
@@ -23,18 +23,20 @@ test('a client that is slow to read a large https answer gets other answers mean
   await server.stop();
 });
 
-/** A certificate for the name `renewed` with its key, which is of another type than the old one. */
+/** A certificate for `renewed` with its key, of another type than the old one. It names five more hosts, such as ::1. */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
-MC4CAQAwBQYDK2VwBCIEIPfW9EVCx9FScBjm9F6x7doqwGq8SnJ7CvfJjNGgWTzp
+MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj
 -----END PRIVATE KEY-----
 -----BEGIN CERTIFICATE-----
-MIIBOjCB7aADAgECAhQgEIHkTrSLt54vorItp2LYwYtxdzAFBgMrZXAwEjEQMA4G
-A1UEAwwHcmVuZXdlZDAgFw0yNjEyMzEwMjE4NDBaGA8yMTI2MTIwNzAyMTg0MFow
-EjEQMA4GA1UEAwwHcmVuZXdlZDAqMAUGAytlcAMhAKHolwbQ+etCrljk9CIViojz
-4dND1lbaE4b2uFEiH6Ido1MwUTAdBgNVHQ4EFgQUhzsTWvmvxxt/2k/LnZSgP+9Q
-n+cwHwYDVR0jBBgwFoAUhzsTWvmvxxt/2k/LnZSgP+9Qn+cwDwYDVR0TAQH/BAUw
-AwEB/zAFBgMrZXADQQDGbMC/XEvjS9yes68NJzeFFMGe//hIayHGCd2i9zpUpPck
-sFgebnNV4y4oM5QbkC5T/sEpXSJX+1dbptSNlWMN
+MIIBjDCCAT6gAwIBAgIUbVcQIyhBEth/S/nf8CRdZAZVsM0wBQYDK2VwMBIxEDAO
+BgNVBAMMB3JlbmV3ZWQwIBcNMjYxMjMxMTM1NzIxWhgPMjEyNjEyMDcxMzU3MjFa
+MBIxEDAOBgNVBAMMB3JlbmV3ZWQwKjAFBgMrZXADIQAB/83k2q/e8Gc1HCKt1GD8
+JDvU43me+PLneaShmBKkDaOBozCBoDAdBgNVHQ4EFgQU5Gb5W9+0NiKGtANmJPzC
+70rBA8YwHwYDVR0jBBgwFoAU5Gb5W9+0NiKGtANmJPzC70rBA8YwDwYDVR0TAQH/
+BAUwAwEB/zBNBgNVHREERjBEghB6ZWx1LmV4YW1wbGUuY29tgglsb2NhbGhvc3SC
+DSouZXhhbXBsZS5jb22HBMAAAgeHEAAAAAAAAAAAAAAAAAAAAAEwBQYDK2VwA0EA
+lYiQkLkALMc3dE1TPxXLKTm28mXzGy8/gSvJr3HiqVg7zPk83U6eJz83J3i+QaoP
+Q7rhv24F7Z6w9dvvadBzAw==
 -----END CERTIFICATE-----
 `;
 
@@ -69,4 +71,22 @@ test('a renewed certificate is used without a restart, once its key is there too
   complain.mockRestore();
   await server.stop();
   rmSync(folder, { recursive: true });
+});
+
+test('a server open to the network names every address that other devices can use', async () => {
+  const answer = [['/', (_request, response) => void response.end()]] as const satisfies Routes;
+  const open = await listen({ host: '0.0.0.0', port: 0 }, answer);
+  for (const address of open.otherAddresses) expect((await fetch(address)).status).toBe(200);
+  await open.stop();
+
+  const certificate = join(mkdtempSync(join(tmpdir(), 'certificate-')), 'zelu.pem');
+  writeFileSync(certificate, RENEWED);
+  const secure = await listen(
+    { host: '0.0.0.0', port: 0, tls: { cert: certificate, key: certificate } },
+    answer,
+  );
+  const { port } = new URL(secure.address);
+  expect(secure.otherAddresses).toEqual([`https://zelu.example.com:${port}`, `https://192.0.2.7:${port}`]);
+  await secure.stop();
+  rmSync(dirname(certificate), { recursive: true });
 });

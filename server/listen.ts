@@ -2,6 +2,7 @@ import { createPrivateKey, X509Certificate } from 'node:crypto';
 import { readFileSync, unwatchFile, watchFile } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createSecureServer, type Http2SecureServer } from 'node:http2';
+import { networkInterfaces } from 'node:os';
 import { CannotStart } from './cannot-start';
 import { type HttpRequest, type HttpResponse, type Service, serve } from './http';
 import type { Settings } from './settings';
@@ -12,6 +13,8 @@ export type Routes = readonly (readonly [start: string, service: Service])[];
 export interface Listening {
   /** URL of the server for a browser on this machine. */
   address: string;
+  /** Where other devices find it, once it listens on all network addresses. */
+  otherAddresses: string[];
   stop(): Promise<void>;
 }
 
@@ -50,15 +53,33 @@ export async function listen(
     throw new CannotStart(REASONS[error.code ?? '']?.(host, port) ?? error.message);
   });
   const bound = server.address();
-  const name = host === '0.0.0.0' || host === '::' || host === '127.0.0.1' ? 'localhost' : host;
+  const addressAt = (name: string) =>
+    `${tls ? 'https' : 'http'}://${name}:${typeof bound === 'object' ? bound?.port : port}`;
+  const isOpenToAll = host === '0.0.0.0' || host === '::';
   return {
-    address: `${tls ? 'https' : 'http'}://${name}:${typeof bound === 'object' ? bound?.port : port}`,
+    address: addressAt(isOpenToAll || host === '127.0.0.1' ? 'localhost' : host),
+    otherAddresses: isOpenToAll ? namesOnNetwork(tls).map(addressAt) : [],
     stop: () =>
       new Promise((stopped) => {
         server.close(() => stopped());
         closeConnections();
       }),
   };
+}
+
+/** Browsers accept only the names in the certificate. Without one, devices use the machine's IP addresses. */
+function namesOnNetwork(tls: Settings['tls']): string[] {
+  if (tls) {
+    const { subjectAltName = '' } = new X509Certificate(readFileSync(tls.cert));
+    const names = [...subjectAltName.matchAll(/(?:DNS|IP Address):([\w.-]+)(?=,|$)/g)].map(
+      ([, name]) => name!,
+    );
+    return names.filter((name) => name !== 'localhost');
+  }
+  const addresses = Object.values(networkInterfaces()).flatMap((found) => found ?? []);
+  return addresses
+    .filter(({ family, internal }) => family === 'IPv4' && !internal)
+    .map(({ address }) => address);
 }
 
 /** Uses HTTP/2, since browsers open only six connections with HTTP/1.1. Older clients can still use HTTP/1.1. */

@@ -94,6 +94,7 @@ const server = await listen(settings, [
 ]);
 started = true;
 console.log(`Ready: ${server.address}`);
+for (const address of server.otherAddresses) console.log(`On other devices: ${address}`);
 
 const check = new Worker(join(import.meta.dirname, 'database-check.js'), { workerData: database.name });
 check.on('error', complain).unref();
