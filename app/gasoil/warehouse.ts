@@ -103,6 +103,10 @@ function cylinderCard(name: string, entry: StockEntry) {
         <h3 class="push">${name}</h3>
         ${rowButton('🗑️', text('js_gas_cestina_tipo'), name, () => removeGasGiacenzaType(name))}
       </header>
+      <div class="gas-actions">
+        <button type="button" class="btn btn-quiet" @click=${() => showGasCarichiHistory(name)}>📥 ${text('js_gas_storico_car')}</button>
+        <button type="button" class="btn btn-quiet" @click=${() => showGasResiHistory(name)}>📜 ${text('js_gas_storico_resi')}</button>
+      </div>
       <div class="gas-panels">
         ${panel('🟢', text('js_gas_pieni_in_mag'), full, (cylinder, at) => fullLine(name, cylinder, at))}
         <div class="stack">
@@ -111,10 +115,6 @@ function cylinderCard(name: string, entry: StockEntry) {
             🚚 ${text('js_gas_rendi_forn')}
           </button>
         </div>
-      </div>
-      <div class="gas-actions">
-        <button type="button" class="btn btn-quiet" @click=${() => showGasCarichiHistory(name)}>📥 ${text('js_gas_storico_car')}</button>
-        <button type="button" class="btn btn-quiet" @click=${() => showGasResiHistory(name)}>📜 ${text('js_gas_storico_resi')}</button>
       </div>
     </article>
   `;
