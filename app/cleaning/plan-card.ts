@@ -98,7 +98,7 @@ export function loadMcsAdminConfig() {
 function prepareForm() {
   field('mcs-new-name').placeholder = spoken(
     'Es. Sgrassatura Cappa / Igienizzazione Griglie',
-    'E.g. Degrease the hood / Sanitise the grills',
+    'E.g. Degrease the hood',
   );
   field('mcs-new-zona').placeholder = spoken('Es. Cucina', 'E.g. Kitchen');
   const zones = spoken(

@@ -35,7 +35,7 @@ export const groupPapersView: ManagementView = {
             type="text"
             autocomplete="off"
             placeholder="Nome (Es. DVR Generale 2026...)"
-            data-english-placeholder="Name (e.g. General Risk Assessment 2026...)"
+            data-english-placeholder="Name (e.g. Risk Assessment 2026)"
             aria-labelledby="global-doc-new"
           />
           <input id="global-doc-file" type="file" accept="image/*,application/pdf" data-i18n-label="js_doc" />

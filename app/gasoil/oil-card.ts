@@ -24,7 +24,7 @@ export const firmList = manageNames({
   slot: 'unsubOlioDitteAdmin',
   id: 'olio-ditte-admin',
   sign: '🚚',
-  placeholder: ['Es. Recupero Oli Srl', 'E.g. Oil Recovery Ltd'],
+  placeholder: ['Es. Recupero Oli Srl', 'E.g. Eco Oil Ltd'],
   none: 'js_olio_no_ditte',
   exists: 'js_olio_err_ditta_esiste',
   question: 'js_olio_conf_rimuovi_ditta',

@@ -8,7 +8,7 @@ export const dispensingPointList = manageNames({
   slot: 'unsubGasImpiantiAdmin',
   id: 'gas-impianti-admin',
   sign: '🔌',
-  placeholder: ['Nome Impianto...', 'Name of the point...'],
+  placeholder: ['Nome Impianto...', 'E.g. Beer Tap 1'],
   none: 'js_gas_nessun_impianto_conf',
   exists: 'js_gas_impianto_esiste',
   question: 'js_gas_conf_elimina_impianto',

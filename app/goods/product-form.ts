@@ -86,7 +86,7 @@ export function offerChoices() {
   const classes = Object.entries(CLASS_NAMES).map(([value, name]) => [value, text(name)] as const);
   const units = UNIT_NAMES.map(([unit, italian, english]) => [unit, spoken(italian, english)] as const);
   refill('gp-class', [['', spoken('-- Seleziona --', '-- Select --')], ...classes]);
-  refill('gp-um1', [['', spoken('-- Scegli --', '-- Choose --')], ...units]);
+  refill('gp-um1', [['', spoken('-- Scegli --', 'Choose')], ...units]);
 }
 
 /** Suggests existing categories: if the user spelled one differently, it would become a new one. */

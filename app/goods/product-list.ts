@@ -30,7 +30,7 @@ export const productView: ManagementView = {
     <p class="muted">
       ${spokenLabel(
         'Crea e gestisci il database centralizzato di tutti i prodotti aziendali.',
-        'Create and manage the central database of all company products.',
+        'Add and edit the products that all stores use.',
       )}
     </p>
     ${listThenForm({
@@ -40,7 +40,7 @@ export const productView: ManagementView = {
           type="search"
           autocomplete="off"
           placeholder="🔍 Cerca per codice, nome o categoria..."
-          data-english-placeholder="🔍 Search by code, name or category..."
+          data-english-placeholder="🔍 Code, name or category..."
           @input=${filterGlobalProducts}
         />
         <div id="global-products-list"></div>

@@ -139,7 +139,7 @@ export function offerNames() {
   const waiting = sheets.hasFailed
     ? spoken('Errore di rete', 'Network error')
     : spoken('⏳ Caricamento dal database Allergeni...', '⏳ Loading from the allergen database...');
-  const invitation = spoken('-- Seleziona Piatto o Ingrediente --', '-- Select a Dish or Ingredient --');
+  const invitation = spoken('-- Seleziona Piatto o Ingrediente --', '-- Dish or Ingredient --');
   refill(LINK, [
     ['', sheets.isRead ? invitation : waiting],
     ...offeredSheets()

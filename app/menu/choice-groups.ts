@@ -45,7 +45,7 @@ export function renderGruppiComponibileAdmin() {
     : spoken('Caricamento Materie Prime dal Catalogo Allergeni...', 'Loading the raw ingredients...');
   const none = spoken(
     'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.',
-    'There is no group yet. Press "➕ New group" to begin.',
+    'No groups yet. Press "➕ New group" to begin.',
   );
   const message = isWaiting ? waiting : groups().length ? undefined : none;
   render(
@@ -166,7 +166,7 @@ export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
   refill(
     list.id,
     [
-      ['', `-- ${spoken('Seleziona Materia Prima', 'Choose a raw ingredient')} (${found.length}) --`],
+      ['', `-- ${spoken('Seleziona Materia Prima', 'Ingredient')} (${found.length}) --`],
       ...found.map((sheet) => [sheet.id, `🧅 ${nameOf(sheet)}`] as const),
     ],
     wanted.trim() && found.length === 1 ? found[0]!.id : undefined,

@@ -82,13 +82,7 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
   refill(
     'comp-source',
     [
-      [
-        '',
-        spoken(
-          '-- Copia gruppi da un altro piatto già configurato --',
-          '-- Copy the groups of another dish --',
-        ),
-      ],
+      ['', spoken('-- Copia gruppi da un altro piatto già configurato --', 'Copy from...')],
       ...sources.map(({ name }, place) => [String(place), name] as const),
     ],
     '',

@@ -104,7 +104,7 @@ function backToCategories() {
 export function renderCategorieMenu() {
   const menu = CONFIG_MENU.value;
   const none = isMenuRead.value
-    ? spoken('Nessuna categoria creata.', 'There is no category yet.')
+    ? spoken('Nessuna categoria creata.', 'No categories yet.')
     : spoken('Caricamento...', 'Loading...');
   render(
     menu.length

@@ -24,7 +24,7 @@ const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingre
   loading: spoken('-- Caricamento catalogo... --', '-- Loading... --'),
   none: spoken('(Nessun ingrediente nel catalogo)', '(The catalogue is empty)'),
   noneOfThese: spoken('(Nessuna Materia Prima trovata)', '(The catalogue has no raw ingredients)'),
-  first: spoken('-- Seleziona Materia Prima --', '-- Choose a raw ingredient --'),
+  first: spoken('-- Seleziona Materia Prima --', '-- Raw ingredient --'),
   offers: isRawMaterial,
   option: (sheet) => `🧅 ${nameOf(sheet)}`,
 }));

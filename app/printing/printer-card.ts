@@ -53,7 +53,7 @@ export const printerCard = html`
   </form>
   <h4>${spokenLabel('Stampanti Configurate', 'Printers of this store')}</h4>
   <div id="printers-list"></div>
-  <h4>${spokenLabel('Coda del Web Server', 'Queue of the web server')}</h4>
+  <h4>${spokenLabel('Coda del Web Server', 'Print queue')}</h4>
   <p id="print-queue" role="status"></p>
 `;
 

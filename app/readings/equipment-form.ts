@@ -89,12 +89,12 @@ export const equipmentForm = html`
             <option
               value="interna"
               label="Sensore Interno (Temp. Ambiente / Cella Positiva)"
-              data-english-label="Internal Sensor (Room Temp. / Cold Room above 0 °C)"
+              data-english-label="Internal Sensor (above 0 °C)"
             ></option>
             <option
               value="esterna"
               label="Sonda Esterna con Cavo (Temp. Negativa / Gelo)"
-              data-english-label="External Probe with Cable (below 0 °C / Freezer)"
+              data-english-label="External Probe (below 0 °C)"
             ></option>
           </select>
         </label>
@@ -102,7 +102,7 @@ export const equipmentForm = html`
       <p class="muted small">
         ${spokenLabel(
           'Con un sensore le temperature arrivano da sole. Lo stesso indirizzo può servire due macchinari, con canali diversi.',
-          'With a sensor the temperatures come by themselves. One address can serve two machines, on different channels.',
+          'With a sensor the temperatures come by themselves. One address can serve two fridges, on different channels.',
         )}
       </p>
     </fieldset>

@@ -40,7 +40,7 @@ export const creationForm = html`
 const KINDS: Record<StoreType, () => string> = {
   fisso: () => text('js_locale'),
   mobile: () => text('js_mezzo_mobile'),
-  rooms: () => 'Struttura Ricettiva',
+  rooms: () => spoken('Struttura Ricettiva', 'Accommodation'),
 };
 
 /** Creates the store that the form describes. */

@@ -36,7 +36,7 @@ export const modulesCard = html`
     </header>
     <div class="fields switches">${DAILY_WORK.map(switchOf)}</div>
     <input id="feat-switch-pos-only" type="checkbox" class="hidden" aria-hidden="true" />
-    <h4>📁 ${spokenLabel('Moduli Fascicolo Documenti', 'Document File Modules')}</h4>
+    <h4>📁 ${spokenLabel('Moduli Fascicolo Documenti', 'Documents File Modules')}</h4>
     <div class="fields switches">${DOCUMENTS.map(switchOf)}</div>
   </section>
 `;
@@ -44,7 +44,7 @@ export const modulesCard = html`
 export const gasHubFields = html`
   <div class="fields gas-hub">
     <label class="field">
-      <span>${spokenLabel('Ruolo del magazzino', 'Role of the warehouse')}</span>
+      <span>${spokenLabel('Ruolo del magazzino', 'Warehouse role')}</span>
       <select id="loc-gas-hub-mode" @change=${gasHubModeChosen}>
         <option value="MASTER" data-i18n="opt_gas_master"></option>
         <option value="SLAVE" data-i18n="opt_gas_slave"></option>

@@ -30,6 +30,6 @@ function placeholder() {
   if (catalogue.hasFailed)
     return spoken('-- Errore caricamento dal Server --', '-- Could not load from the server --');
   return catalogue.isRead || catalogue.records.length
-    ? spoken('-- Seleziona Prodotto dal Master --', '-- Choose a Product --')
+    ? spoken('-- Seleziona Prodotto dal Master --', '-- Product --')
     : spoken('-- Caricamento catalogo in corso... --', '-- Loading the catalogue... --');
 }

@@ -70,7 +70,7 @@ function groupNames(type: string): [string, string] {
   if (type === 'spa') return [spoken('Piscine / SPA', 'Pools / Spa'), spoken('SPA/Piscine', 'Spa/Pools')];
   if (type === 'caldo')
     return [spoken('Abbattitori / Caldo', 'Blast Chillers / Hot'), spoken('Caldo', 'Hot')];
-  return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
+  return both(spoken('Frigo/Celle', 'Fridges/Freezers'));
 }
 
 /** A check's type in words. */

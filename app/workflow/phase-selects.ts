@@ -25,7 +25,7 @@ export function updatePhaseDropdowns(isDaily = CONFIG_FASI.value.daily_mode === 
   const phases = phasesOf(type, isDaily);
   const options = phases.map((phase) => [phase, LABELS[phase]()] as const);
   if (type === 'rooms')
-    options[0] = ['APERTURA', spoken('✅ FASE UNICA (Camera Libera)', '✅ SINGLE PHASE (Vacant Room)')];
+    options[0] = ['APERTURA', spoken('✅ FASE UNICA (Camera Libera)', '✅ SINGLE PHASE (Vacant)')];
   else if (phases.length === 1) options[0] = ['APERTURA', `✅ ${text('js_fase_unica')}`];
   refill('loc-check-phase', options);
   refill('prod-cfg-phase', options);

@@ -70,7 +70,7 @@ export const linenCatalogueView: ManagementView = {
           type="text"
           autocomplete="off"
           placeholder="Es. Lenzuolo Matrimoniale, Asciugamano..."
-          data-english-placeholder="E.g. Double Sheet, Towel..."
+          data-english-placeholder="E.g. Bath Towel..."
           data-i18n-label="opt_laundry_capi_testo"
         />
         <button id="btn-add-laundry-item" type="submit" class="btn"><span class="sign">➕</span> ${label('opt_btn_agg_testo')}</button>

@@ -113,9 +113,9 @@ const guests = html`
 `;
 
 const METHODS = [
-  ['manuale', '👆 Manuale (Entra nel tavolo e clicca Ritira)', '👆 By hand (open the table and pick up)'],
-  ['rapido', '⚡ Rapido (Tasto ✔️ al volo sulla mappa)', '⚡ Quick (✔️ button on the map)'],
-  ['automatico', '⏱️ Automatico (Si spegne da solo a tempo)', '⏱️ Automatic (ends by itself)'],
+  ['manuale', '👆 Manuale (Entra nel tavolo e clicca Ritira)', '👆 Opening the table'],
+  ['rapido', '⚡ Rapido (Tasto ✔️ al volo sulla mappa)', '⚡ Pressing ✔️ on the map'],
+  ['automatico', '⏱️ Automatico (Si spegne da solo a tempo)', '⏱️ Waiting a set time'],
 ] as const;
 
 const readyDishes = html`
@@ -182,7 +182,7 @@ export const optionsSheet: Sheet = {
       spokenLabel('🔔 Spegnimento Avviso Ritiro in Sala', '🔔 Turning off the pick-up alert'),
       spokenLabel(
         'Come deve reagire il tablet dei camerieri quando la cucina chiama un piatto pronto?',
-        "What happens on the waiters' tablets when the kitchen has a dish ready?",
+        'The table flashes when the kitchen has a dish ready. What turns it off?',
       ),
       readyDishes,
     )}

@@ -49,7 +49,7 @@ export const roomsEditor: Sheet = {
         aria-label="Nome"
         data-english-aria-label="Name"
         placeholder="Nome (es. Veranda)"
-        data-english-placeholder="Name (e.g. Terrace)"
+        data-english-placeholder="E.g. Terrace"
       />
       <input
         id="new-room-tables"

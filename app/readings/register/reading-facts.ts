@@ -1,4 +1,5 @@
 import { recordedAt } from '../../shell/dates';
+import { spoken } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
@@ -22,7 +23,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   const unit = kind === 'olio' ? '% TPM' : '°C';
   const main = isGiven(temperatura) ? `${temperatura}${unit}` : 'N/A';
   if (kind === 'spa') return [`🌡️ ${main}`, `💧 Cl: ${cloro ?? '-'}`, `🧪 pH: ${ph ?? '-'}`];
-  if (kind === 'caldo') return [`🏁 Fine: ${main}`, `⏱️ ${minuti_ciclo ?? '-'}'`];
+  if (kind === 'caldo') return [`🏁 ${spoken('Fine', 'End')}: ${main}`, `⏱️ ${minuti_ciclo ?? '-'}'`];
   if (kind === 'ambiente')
     return [
       main,
