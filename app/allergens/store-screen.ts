@@ -232,7 +232,7 @@ const row = ({ id, nome, categoria = 'Singolo Piatto', is_digital, standing }: S
         }
         ${
           may('unlinkSheets')
-            ? rowButton('✕', spoken('Scollega dal locale', 'Unlink from the store'), nome, () =>
+            ? rowButton('✕', spoken('Scollega dal locale', 'Remove from the store'), nome, () =>
                 removeAllergeneFromLocale(id),
               )
             : nothing

@@ -43,8 +43,8 @@ export const renderSDSLine = (
 
 function stock({ scorta_max }: Chemical, isMaster: boolean, isPicker: boolean, localStock: string | null) {
   if (!isMaster && !isPicker)
-    return html`${text('js_scorta_locale')} <b>${localStock || text('js_nd')} pz</b>`;
-  const amount = scorta_max ? `${scorta_max} pz` : text('js_nd');
+    return html`${text('js_scorta_locale')} <b>${localStock || text('js_nd')} ${text('js_gas_pz')}</b>`;
+  const amount = scorta_max ? `${scorta_max} ${text('js_gas_pz')}` : text('js_nd');
   return html`${text(isMaster ? 'js_scorta_max' : 'js_disp_magazzino')} <b>${amount}</b>`;
 }
 

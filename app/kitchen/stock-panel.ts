@@ -106,7 +106,7 @@ function stockRow(dish: Dish, category: number, position: number) {
         title=${isSoldOut(dish) ? spoken('Rimetti in vendita', 'Put back on sale') : spoken('Segna come esaurito', 'Mark as sold out')}
         @click=${() => toggleEsauritoKDS(category, position)}
       >
-        ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'UNBLOCK')}` : `❌ ${spoken('BLOCCA', 'BLOCK')}`}
+        ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'SELL AGAIN')}` : `❌ ${spoken('BLOCCA', 'SOLD OUT')}`}
       </button>
     </li>
   `;

@@ -194,7 +194,7 @@ export async function verifyLocalTicket(ticket: string) {
       showPassingAlert(
         spoken(
           html`Conferma inviata all'ufficio per l'archiviazione definitiva.`,
-          html`Your confirmation has been sent to the office, which archives the ticket.`,
+          html`Your confirmation has been sent to head office, which archives the ticket.`,
         ),
         spoken('Successo', 'Success'),
         '✅',
@@ -203,7 +203,7 @@ export async function verifyLocalTicket(ticket: string) {
       showPassingAlert(
         spoken(
           html`Segnalazione respinta. L'ufficio è stato avvisato.`,
-          html`Repair rejected. The office has been told.`,
+          html`Repair rejected. Head office has been told.`,
         ),
         spoken('Attenzione', 'Warning'),
         '⚠️',

@@ -57,7 +57,7 @@ const office = (ticket: ListedTicket) =>
               ? fact(spoken('Assegnato a:', 'Assigned to:'), operatorName(ticket.manutentore_assegnato))
               : nothing
           }
-          ${fact(spoken('Nota Ufficio:', 'Office note:'), officeNote(ticket) || text('js_nessuna_nota_agg'))}
+          ${fact(spoken('Nota Ufficio:', 'Head office note:'), officeNote(ticket) || text('js_nessuna_nota_agg'))}
         </li>
       `
     : nothing;
@@ -116,7 +116,7 @@ function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof n
         : waiting(
             spoken(
               "⏳ In attesa di presa in carico dall'Ufficio.",
-              '⏳ Waiting for the office to accept it.',
+              '⏳ Waiting for head office to accept it.',
             ),
           );
     case TICKET_STATES.inCharge:
@@ -126,7 +126,7 @@ function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof n
         : waiting(
             spoken(
               '⏳ Lavorazione in corso da parte del tecnico/ufficio...',
-              '⏳ The technician or the office is working on it...',
+              '⏳ The technician or head office is working on it...',
             ),
           );
     case TICKET_STATES.repaired:
@@ -139,7 +139,7 @@ function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof n
       return closes
         ? html`
             ${waiting(spoken('⏳ In attesa di verifica da parte dello store.', '⏳ Waiting for the store to check it.'))}
-            ${button(spoken('(Forza Chiusura Ufficio)', '(Close from the office)'), () => closeTicket(id), 'btn-quiet')}
+            ${button(spoken('(Forza Chiusura Ufficio)', '(Close anyway)'), () => closeTicket(id), 'btn-quiet')}
           `
         : nothing;
     case TICKET_STATES.verified:
@@ -152,7 +152,7 @@ function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof n
         : waiting(
             spoken(
               '✅ Verificato. In attesa di archiviazione ufficio.',
-              '✅ Checked. Waiting for the office to archive it.',
+              '✅ Checked. Waiting for head office to archive it.',
             ),
           );
     default:

@@ -63,7 +63,7 @@ const FIGURES: LinenFigure[] = [
     ofHub: true,
     count: ({ hub }) => sumOf(hub, 'sporco'),
     title: () =>
-      `${spoken('Giacenza Sporco in Hub', 'Dirty Linen in the Hub')}: ${sumOf(linen?.hub ?? [], 'sporco')} pz`,
+      `${spoken('Giacenza Sporco in Hub', 'Dirty Linen in the Hub')}: ${sumOf(linen?.hub ?? [], 'sporco')} ${text('js_gas_pz')}`,
     detail: ({ hub, senders, toHub }) => [
       ...hub
         .filter(({ sporco }) => sporco > 0)
@@ -129,7 +129,7 @@ const FIGURES: LinenFigure[] = [
         .filter(({ entratoEsterno }) => entratoEsterno > 0)
         .map(
           ({ name, entratoEsterno }) =>
-            html`<li><p>🏭 ${from()}: ${name}</p><b>${entratoEsterno} pz ${spoken('Oggi', 'Today')}</b></li>`,
+            html`<li><p>🏭 ${from()}: ${name}</p><b>${entratoEsterno} ${text('js_gas_pz')} ${spoken('Oggi', 'Today')}</b></li>`,
         ),
       ...loads(spoken('📋 ULTIMI CARICHI RIENTRATI:', '📋 LAST LOADS BACK:'), fromOutside, true),
     ],
@@ -196,7 +196,7 @@ const heading = (words: string) => html`<li><b>${words}</b></li>`;
 const line = (words: string, pieces: number, items?: ItemCounts) => html`
   <li>
     ${items ? html`<details><summary>${words}</summary>${itemList(items)}</details>` : html`<p>${words}</p>`}
-    <b>${pieces} pz</b>
+    <b>${pieces} ${text('js_gas_pz')}</b>
   </li>
 `;
 

@@ -30,7 +30,7 @@ interface StockFigure {
   none: () => string;
 }
 
-const pieces = (total: number) => `${total} pz`;
+const pieces = (total: number) => `${total} ${text('js_gas_pz')}`;
 
 const GAS: StockFigure[] = [
   {
@@ -82,7 +82,7 @@ const OIL: StockFigure[] = [
     caption: 'cr_olio_giacenza',
     icon: '🛢️',
     linesOf: drumLines,
-    says: (total) => `${isUnknown(total) ? '?' : total} Lt`,
+    says: (total) => `${isUnknown(total) ? '?' : total} ${spoken('Lt', 'L')}`,
     title: () => spoken('Dettaglio Giacenza Totale', 'Used Oil in Stock'),
     none: () =>
       spoken(

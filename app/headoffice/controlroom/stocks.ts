@@ -2,7 +2,7 @@ import { type Drum, type Drums, inTenths, levelText } from '../../gasoil/oil';
 import { emptiesOf, inOrder, isTank, type Stock, type StockEntry } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
 import { isUnknown } from '../../ground/stored';
-import { spoken } from '../../shell/dictionary';
+import { spoken, text } from '../../shell/dictionary';
 
 /** The gas and used oil of one store. */
 export interface StoreStock {
@@ -27,7 +27,7 @@ export interface StockLine {
 }
 
 const gases =
-  (amountOf: (entry: StockEntry, isTank: boolean) => number, unit: string) =>
+  (amountOf: (entry: StockEntry, isTank: boolean) => number, unit: () => string) =>
   ({ store, isServed, stock }: StoreStock): StockLine[] =>
     inOrder(stock)
       .map(([name, entry]) => ({ name, amount: amountOf(entry, isTank(name, entry)) }))
@@ -37,12 +37,17 @@ const gases =
         role: isServed ? '🔗 SLAVE' : '👑 MASTER',
         name,
         amount,
-        says: `${amount} ${unit}`,
+        says: `${amount} ${unit()}`,
       }));
 
-export const tankLines = gases(({ current_kg = 0 }, isTank) => (isTank ? current_kg : 0), 'Kg');
-export const fullLines = gases(({ pieni = [] }, isTank) => (isTank ? 0 : pieni.length), 'pz');
-export const emptyLines = gases((entry, isTank) => (isTank ? 0 : emptiesOf(entry).length), 'pz');
+const pieces = () => text('js_gas_pz');
+
+export const tankLines = gases(
+  ({ current_kg = 0 }, isTank) => (isTank ? current_kg : 0),
+  () => 'Kg',
+);
+export const fullLines = gases(({ pieni = [] }, isTank) => (isTank ? 0 : pieni.length), pieces);
+export const emptyLines = gases((entry, isTank) => (isTank ? 0 : emptiesOf(entry).length), pieces);
 
 export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
   inOrder(connected).map(([name, { tipo_gas, lotto, matricola }]) => ({
@@ -60,8 +65,8 @@ const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone
   store,
   name: `🛢️ ${name}`,
   amount: drum.litri_attuali,
-  says: `${levelText(drum)} Lt`,
-  more: `${spoken('su', 'of')} ${drum.max_litri || 1} Lt (${isUnknown(drum.litri_attuali) ? '?' : Math.round(fillOf(drum))}%)`,
+  says: `${levelText(drum)} ${spoken('Lt', 'L')}`,
+  more: `${spoken('su', 'of')} ${drum.max_litri || 1} ${spoken('Lt', 'L')} (${isUnknown(drum.litri_attuali) ? '?' : Math.round(fillOf(drum))}%)`,
   tone,
 });
 

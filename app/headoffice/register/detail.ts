@@ -95,7 +95,7 @@ const linen = (record: GroupRecord): Detail => ({
         ? html`<ul>${record.dettaglio_capi.map(({ nome, quantita }) => html`<li>• ${nome}: x${quantita}</li>`)}</ul>`
         : html`<p>${spoken('Nessun dettaglio salvato.', 'No detail saved.')}</p>`
     }
-    <p><b>${spoken('Totale Capi:', 'Total Pieces:')}</b> ${record.valore || 0} pz</p>
+    <p><b>${spoken('Totale Capi:', 'Total Pieces:')}</b> ${record.valore || 0} ${text('js_gas_pz')}</p>
     ${moreNotes(record.azione)}
   `,
 });

@@ -24,7 +24,7 @@ export function cartFooter(account: Account) {
     <div class="till-buttons">
       ${
         isOpen && !isTakeawayEntry()
-          ? html`<button type="button" class="btn btn-quiet" @click=${chiamaUscitaKDS}>🔔 ${spoken('CHIAMA', 'CALL')}</button>`
+          ? html`<button type="button" class="btn btn-quiet" @click=${chiamaUscitaKDS}>🔔 ${spoken('CHIAMA', 'CALL COURSE')}</button>`
           : nothing
       }
       ${Object.keys(waiting).length ? pickUp(waiting) : nothing}

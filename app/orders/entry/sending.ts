@@ -80,7 +80,7 @@ function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   return showCustomAlert(
     spoken(
       html`La cucina aveva appena finito la portata: <b>${namesOf(moved)}</b> esce con la portata ${course}${isCalled ? '' : ', che aspetta "🔔 CHIAMA"'}.`,
-      html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}${isCalled ? '' : ', which waits for "🔔 CALL"'}.`,
+      html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}${isCalled ? '' : ', which waits for "🔔 CALL COURSE"'}.`,
     ),
     `${order.tavolo} - ${order.sala}`,
     '🍳',

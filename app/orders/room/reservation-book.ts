@@ -86,7 +86,7 @@ export const reservationBook: Sheet = {
               inputmode="tel"
               autocomplete="off"
               placeholder="Numero cliente"
-              data-english-placeholder="Guest's number"
+              data-english-placeholder="Number"
             />
           </label>
         </div>
