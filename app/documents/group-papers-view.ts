@@ -21,7 +21,7 @@ export const groupPapersView: ManagementView = {
     <p class="muted">
       ${spokenLabel(
         "Carica qui DVR, Nomine RSPP, e documenti validi per l'intera azienda. Saranno visibili in automatico (in sola lettura) nel Fascicolo Sicurezza di tutti i locali.",
-        'Upload the risk assessment, safety appointments and documents that apply to the whole company. Every store sees them in its Safety File, read only.',
+        'Upload the risk assessment, safety appointments and documents that apply to the whole company. Every store sees them in its Documents File, under Safety.',
       )}
     </p>
     ${listThenForm({
@@ -35,7 +35,7 @@ export const groupPapersView: ManagementView = {
             type="text"
             autocomplete="off"
             placeholder="Nome (Es. DVR Generale 2026...)"
-            data-english-placeholder="Name (e.g. Risk Assessment 2026)"
+            data-english-placeholder="E.g. Risk Assessment 2026"
             aria-labelledby="global-doc-new"
           />
           <input id="global-doc-file" type="file" accept="image/*,application/pdf" data-i18n-label="js_doc" />

@@ -98,7 +98,7 @@ function row(operation: ListedOperation) {
       </div>
       ${
         may('cancelGas') && !isCancelled && !is_lettura
-          ? html`<button type="button" class="btn btn-quiet" @click=${() => annullaGasSostituzione(id)}>🗑️ ${text('sys_modal_annulla')}</button>`
+          ? html`<button type="button" class="btn btn-quiet" @click=${() => annullaGasSostituzione(id)}>🗑️ ${spoken('Annulla', 'Cancel Record')}</button>`
           : nothing
       }
       ${isCancelled ? cancellation(operation) : nothing}

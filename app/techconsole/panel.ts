@@ -129,7 +129,7 @@ const serviceCard = ({ status, adminMessage }: SystemControl) => html`
         value=${adminMessage ?? ''}
         placeholder=${spoken(
           'Inserisci comunicazione di servizio per i client...',
-          'Type what the users should know...',
+          'What should the users know?',
         )}
       />
     </label>
@@ -229,7 +229,7 @@ const impersonationCard = (accounts: Account[]) => {
         @change=${takeChosenAccount}
       >
         <option value="">
-          ${spoken('-- Seleziona Account Registrato --', '-- Choose a Registered Account --')}
+          ${spoken('-- Seleziona Account Registrato --', '-- Choose an Account --')}
         </option>
         ${accountChoices(accounts, technician).map(
           ({ email, label }) => html`<option value=${email}>${label}</option>`,

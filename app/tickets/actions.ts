@@ -119,7 +119,7 @@ async function askForWorker(workers: string[], before: Charge): Promise<Charge |
         <span>${spoken('Seleziona Tecnico:', 'Choose a technician:')}</span>
         <select @change=${choose}>
           <option value="">
-            ${spoken('-- Prendi in carico tu (Senza assegnare) --', '-- Accept it yourself (without assigning) --')}
+            ${spoken('-- Prendi in carico tu (Senza assegnare) --', '-- Accept it yourself --')}
           </option>
           ${workers.map((worker) => html`<option value=${worker} ?selected=${worker === before.worker}>${worker}</option>`)}
         </select>

@@ -43,7 +43,7 @@ export const wasteForm = html`
         type="search"
         autocomplete="off"
         placeholder="🔍 Qualche lettera del nome o il codice..."
-        data-english-placeholder="🔍 Part of the name, or the code"
+        data-english-placeholder="🔍 Name or code..."
         @input=${applySearch}
         @keydown=${focusNextField}
       />

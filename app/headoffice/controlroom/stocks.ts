@@ -1,3 +1,4 @@
+import { lot, serial } from '../../gasoil/cylinder-texts';
 import { type Drum, type Drums, inTenths, levelText } from '../../gasoil/oil';
 import { emptiesOf, inOrder, isTank, type Stock, type StockEntry } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
@@ -55,7 +56,7 @@ export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
     name: `🔌 ${name}`,
     amount: 1,
     says: String(tipo_gas ?? ''),
-    more: `Lot: ${lotto ?? ''}${matricola ? ` Mat: ${matricola}` : ''}`,
+    more: `${lot()}: ${lotto ?? ''}${matricola ? ` ${serial()}: ${matricola}` : ''}`,
   }));
 
 /** How full a drum is, in percent. An unknown size counts as one litre, so that any oil raises an alarm. */
