@@ -23,7 +23,7 @@ export const trapMapDialog: Sheet = {
     <p id="pest-map-hint" class="muted">
       ${spokenLabel(
         "Carica l'immagine o il PDF della mappa delle trappole fornite dalla ditta.",
-        'Upload the picture or PDF of the trap map from your pest control firm.',
+        'Upload the picture or PDF of the trap map from your pest control contractor.',
       )}
     </p>
     <input id="pest-map-file" type="file" accept="image/*,application/pdf" aria-labelledby="pest-map-hint" />

@@ -229,7 +229,7 @@ const emptyRegistry = () => html`<p class="empty">
 const noRooms = () => html`<p class="empty">
   ${spoken(
     html`Nessuna camera trovata.<br />L'Amministratore deve prima configurare la struttura.`,
-    html`No rooms found.<br />The administrator has to set up the rooms first.`,
+    html`No rooms found.<br />The manager has to set up the rooms first.`,
   )}
 </p>`;
 

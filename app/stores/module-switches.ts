@@ -93,7 +93,7 @@ export async function offerSuppliers(store: string, chosen = '') {
     names.delete(store);
     suppliers.value = [...names];
   }
-  const none = spoken('-- Seleziona Store Centrale --', '-- Choose the Central Store --');
+  const none = spoken('-- Seleziona Store Centrale --', '-- Central Warehouse --');
   const options = suppliers.value.map((name) => [name, name] as const);
   refill('loc-gas-hub-servente', [['', none], ...options], chosen);
 }
@@ -146,7 +146,7 @@ async function ordersSwitched() {
     spoken(
       html`Hai attivato le Comande.<br />Vuoi MANTENERE visibili Dashboard, Registro e Report PDF nell'unità?<br /><br />
         CONFERMA = Sì, mantienili visibili.<br />ANNULLA = No, nascondili (Modalità Cassa/POS pura).`,
-      html`You have switched Orders on.<br />Do you want to KEEP Dashboard, Register and PDF reports visible in this store?<br /><br />
+      html`You have switched Orders on.<br />Do you want to KEEP Dashboard, Logbook and PDF Report visible in this store?<br /><br />
         CONFIRM = Yes, keep them visible.<br />CANCEL = No, hide them (till only).`,
     ),
     spoken('Impostazioni Layout', 'Layout settings'),

@@ -74,7 +74,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
     return showCustomAlert(
       spoken(
         html`Nessun prodotto disponibile. Prima di prendere una comanda, l'Admin deve configurare il Menu.`,
-        html`There is nothing to sell yet. Before an order can be taken, the admin has to set up the menu.`,
+        html`There is nothing to sell yet. Before an order can be taken, the manager has to set up the menu.`,
       ),
       spoken('Menu Vuoto', 'Empty menu'),
     );

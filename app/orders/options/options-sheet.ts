@@ -113,9 +113,9 @@ const guests = html`
 `;
 
 const METHODS = [
-  ['manuale', '👆 Manuale (Entra nel tavolo e clicca Ritira)', '👆 Opening the table'],
-  ['rapido', '⚡ Rapido (Tasto ✔️ al volo sulla mappa)', '⚡ Pressing ✔️ on the map'],
-  ['automatico', '⏱️ Automatico (Si spegne da solo a tempo)', '⏱️ Waiting a set time'],
+  ['manuale', '👆 Manuale (Entra nel tavolo e clicca Ritira)', '👆 Its PICK UP button'],
+  ['rapido', '⚡ Rapido (Tasto ✔️ al volo sulla mappa)', '⚡ The ✔️ on the map'],
+  ['automatico', '⏱️ Automatico (Si spegne da solo a tempo)', '⏱️ A set time'],
 ] as const;
 
 const readyDishes = html`

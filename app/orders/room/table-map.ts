@@ -56,7 +56,7 @@ const noRooms = () =>
       )
     : spoken(
         html`Nessuna sala configurata.<br />Chiedi a un amministratore di configurare i tavoli.`,
-        html`No dining rooms yet.<br />Ask an administrator to set up the tables.`,
+        html`No dining rooms yet.<br />Ask the manager to set up the tables.`,
       );
 
 function rooms() {

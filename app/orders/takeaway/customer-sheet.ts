@@ -94,7 +94,7 @@ export const customerSheet: Sheet = {
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${closeCustomer}></button>
       <button id="btn-asporto-avvia" type="button" class="btn" @click=${avviaComandaAsporto}>
-        ${spokenLabel('Procedi al Menu ➔', 'On to the menu ➔')}
+        ${spokenLabel('Procedi al Menu ➔', 'Choose the dishes ➔')}
       </button>
       <button id="btn-asporto-salva" type="button" class="btn hidden" form=${FORM} @click=${salvaAggiornamentoDatiAsporto}>
         💾 ${spokenLabel('Salva Modifiche', 'Save')}
