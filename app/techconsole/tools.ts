@@ -64,7 +64,7 @@ export const cloningCard = () => html`
         autocomplete="off"
         autocapitalize="characters"
         aria-label=${spoken('Nuovo store', 'New store')}
-        placeholder=${spoken('Nome o targa nuovo store (es. DINER 2)', 'Name or number plate (e.g. DINER 2)')}
+        placeholder=${spoken('Nome o targa nuovo store (es. DINER 2)', 'Name or plate (e.g. DINER 2)')}
       />
       <button type="button" class="btn" @click=${executeStoreCloning}>
         ${spoken('Duplica Store', 'Copy Store')}

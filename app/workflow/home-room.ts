@@ -86,7 +86,7 @@ export function homeOfRoom(room: StoreRecord, isAsLeft: boolean, completed: stri
             ? nextStep(
                 spoken(
                   '✅ Housekeeping Completato (Vai al Registro)',
-                  '✅ Housekeeping Completed (Go to the Register)',
+                  '✅ Housekeeping Done (View Register)',
                 ),
                 openRegister,
                 'btn-quiet',
