@@ -252,7 +252,10 @@ test("the head office's menu counts a new alarm while it is open, even at a plai
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 
-test('a reader sees missed phases, and only the head office records them', async ({ backstage, visit }) => {
+test("read-only users see missed phases, but only the head office's page records them", async ({
+  backstage,
+  visit,
+}) => {
   const DAY = '2026-03-02';
   const at = `${DAY}T13:30:00`;
   const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 23 } };
@@ -395,7 +398,7 @@ test('the control room shows who works at night, and in the morning what a room 
   await open('Pizzeria', 'fisso', { APERTURA: off, TURNO: off, CHIUSURA: off });
   const housekeeping = { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } };
   await open('Camera', 'rooms', housekeeping);
-  // One cleaning per day is enough for a room, whatever its kind.
+  // This room was cleaned after a departure: it needs no second cleaning that day.
   await backstage.write('anagrafica_locali/Suite', { type: 'rooms' });
   await backstage.write('anagrafica_locali/Suite/config/turni', housekeeping);
   const timestamp = new Date('2026-03-24T10:00');

@@ -264,7 +264,7 @@ test('each kind of report contains its own records and no others', async ({ back
   await page.locator('#sa-print-end').fill('2026-03-31');
   const create = page.getByRole('button', { name: 'Crea PDF' });
 
-  // First everything in one document, with tickets. Then each kind alone.
+  // First print everything in one document, with the tickets, and then each kind of report alone.
   await create.click();
   await expect(paper(page)).toHaveAttribute('data-printed');
   await expect(page).toHaveTitle(
@@ -356,7 +356,7 @@ test('a month is archived once its report has been printed, but not after a fail
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // This store has no creation date, so the company may have begun at any time.
+  // This store has no creation date, so the company may have begun at any time: all months are due.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
@@ -381,7 +381,7 @@ test('a month is archived once its report has been printed, but not after a fail
   await ofMonth('Gennaio', 'Già Fatto').click();
   await expect(due).toHaveCount(2);
 
-  // Nothing was recorded in February.
+  // Nothing was recorded in February: the month is archived without a printout.
   await ofMonth('Febbraio', 'Scarica Ora').click();
   await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await answer(page);

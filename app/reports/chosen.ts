@@ -19,7 +19,10 @@ export function chooseKind(choice: Choice) {
   for (const one of kindChoices()) one.checked = one.value === choice;
 }
 
-/** The chosen period, if it ends today. It moves on each day until the user types other dates. */
+/**
+ * The period last chosen with a button, and its dates then. If it ends today, it moves on each day until the user types
+ * other dates.
+ */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }
   | undefined;
@@ -33,7 +36,7 @@ export function chooseDays([first, last]: readonly [string, string]) {
 const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
 export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
 
-/** Returns the first and last day of a period. The current year counts until today. */
+/** Returns the first and last day of a period. The current year ends today. */
 export function daysOf(preset: PrintPreset, year?: number | string, now = serverNow()) {
   const today = calendarDay(now);
   if (preset === 'anno_specifico')

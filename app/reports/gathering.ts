@@ -33,7 +33,7 @@ export interface ReportedRecord extends GroupRecord {
 export interface ReportedStore {
   name: string;
   record: StoreRecord;
-  /** Including deleted equipment. */
+  /** Also contains deleted equipment. */
   equipment: EquipmentMap;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;

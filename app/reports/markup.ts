@@ -2,8 +2,8 @@ import type { TemplateResult } from 'lit-html';
 import { asText } from '../ground/stored';
 
 /**
- * Returns the HTML of a template, which must have no event handlers. Three times as fast as rendering thousands of rows
- * with lit-html. Values are escaped, as there.
+ * Returns the HTML of a template, which must have no event handlers. Escapes the values, as lit-html does, but renders
+ * thousands of rows three times as fast.
  */
 export function markupOf(content: unknown): string {
   if (Array.isArray(content)) return content.map(markupOf).join('');

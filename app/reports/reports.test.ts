@@ -208,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && fromRecord(machine))).toEqual(range);
 });
 
-describe('a signed list', () => {
+describe('a signed checklist', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
@@ -218,7 +218,7 @@ describe('a signed list', () => {
     [{ esito: 'NON CONFORME' }, 'NON CONFORME', '🚨 Non Conforme'],
     [{ esito: 'PERSA', is_lost: true, dati: failed('check') }, 'PERSA', 'ANOMALIE'],
     [{ esito: 'GIUSTIFICATA', is_lost: true, giustificata: true }, 'GIUSTIFICATA', '🚨 Non Conforme'],
-  ])('with %j has the right outcome', (fields, ofPhase, ofRoom) => {
+  ])('with %j is printed as "%s", in a hotel room as "%s"', (fields, ofPhase, ofRoom) => {
     expect(phaseOutcome(record(fields)).words).toBe(ofPhase);
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });
@@ -262,7 +262,7 @@ test("a store's gas section lists its own cylinders, its tanks and the connected
   expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
 });
 
-test('linen stocks follow from all movements; only laundries in the settings count as outside', () => {
+test("the linen stocks count only laundries in the company's settings as outside laundries", () => {
   const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
     ...record({ type: 'lavanderia', esito, mittente, destinatario }),
     valore,

@@ -12,7 +12,7 @@ export interface Column<Row> {
   heading: string;
   /** As a share of the table, in percent. */
   width?: number;
-  /** The classes of its cells. */
+  /** CSS classes of the column's cells. */
   look?: 'strong' | 'small' | 'text-center' | 'text-center strong' | 'text-center small';
   /** Whether the column is only printed in a report of all stores. */
   isOfGroup?: boolean;
@@ -32,7 +32,8 @@ export interface Section<Row = unknown> {
   /** Footer of the table, on each page. */
   total?(rows: Row[]): TemplateResult;
   /**
-   * Whether the section shows the current state, not the period. With only such sections, a report is usually empty.
+   * Whether the section shows the current state instead of the period. A report with only such sections counts as
+   * empty, except a gas report with stocks.
    */
   isOfNow?: boolean;
   look?: 'ticket-table-mini' | 'table-small' | 'table-smallest';

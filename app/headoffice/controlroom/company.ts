@@ -10,6 +10,8 @@ export interface Company {
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
-  /** Records since midnight, newest first; until the morning, those of the previous day, too. */
+  /**
+   * Records since the midnight at which the head office's day began, newest first. That day lasts until the morning.
+   */
   recent: GroupRecord[];
 }

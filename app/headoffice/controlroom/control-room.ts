@@ -62,7 +62,7 @@ function refreshPressed({ currentTarget }: Event) {
 /** Opening this screen refreshes it several times, and users press the button again: only the latest refresh counts. */
 const nextRefresh = latestOnly();
 
-/** Refreshes the control room. Saving a delivery in a store calls this, too: then it does nothing. */
+/** Refreshes the control room. Does nothing inside a store, where saving a delivery calls this, too. */
 export async function loadParkDashboard() {
   if (openStore()) return;
   const isLatest = nextRefresh();
@@ -90,7 +90,7 @@ async function refresh(isWanted: () => boolean) {
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
-    // Request these now: thousands of today's records are still loading.
+    // Request equipment and schedules now, while thousands of today's records are still loading.
     return {
       stores,
       equipment: awaitedLater(readAllEquipmentEver(names)),
@@ -109,7 +109,7 @@ async function refresh(isWanted: () => boolean) {
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  // A pizzeria's working day may end after midnight.
+  // A store's type tells when its day begins: at midnight or, since a pizzeria may work until late, in the morning.
   const types = new Map(stores.map(({ id, type }) => [id, type]));
   const atWork = recent.filter(
     ({ timestamp, locale }) => timestamp >= +(keepsCalendarDay(types.get(locale)) ? midnight : morning),
@@ -118,7 +118,7 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
-  // If one part fails, it keeps its old figures, and the others are updated.
+  // If reading one part fails, its old figures stay, and the other parts are updated.
   startTicketListener('GLOBAL');
   const parts = [
     show(equipment, (equipment) => {
@@ -150,7 +150,7 @@ function logFailure(error: unknown) {
   isUnanswered ||= error instanceof NoAnswer;
 }
 
-/** Minimum time between retries, in ms: one of the queries may fail each time. */
+/** Minimum time between retries, in ms: if a query fails each time, the page must not refresh without a pause. */
 const RETRY_INTERVAL = 10_000;
 let retriedAt = Number.NEGATIVE_INFINITY;
 

@@ -6,9 +6,9 @@ import type { LinenBook } from './linen';
 /** The linen stocks that result from all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** Number of these movements. If the server has another number, some came late or were deleted. */
+  /** Number of movements before that moment. If the server has another number, some came late or were deleted. */
   count: number;
-  /** Result of `kindsIn` for these stocks. */
+  /** Which places were laundries then, as returned by `kindsIn`. If this has changed, the stocks are not valid. */
   kinds: string;
   book: LinenBook;
 }
@@ -16,7 +16,7 @@ export interface ClosedBook {
 /** Increase this when the computation changes: stocks saved before are then ignored. */
 const RULES_VERSION = 2;
 
-/** Shared by all users, since computing these stocks takes the records of years. */
+/** All users share these saved stocks, since computing them takes the records of years. */
 const place = () =>
   doc(db, 'sys_config', 'giacenze_lavanderia') as DocumentReference<{ regole: number; libro: Bytes }>;
 

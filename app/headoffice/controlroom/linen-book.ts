@@ -54,7 +54,7 @@ const since =
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
-/** Reads the later movements. Returns `undefined` if the number of earlier ones has changed. */
+/** Reads the movements since the saved stocks. Returns `undefined` if the number of earlier ones has changed. */
 async function readLaterThan(
   closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,

@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** Whether the figure is about the company's own laundry. Otherwise it is about outside ones. */
+  /** Whether the figure needs the company's own laundry in the settings. Otherwise it needs an outside one. */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

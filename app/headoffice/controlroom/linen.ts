@@ -29,7 +29,7 @@ export interface LinenContext {
   hub: string;
   stores: string[];
   today: Date;
-  /** The name to show for a place without one. */
+  /** The name to show for a place without a name. */
   unknown: string;
 }
 

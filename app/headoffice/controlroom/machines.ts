@@ -18,7 +18,9 @@ export interface MachineState {
 const familyOf = (measured: EquipmentType): Family =>
   measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
 
-/** Returns the machines with a reading today, sorted by store. Deleted ones count, but not those switched off. */
+/**
+ * Returns the machines with a reading today, sorted by store: also deleted machines, but none that are switched off.
+ */
 export function machinesOf(
   newestFirst: GroupRecord[],
   equipment: ReadonlyMap<string, EquipmentMap>,

@@ -17,8 +17,8 @@ export interface ListedStore {
 type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
 
 /**
- * Returns the phases of a day that are over and have no record in the group register. Tills have no phases, and those
- * from before the store was created do not count.
+ * Returns the phases of a day that are over, except those in `recorded`. Tills have no phases, and phases that began
+ * before the store was created or reset do not count.
  */
 export const undonePhasesOn = (
   { record, schedule }: ListedStore,
@@ -37,8 +37,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Looks for these phases in the stores' own records, which are newer than the register. If it is too late for a phase,
- * records it as missed, unless the user may only read.
+ * Looks up whether these phases have a record after all. If it is too late to do one of the others, records it as
+ * missed, unless the user may only read.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await whatIsRecorded(undone);
@@ -47,7 +47,7 @@ export async function settleUndone(undone: UndonePhase[]) {
   const past = timeOnBothClocks();
   const certain = missed.filter(({ day, hours }) => stateOn(day, hours, past) === 'lost');
   return {
-    /** `late` phases can still be done. `lost` ones cannot, and include those recorded earlier. */
+    /** `late` phases can still be done, `lost` ones cannot. Some of these were recorded as missed before. */
     late: unknown.filter(({ state }) => state === 'late'),
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
     /** Resolves when the missed phases are recorded. */

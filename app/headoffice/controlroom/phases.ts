@@ -61,7 +61,7 @@ function checkedPhases(type: StoreType | undefined, isDaily: boolean): PhaseKey[
   return type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
 }
 
-/** Returns a store's phases that are late or missed at `now`. A phase without a set end is never late. */
+/** Returns a store's phases that are late or missed at `now`. Phases without a set end are left out. */
 export function openPhases(
   type: StoreType | undefined,
   schedule: Schedule,

@@ -122,7 +122,7 @@ export const unitCounters = html`
   </section>
 `;
 
-/** Updates the figures of these kinds. One that the company does not have is shown as "OFF". */
+/** Updates the figures of these kinds of units. A kind that the company does not have is shown as "OFF". */
 export function showUnits(found: Partial<Record<UnitKind, Unit[]>>) {
   units = { ...units, ...found };
   for (const counter of COUNTERS) {

@@ -8,7 +8,7 @@ import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
 import { measuredOf } from './row-facts';
 
-/** The details of a reading, by hand or by a sensor. Other records about a machine look the same. */
+/** The details of a reading, made by hand or by a sensor. Also used for other records about a machine. */
 export function reading(record: GroupRecord, machine?: EquipmentType): Detail {
   const measured = measuredOf(record, machine);
   const action = record.azione_correttiva || record.azione;

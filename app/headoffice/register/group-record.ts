@@ -63,8 +63,8 @@ interface LinenItem {
 }
 
 /**
- * A record of any kind, which has only some of these fields. Those that are only displayed are texts, even measured
- * values.
+ * A record of any kind, which has only some of these fields. Fields that are only displayed are texts, even those with
+ * measured values.
  */
 export interface GroupRecord
   extends RegisterRecord,
@@ -118,8 +118,8 @@ const photoSizeOf = (rows: Row<GroupRecord>[]) =>
   rows.reduce((sum, { data }) => sum + (data.foto?.length ?? 0), 0);
 
 /**
- * Reads the records of a period, of all stores or of one. They come in batches, newest first, so that the first can be
- * shown early. Fails without a network, since the cache has only some of them.
+ * Reads the records of a period, of all stores or of one. Returns batches, newest first, so that the first batch can be
+ * shown early. Fails without a network, since the cache has only some of the records.
  */
 export async function* readGroupRegister(
   from: Date,
@@ -155,7 +155,7 @@ const RECENT_QUERY = 'group register';
 /** The shared query contains the records since this time, in epoch ms. */
 let queryStart = Number.POSITIVE_INFINITY;
 
-/** In ms. The control room first shows records that the menu has just read, if they are no older than this. */
+/** In ms. When first opened, the control room shows records that the menu has read within this time. */
 const REUSE_TIME = 3000;
 let wasControlRoomRead = false;
 
@@ -178,7 +178,7 @@ export async function readGroupSince(moment: Date, by: 'menu' | 'control room'):
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
 }
 
-/** Calls `tell` whenever one of the latest records is added or changed. Starts after the first read. */
+/** Calls `tell` whenever one of the latest records changes, from the first call of `readGroupSince` on. */
 export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(RECENT_QUERY, tell);
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));

@@ -22,7 +22,7 @@ export let SA_CURRENT_FILTER: Filter = 'ALL';
 /** The records of the chosen days. */
 interface Register {
   days: string;
-  /** When all days were read, in epoch ms. Later, only yesterday and today are read again. */
+  /** When the page last began to read all days, in epoch ms. For `REUSE_TIME`, it then rereads only the last two. */
   since: number;
   records: GroupRecord[];
   origins: Origins;
@@ -35,7 +35,7 @@ let register: Register | undefined;
  */
 const REUSE_TIME = 5 * 60_000;
 
-/** Value of `stay` when the list was opened. After a change, another list may be in its place. */
+/** Value of `stay` when the list was opened. Once the user enters or leaves a store, another list may be here. */
 let openedIn = -1;
 
 /** Reads the group register again, and shows it. */
@@ -90,7 +90,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // Only the filters need to know where records come from: without one, show them at once.
+      // Only filters need to know where records come from. With the filter "ALL", show the records without waiting.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);

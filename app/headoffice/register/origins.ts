@@ -5,7 +5,10 @@ import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** Reads where records come from. Until that is read, or if it fails, they are shown without it. */
+/**
+ * Reads which stores are hotel rooms, and which machines each store has. Until this is read, or if it fails, records
+ * are shown without their origin.
+ */
 export function loadOrigins() {
   const rooms = new Set<string>();
   let equipment = new Map<string, EquipmentMap>();

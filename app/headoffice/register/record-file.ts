@@ -3,7 +3,7 @@ import { fileAddress } from '../../ground/files';
 import { fileOf } from '../../shell/pictures';
 import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 
-/** A file stored inside the record. Only these types: others, such as SVG, could run scripts on this page. */
+/** Matches a file stored inside the record. Other types are refused: an SVG, for example, could run scripts here. */
 const EMBEDDED_FILE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
 
 /**

@@ -11,7 +11,7 @@ const place = () => element('list')!;
 /** Shows a text in place of the records. */
 export const say = (words: string) => render(html`<p class="empty">${words}</p>`, place());
 
-/** Rows drawn at first, and again each time the user reaches the end: there may be tens of thousands. */
+/** Number of rows to draw at first, and to add whenever the user reaches the end: there may be tens of thousands. */
 const PAGE_SIZE = 60;
 let drawnCount = PAGE_SIZE;
 

@@ -34,7 +34,7 @@ let began = 0;
 /** When stores can no longer sign phases of last month's last day, in epoch ms. */
 let closed = 0;
 
-/** Key of the previous month when the data was last read. Once that changes, the data is read again. */
+/** Key of the month that was the previous one when the data was last read. A month later, the data is read again. */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {
@@ -81,7 +81,7 @@ const isDownloadWanted = (month: Month) =>
     '📋',
   );
 
-/** Adds a month to the list while the menu stays open, as soon as its last day can no longer be signed. */
+/** While the menu stays open, adds a month to the list as soon as no store can sign phases of its last day any more. */
 export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',

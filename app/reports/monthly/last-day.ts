@@ -11,8 +11,10 @@ import { readAllSchedules } from '../../workflow/schedule-record';
 import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
 
-/* Phases that a store missed on the last evening of a month are recorded when it opens again, or never. So they are
-   recorded before the month is printed: its archive would lack them for good. */
+/*
+ * A store records the phases that it missed on a month's last evening when a user next opens the store, which may be
+ * never. So this page records them before it prints the month: otherwise its archive would lack them.
+ */
 
 async function readFixedStores(): Promise<ListedStore[]> {
   const rows = await readManyOnServer({ from: storeRecords() });

@@ -45,8 +45,9 @@ export function monthBefore(now: Date): Month {
 const periodOf = ({ year, month }: Named) => companyPeriod(`${year}-${twoDigits(month + 1)}`);
 
 /**
- * Returns the months that have to be archived, oldest first. Those from before the company `began` are left out, and so
- * is the latest until `closed`, when its last day can no longer be signed. Both in epoch ms.
+ * Returns the months that have to be archived, oldest first. Leaves out months that ended before the company `began`,
+ * and the latest month until `closed`: before that, stores can still sign phases of its last day. Both times are in
+ * epoch ms.
  */
 export function monthsDue(archived: ArchivedMonths, began: number, now: Date, closed = 0): Month[] {
   const due: Month[] = [];

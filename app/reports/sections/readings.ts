@@ -128,8 +128,8 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
 });
 
 /**
- * Returns the section that prints a reading. Ambient sensors measure the air, even one named after a pool. A deleted
- * store's pool is still a pool, since only that section shows the chlorine.
+ * Returns the section that prints a reading. Ambient sensors measure the air, even one named after a pool. Pools of
+ * deleted stores are recognised, too, since only the section of pools shows the chlorine.
  */
 function measuredIn(record: ReportedRecord) {
   if (record.type === 'ambiente') return 'other';
@@ -163,8 +163,8 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
 /**
- * The column with the outcome. It is an alarm if it is one of `words` or, if it is not a known word, contains one of
- * `parts`.
+ * The column with the outcome. A known outcome is an alarm if it is one of `words`, an unknown one if it contains one
+ * of `parts`.
  */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
