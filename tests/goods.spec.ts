@@ -46,7 +46,7 @@ test('saving a delivery empties the whole form, even fields that a later release
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
   await page.locator('#merci-ddt').fill('111');
-  // The user types the next number while the first is being saved.
+  // The form is locked while the first delivery is being saved: the number that the user types now is ignored.
   server.freeze();
   await page.locator('#btn-save-merci').click();
   await page.locator('#merci-ddt').click({ force: true });

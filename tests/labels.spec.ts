@@ -223,7 +223,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
   await office.getByRole('dialog', { name: 'Attenzione' }).getByRole('button').click();
   await office.locator('#new-label-thaw-ready').fill('');
   await office.locator('#new-label-cook-expire').fill('24.5');
-  // Text typed for the next product while saving must not get this one's hours.
+  // The form is locked while the label is being saved: what the user types now for the next product is ignored.
   server.freeze();
   await save.click();
   await office.locator('#new-label-code').click({ force: true });
@@ -265,7 +265,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
   expect(labels.map(({ quantity }) => quantity)).toEqual(['3', '3', '3']);
   for (const { rows } of labels) {
     expect([rows.length, rows[0]!.length]).toEqual([472, 768]);
-    // The label takes only a part of the picture. The rest is white.
+    // The label covers only a part of the picture. The rest is white.
     expectWhole(rows.slice(0, 226).map((row) => row.slice(0, 378)));
     expect(rows.slice(226).join('')).not.toContain('#');
   }

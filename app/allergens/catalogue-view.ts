@@ -95,7 +95,7 @@ function matchingSheets() {
   return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
-/** Whether a sheet was changed later: a new one also has both times, from device and server. */
+/** Whether a sheet was changed a minute or more after its creation. New sheets have both times, too. */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
 

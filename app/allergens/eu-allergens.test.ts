@@ -28,7 +28,7 @@ test('each of the 14 allergens is recognised by its Italian and its English name
 test.each([
   ['🥛 Lait', 'latte'],
   [' 🫘Lupins', 'lupini'],
-  // The name decides if the icon is another one, or missing.
+  // If the icon is wrong or missing, the name counts.
   ['🦞 Crostacei', 'crostacei'],
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],

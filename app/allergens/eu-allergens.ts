@@ -123,8 +123,8 @@ export const allergensOf = ({
   ]);
 
 /**
- * Translates an entry without losing words: if it says more than the allergen, its text follows in brackets. What is
- * none of the 14 allergens is not translated.
+ * Translates an entry without losing words: if it says more than the allergen, its text follows in brackets. Words that
+ * name none of the 14 allergens are not translated.
  */
 export const entryIn = (language: Language, entry: string) =>
   partsOf(entry)
@@ -187,7 +187,7 @@ function entryFrom(stored: unknown): string | undefined {
   return words.trim() ? inWords(words) : undefined;
 }
 
-/** Returns a sheet's entries with the ticked allergens, and those that say more than a checkbox. */
+/** Returns the entries to save for the ticked allergens. Those that say more than a checkbox keep their text. */
 export function entriesAfter(
   entries: readonly string[],
   ticked: readonly string[],
@@ -243,7 +243,7 @@ export function afterChange(stored: string[], before: string[], now: string[]): 
 /** Returns the IDs of all ingredients of a recipe, including ingredients of ingredients. */
 export function allParts(parts: readonly string[], partsOf: (id: string) => readonly string[]) {
   const found = new Set(parts);
-  // A loop over a set also visits what is added meanwhile.
+  // This loop also visits the IDs that it adds to the set.
   for (const id of found) for (const part of partsOf(id)) found.add(part);
   return [...found];
 }

@@ -234,8 +234,8 @@ export async function saveGlobalAllergene() {
 }
 
 /**
- * Returns the fields to save for a typed-in sheet, without those of other categories. A field does not change before
- * its options have loaded.
+ * Returns the fields to save for a typed-in sheet, without those of other categories. If the options of a field have
+ * not loaded yet, its stored value stays.
  */
 function typedFields(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,
@@ -261,8 +261,8 @@ function typedFields(
 }
 
 /**
- * For a dish that becomes a raw material, which has no recipe: adds its ingredients' allergens and traces to its own.
- * If some are unknown, because of a file or a missing or outdated sheet, the recipe stays, and with it the warning.
+ * When a dish becomes a raw material, which has no recipe: replaces the recipe by the allergens and traces of its
+ * ingredients. If some are unknown, because of a file or a missing or outdated sheet, the recipe and its warning stay.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());

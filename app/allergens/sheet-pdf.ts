@@ -26,10 +26,10 @@ import { warningsOf } from './undeclared-note';
 /** Saves or shares a typed-in sheet as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
-    // Load all sheets first: those of the ingredients have their allergens.
+    // Load all sheets first: the allergens of an ingredient are in its own sheet.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
-    // Read the sheet only now: once the latest version has arrived, the PDF no longer warns of missing updates.
+    // Read this sheet last: if updates arrive until then, the PDF has no warning that they are missing.
     const sheet = await sheetOf(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));

@@ -56,14 +56,14 @@ export interface AllergenSheet {
   ingredienti?: string;
   /** Possible traces of allergens, separated by commas. */
   tracce?: string;
-  /** Each has an icon and a name, in Italian or English. `allergenOf` finds the allergen. */
+  /** Each entry has an icon and a name, in Italian or English. `allergenOf` finds the allergen. */
   allergeni_list?: string[];
   stati_lavorazione?: string[];
   /** The ingredients of a dish or a menu. */
   componenti_ricetta?: Component[];
 }
 
-/** Ingredients without a sheet (`id`) count, too: guests can order the dish without them. */
+/** Also returns ingredients without a sheet (`id`): guests can order the dish without such an ingredient. */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({

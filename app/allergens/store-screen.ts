@@ -163,7 +163,7 @@ export function filterLocalAllergeni() {
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
   // The search only finds names. If "arachidi" (peanuts) finds nothing, dishes may still contain them.
   show('local-alg-by-name', allergensIn([wanted.words]).size > 0);
-  // Staff think that a product is safe if it is not listed, so show which ones may not be.
+  // Staff think that a product is safe if it is not listed: warn of unlisted products that may have the allergen.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
   const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));
   write('local-alg-traces-in', withTraces.map(({ nome }) => nome).join(', '));

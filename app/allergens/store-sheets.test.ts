@@ -20,9 +20,11 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   // The clock of the store or of the previous editor is fast: the copy is still recognised as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
-])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original, true)).toBe(standing));
+])("a store's copy of a sheet is %s", (standing, copy, original) =>
+  expect(standingOf(copy, original, true)).toBe(standing),
+);
 
-test('a copy that a colleague has renewed stays current if the cached sheet is older', () => {
+test("a store's copy that a colleague has renewed is not outdated by an older cached sheet", () => {
   const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
   const standings = [20, 30, 40].map((saved) =>
     standingOf(copy, sheet({ timestamp_modifica: saved }), false),

@@ -40,7 +40,7 @@ export function standingOf(
 
 /**
  * Whether a store's copy is outdated. The clocks of the devices that dated copy and sheet may be wrong, so any
- * difference counts. Only a sheet from the cache may itself be older: it needs a later date.
+ * difference counts. But a sheet from the cache may itself be older than the copy: then only a later date counts.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,
@@ -66,7 +66,7 @@ const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
   ...extra.filter((one) => !isVariant(one)),
 ];
 
-/** Returns the names of menu items of whose sheet the store has no copy, so that a search cannot find them. */
+/** Returns the names of menu items for which the store has no allergen sheet, so that no search finds them. */
 export function soldWithoutSheet(): string[] {
   const copiedIds = new Set(copies.value?.map(({ id }) => id));
   const without = soldProducts.value.filter(({ id_catalogo }) => !copiedIds.has(id_catalogo));

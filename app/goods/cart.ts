@@ -42,14 +42,17 @@ export const isProductBegun = () =>
 const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product. The second tap of a double tap counts only if another product is typed already. */
+/** Adds the product. The second tap of a double tap counts only if the user has already typed another product. */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
   lastPressedAt = timeStamp;
   if (isProductBegun() || !isSecondTap) addToCart();
 }
 
-/** Adds the typed product, and checks its temperature. If a field is missing, shows a message and returns `false`. */
+/**
+ * Adds the typed product, and checks its temperature. If a field is missing or wrong, tells the user and returns
+ * `false`.
+ */
 export function addToCart(): boolean {
   const type = chosenType();
   if (!type) return ask('cart-type', text('js_err_sel_tipologia'), text('js_attenzione'));

@@ -3,7 +3,7 @@ import type { ReceiptLine, VisualCheck } from './receipt-record';
 /** A product may arrive this much warmer than its ideal temperature, in °C. */
 const TOLERANCE = 3;
 
-/** Whether a product is cold enough. Without a measured or an ideal temperature, it always counts as such. */
+/** Whether a product is cold enough. Without a measured or an ideal temperature, it always counts as cold enough. */
 export const isColdEnough = (temperature: number | null, ideal: number | null) =>
   temperature === null || ideal === null || withoutFloatError(temperature - ideal) <= TOLERANCE;
 

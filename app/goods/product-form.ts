@@ -89,7 +89,7 @@ export function offerChoices() {
   refill('gp-um1', [['', spoken('-- Scegli --', 'Choose')], ...units]);
 }
 
-/** Suggests existing categories: if the user spelled one differently, it would become a new one. */
+/** Suggests the existing categories: one that the user spells differently would become a new category. */
 export const suggestCategories = () =>
   element('gp-categories')!.replaceChildren(
     ...categoriesOf(catalogue.records).map((category) => new Option('', category)),

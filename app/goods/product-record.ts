@@ -25,14 +25,14 @@ export interface Product {
   nomi_precedenti?: string[];
   class: ProductClass;
   category: string;
-  /** Earlier names of its category: the checks of a store may still use them. */
+  /** Earlier names of the product's category: the checks of a store may still use them. */
   categorie_precedenti?: string[];
   /** The unit in which the product is counted, and a second one. */
   um1: string;
   um2: string | null;
   /** Cost of one unit, in euro; 0 if it is unknown. */
   unit_cost: number;
-  /** Its shelves in the warehouse and in the shop. */
+  /** The product's shelves in the warehouse and in the shop. */
   pos_mag: string | null;
   pos_ven: string | null;
   supplier: string | null;
@@ -75,8 +75,8 @@ export const categoriesOf = (products: readonly Categorised[]) =>
 type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * Returns the products of a category, which may be given by its old name. Users rename it product by product. Once no
- * product has the old name, that stands for the category whose products have all had it.
+ * Returns the products of a category. `category` may be its old name, since users rename a category product by product.
+ * Once no product has the old name, it stands for the category whose products have all had it.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));

@@ -25,7 +25,7 @@ describe('the rating of a supplier', () => {
   });
 });
 
-test('"Metro" and "metro" are one supplier; a delivery without an outcome is not in order', () => {
+test('"Metro" and "metro" are one supplier, and a delivery without an outcome lowers the rating', () => {
   const receipts = [
     ...deliveries(1, 'CONFORME', 'Żabka'),
     ...deliveries(1, 'CONFORME', 'Metro '),

@@ -10,7 +10,9 @@ import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-
 
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
-/** The store visit (`stay`) and the day on which the form was last shown. If one of them has changed, it is emptied. */
+/**
+ * The store visit (`stay`) and the day on which the form was last shown. If either has changed, the form is emptied.
+ */
 let lastUse = { stay, day: '' };
 
 /** Offers the store's suppliers, product types and checks in the form. A delivery that the user has begun stays. */

@@ -158,7 +158,7 @@ export function addLocaleCheck() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-check', emptyFields);
 }
 
-/** Removes an entry after the user has confirmed it. Meanwhile a colleague may have moved or removed it. */
+/** Removes an entry after the user has confirmed this, even if a colleague has moved the entry meanwhile. */
 export async function removeLocaleItem(list: keyof MerciSettings, position: number) {
   const store = openStore();
   const asked = CONFIG_MERCI.value[list][position];

@@ -71,7 +71,7 @@ function typeFrom(stored: unknown): ProductType | undefined {
 
 const isSame = (one: MerciSettings, other: MerciSettings) => toText(one) === toText(other);
 
-/** Settings as text, to compare them. Plain JSON would turn an unreadable limit into none. */
+/** Settings as text, to compare them. Plain JSON would turn an unreadable limit into `null`, which means no limit. */
 const toText = (settings: MerciSettings) =>
   JSON.stringify(settings, (_, value) => (isUnknown(value) ? 'unknown' : value));
 

@@ -127,14 +127,15 @@ export async function createMasterLabel() {
 }
 
 /**
- * Offers the names of the allergen sheets: the label with a sheet's name sets the expiry date on its allergen labels.
+ * Offers the names of the allergen sheets. If a label has the same name as a sheet, the sheet's allergen labels show an
+ * expiry date.
  */
 export function loadAllergeniForLabels() {
   offerNames();
   sheets.follow().catch(console.warn);
 }
 
-/** Lists these names. Runs again when the allergen sheets arrive, perhaps long after the form was opened. */
+/** Lists the names of the allergen sheets. Runs again when these arrive, perhaps long after the form was opened. */
 export function offerNames() {
   const waiting = sheets.hasFailed
     ? spoken('Errore di rete', 'Network error')

@@ -15,7 +15,7 @@ export const CATEGORIES = [
   { value: 'Varie', icon: '🏷️', key: 'opt_cat_altro', english: 'Misc' },
 ] as const satisfies readonly Category[];
 
-/** For products without another category. */
+/** The category of products that fit into no other. */
 export const UNSORTED = 'Varie';
 
 const known = (value: string): Category | undefined =>
@@ -23,8 +23,8 @@ const known = (value: string): Category | undefined =>
 
 export const iconOf = (value: string) => known(value)?.icon ?? '🏷️';
 
-/** In the user's language, such as "Freschi". */
+/** The category's name in the user's language, such as "Freschi". */
 export const wordFor = (value: string) => spoken(value, known(value)?.english ?? value);
 
-/** In capitals, such as "FRESCHI". */
+/** The category's name in capitals, such as "FRESCHI". */
 export const badgeFor = (value: string) => wordFor(value).toUpperCase();

@@ -44,7 +44,7 @@ function styleElement() {
   return style;
 }
 
-/** Reduces the font size until the text fits into its box. */
+/** Reduces the font size until the text fits into its box, or has reached its smallest size. */
 function shrink(text: HTMLElement) {
   const smallest = Number(text.dataset.smallest);
   let size = Number.parseFloat(getComputedStyle(text).fontSize);

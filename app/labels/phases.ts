@@ -12,7 +12,7 @@ export const HOUR_FIELDS = [
   'ore_cottura',
 ] as const;
 
-/** Durations in hours. With 0 or less, the product has no such phase. */
+/** Durations in hours. With an expiry of 0 or less, the product has no such phase. */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
 /** A step in the kitchen that starts a new shelf life. */

@@ -59,7 +59,7 @@ export const followLabelPrinter = (store: string) =>
 
 const READ_TIMEOUT = 6000;
 
-/** Reads a store's printer address, for printing before its labels screen was opened. */
+/** Reads a store's printer address: the user may print before the labels screen has loaded it. */
 export const readLabelPrinter = async (store: string) => {
   const silence = pause(READ_TIMEOUT).then(() => {
     throw new NoAnswer('nothing changed');

@@ -104,8 +104,8 @@ function applySearch() {
 }
 
 /**
- * Enter moves on to the quantity or, if none is selected, to the product: a phone's search key must not submit the
- * form.
+ * Enter moves on to the quantity or, if no product is selected, to the list of products. A phone's search key must not
+ * submit the form.
  */
 function focusNextField(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;

@@ -52,7 +52,7 @@ test.each([
 );
 
 test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
-  'a register record without a readable cost counts as 0: %s',
+  'a register sentence that states no cost counts as € 0: %s',
   (azione) => expect(costOf({ azione })).toBe(0),
 );
 
@@ -69,7 +69,7 @@ test("the store's log and the head office get the same sum, although costs are r
   expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);
 });
 
-test('waste with an unreadable cost counts as unknown, not as € 0', () => {
+test("if a product's cost is unreadable, its waste has an unknown cost, not € 0", () => {
   const log = [waste({}), waste({ cost: priceOf(3, { unit_cost: Number.NaN }) })];
   const azione = log.map(sentenceOf);
   expect(azione[1]).toContain('Danno: € ? - Causale');
