@@ -95,7 +95,9 @@ for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
     await expect(unread).toBeHidden();
   });
 
-test('messages written with a wrong date do not hide later ones', async ({ workIn }) => {
+test('messages that a wrong clock dates in the future do not hide those written afterwards', async ({
+  workIn,
+}) => {
   const on = (day: number) => new Date(2026, 2, day, 9);
   const boss = await workIn([], {}, { role: 'admin', at: on(31) });
   const anna = await workIn([], {}, { at: on(31) });

@@ -17,11 +17,11 @@ const configure = async (page: Page, store: string) => {
   await expect(page.locator('#config-locale-cards')).toBeVisible();
 };
 
-test('a store of each type is created with its configuration and a unique name, and entered', async ({
+test('a new store of each type has its configuration and can be entered; each name is used once', async ({
   backstage,
   openOffice,
 }) => {
-  // An interrupted copy has left records under this name, as has a store deleted long ago.
+  // Some records under this name are left from an interrupted copy, others from a store deleted long ago.
   const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
@@ -141,7 +141,7 @@ test('a manager sets the modules, PIN, address and gas supplier of a store', asy
 
   await configure(manager, 'Alfa');
   await expect(manager.locator('#feat-switch-allergeni')).toBeChecked();
-  // Opening the page changes nothing. The first change of a switch saves all of them.
+  // Opening the page changes nothing. When the user first changes a switch, all switches are saved.
   expect(await modules('Alfa')).toEqual({ legionella_control: true, macchinari: true });
   await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
   await manager.locator('#feat-switch-merci').check();
@@ -199,7 +199,7 @@ test('a manager sets the modules, PIN, address and gas supplier of a store', asy
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 2');
   await expect(pin).toHaveValue('9999');
   await expect(manager.locator('#row-feat-merci')).toBeHidden();
-  // Rooms need not be switched off on days when the hotel is closed.
+  // Fixed sites have to be switched off on days when they are closed. Rooms do not, so they get no such hint.
   await expect(manager.locator('#note-days-off')).toHaveClass('hidden');
   await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
   await manager.locator('#feat-switch-buffet').check();

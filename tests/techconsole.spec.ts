@@ -287,7 +287,7 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   await answer(technician);
   await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
   await answer(technician, 'CHIUDI');
-  // Restoring the fridge again, as after a lost answer, does not find its name in use.
+  // If the technician restores the fridge again, as after a lost answer, its own name does not count as in use.
   await chooseTarget(technician);
   await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
   await expect(told(technician)).toContainText('ripristinato');

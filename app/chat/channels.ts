@@ -6,9 +6,9 @@ export const COMPANY_CHANNEL = 'global_azienda';
 export interface Channel {
   id: string;
   icon: string;
-  /** Its name in the user's current store. */
+  /** The channel's name in the user's current store. */
   name: TextKey;
-  /** Its shorter name in the list of all stores. */
+  /** The channel's shorter name in the list of all stores. */
   short: TextKey;
 }
 

@@ -19,6 +19,6 @@ export function countUnread(
   return counts;
 }
 
-/** Excludes the user's own messages, and those for another colleague. */
+/** Whether a message is meant for this reader: not their own, and not for another colleague. */
 const concerns = ({ senderEmail, taggedUser }: ChatMessage, reader: string) =>
   senderEmail !== reader && (!taggedUser || taggedUser === TO_ALL || taggedUser === reader);

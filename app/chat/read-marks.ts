@@ -4,7 +4,7 @@ import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
 import type { Place } from './message-record';
 
-/** This device stores when the user last read each channel. Other devices do not get these times. */
+/** Key in `localStorage` of the time when the user last read a channel. Other devices do not get this time. */
 
 const keyOf = (place: Place, channel: string) => {
   const user = auth.currentUser?.uid;

@@ -11,7 +11,7 @@ import { mergeOnServer } from '../ground/writing';
 interface PrivateRoom {
   /** E-mails. The user who last started the chat comes first. */
   participants: string[];
-  /** When that user started it, in epoch ms. */
+  /** When that user last started the chat, in epoch ms. */
   created_at: number;
 }
 

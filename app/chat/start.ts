@@ -19,7 +19,7 @@ export function initTeamChat() {
   const button = element('chat-fab');
   const email = auth.currentUser?.email;
   if (!button || !email) return;
-  // The page of maintenance workers has no top bar.
+  // Maintenance workers have no top bar: put the chat's button into the header of their page.
   if (isDisplayed('maintenance-dashboard')) document.querySelector('.maintenance-brand')?.append(button);
 
   chat.unsubMyPermissions?.();

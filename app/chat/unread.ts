@@ -14,7 +14,7 @@ import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 
-/** Counts unread messages, with one listener per place, or a single one for all stores. */
+/* Counts unread messages, with one listener per place, or a single one for all stores. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 

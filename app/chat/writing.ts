@@ -71,7 +71,7 @@ export async function sendChatMessage() {
   const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
-      // Only if the conversation is visible: after hours offline, the user may not have read the colleagues' messages.
+      // Mark the channel as read only if it is visible: after hours offline, the user may have unread messages here.
       if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
     },
     () => {},

@@ -3,8 +3,8 @@ import { state } from '../ground/state';
 import { companySettings } from './company-record';
 
 /**
- * Reads the logo and the language for printed documents. Until then, they are in Italian without a logo. If the cache
- * has answered, asks the server as well: the authorities must get documents in the current language.
+ * Reads the logo and the language for printed documents. Until then, documents have no logo and are in Italian. If the
+ * cache has answered, asks the server as well: the authorities must get documents in the current language.
  */
 export async function readCompanySettings() {
   try {

@@ -20,7 +20,7 @@ export interface Chemical {
   formato_pezzo: string;
   /** Free text, never used in calculations. */
   scorta_max: string;
-  /** The pictograms on its label. */
+  /** The pictograms on the product's label. */
   pittogrammi: string[];
   file_url: string | null;
   file_path: string | null;

@@ -95,7 +95,7 @@ export async function loadSDSData() {
   const isLeft = () => !isLatest() || state.currentDocLocale !== store;
   for (const slot of SLOTS) release(slot);
   draw = () => {};
-  // Disabled until the stored setting has loaded, which would overwrite the user's choice.
+  // Disable the setting until its stored value has loaded: loading would overwrite the user's choice.
   const supply = field<HTMLDetailsElement>('sds-admin-config');
   supply.inert = true;
   show('sds-admin-config', may('managePapers'));
@@ -219,7 +219,7 @@ export async function updateSDSModeUI() {
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  // Disabled until the list has loaded: it may be that of another store, and would overwrite the user's choice.
+  // Disable the list until it has loaded: it may still be another store's, and loading would overwrite a choice.
   const supplier = field<HTMLSelectElement>('sds-served-by');
   supplier.disabled = true;
   supplier.value = '';

@@ -93,7 +93,9 @@ export function switchDocTab(tab: Printable) {
   else loadDocumentiData();
 }
 
-/** Reloads the open tab. Users who may add records also see its form. */
+/**
+ * Reloads the open tab if it shows pest control or a vehicle's papers. Users who may manage these see the form, too.
+ */
 export function loadDocumentiData() {
   const store = state.currentDocLocale;
   if (!store) return;

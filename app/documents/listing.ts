@@ -24,7 +24,10 @@ interface Listing<T> {
 /** Functions that stop lists with `outlivesStore`, by element ID. */
 const stopFunctions = new Map<string, () => void>();
 
-/** Shows a list and keeps it updated, until another list is shown in the same element. */
+/**
+ * Shows a list and keeps it updated until another list takes its place or, unless `outlivesStore`, the user leaves the
+ * store.
+ */
 export function showList<T>({ place, from, order, row, reading, none, look, outlivesStore }: Listing<T>) {
   const list = element(place);
   if (!list) return;

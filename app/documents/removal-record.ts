@@ -4,7 +4,7 @@ import { changeOnServer } from '../ground/writing';
 
 /**
  * Deletes a record, and then its file: if the network drops in between, only an unused file remains. If a colleague has
- * replaced the file meanwhile, deletes the new one.
+ * replaced the file meanwhile, deletes the new file.
  */
 export async function removeWithFile(record: DocumentReference<unknown>, known?: string | null) {
   const path = await changeOnServer(async (transaction) => {

@@ -41,8 +41,8 @@ export const deliveriesTab = listThenForm({
 let lastProposal = '';
 
 /**
- * Proposes today's date. Tablets are never switched off, so the field may still have a date from an earlier day or
- * another store: replaces it.
+ * Proposes today's date. Tablets are never switched off, so the field may still have a date that was typed on another
+ * day or for another store: this date is replaced.
  */
 export function proposeToday() {
   const day = field('sic-dpi-data');

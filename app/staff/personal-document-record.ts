@@ -24,7 +24,7 @@ export interface PersonalDocument extends StoredFile {
   timestamp: number;
 }
 
-/** Stored under the user's account ID, or under the e-mail if that ID is unknown. */
+/** A user's documents. They are stored under the account ID, or under the e-mail if the ID is unknown. */
 const documentsOf = (user: string, database = db): CollectionReference<PersonalDocument> =>
   collection(database, 'users', user, 'documenti').withConverter(
     settled<PersonalDocument>(

@@ -159,7 +159,7 @@ async function changeExisting(rights: Rights) {
   edited = { ...edited, ...rights };
 }
 
-/** The form cannot change the technician's account: none of its roles would restore the rights. */
+/** The form cannot change the technician's account: no role that it offers would restore the technician's rights. */
 const technicianNotice = () =>
   spoken(
     html`Questo è l’account del tecnico, che ha già tutti i locali. Usa un’altra e-mail per chi lavora qui.`,

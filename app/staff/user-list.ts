@@ -28,7 +28,7 @@ interface User {
 
 let followed = false;
 
-/** Lists all users with a role, and keeps the list updated until the page is closed. */
+/** Lists all users with a role, except technicians. Keeps the list updated until the page is closed. */
 export function loadUsersList() {
   if (followed || !may('manageStaff')) return;
   followed = true;

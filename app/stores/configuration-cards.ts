@@ -58,8 +58,8 @@ export function refreshUnfolded() {
 }
 
 /**
- * Removes text that the user has typed for the previous store and not saved. Other fields are not touched: once its
- * value has been set, a field no longer follows its `defaultValue`.
+ * Removes text that the user has typed for the previous store and not saved. Skips unchanged fields: once the value of
+ * a field has been set, the field no longer follows its `defaultValue`.
  */
 function clearTypedText() {
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(

@@ -31,7 +31,7 @@ export const configurationView = html`
   </section>
 `;
 
-/** Opens the configuration of a store, without its PIN. It becomes the current store. */
+/** Opens the configuration of a store, without asking for its PIN. The store becomes the current one. */
 export function configureLocale(store: string) {
   // If the user works in this store, keep its listeners: its home screen needs them.
   const worksThere = state.CURRENT_LOCALE === store && stopOf('unsubLocaleFeatures');

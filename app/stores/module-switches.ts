@@ -82,13 +82,14 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
 /** Lists all other stores as possible gas suppliers. */
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
-  // If the stored supplier is not in the list, it may be new: reload the list. Until then, saving keeps it.
+  // If the stored gas supplier is not in the list, it may be a new store: reload the list. Until then, saving keeps the
+  // supplier.
   if (chosen && !suppliers.value?.includes(chosen)) suppliers.value = null;
   if (!suppliers.value) {
     const stores = await readSoon(storeRecords()).catch(() => null);
     if (mine !== stay || !stores) return;
     const names = new Set(stores.docs.map((found) => found.id));
-    // The cache may contain only some of the stores.
+    // The cache may lack some stores: offer the stored supplier in any case.
     if (chosen && stores.metadata.fromCache) names.add(chosen);
     names.delete(store);
     suppliers.value = [...names];

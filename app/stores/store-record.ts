@@ -33,7 +33,7 @@ export interface StoreRecord {
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
-  /** When all records of the store were last deleted, and whether that has not finished yet. */
+  /** When all records of the store were last deleted, and whether this deletion is unfinished. */
   azzerato_il?: Timestamp;
   in_azzeramento?: boolean;
   /** The PIN that users need to enter the store, as text. Empty or missing if they need none. */
@@ -49,7 +49,7 @@ export interface StoreRecord {
   partito_il?: number;
 }
 
-/** The central warehouse. Total management opens it first, and it receives goods by default. */
+/** The central warehouse. Full management opens this store first. By default, it receives goods. */
 export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
 const TYPES: StoreType[] = ['fisso', 'mobile', 'rooms'];
@@ -75,7 +75,7 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
     }),
   );
 
-/** Returns a query for a user's stores. If these are many, or none, it reads all stores of the company. */
+/** Returns a query for a user's stores. If these are many, or none, the query covers all stores of the company. */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
   const areFew = names.length > 0 && names.length <= MAX_IDS_PER_QUERY && !names.includes('ALL');

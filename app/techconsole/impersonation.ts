@@ -50,7 +50,7 @@ export function showExitGhostButton() {
   button.className = 'btn';
   button.textContent = wayBackLabel();
   button.onclick = leaveImpersonation;
-  // Maintenance workers see no logout button in a sidebar.
+  // Maintenance workers have no sidebar with a logout button: put the button onto the page itself.
   if (isDisplayed('logout-btn')) element('logout-btn')!.before(button);
   else document.body.append(button);
 }

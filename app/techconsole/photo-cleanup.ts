@@ -60,7 +60,7 @@ export async function executeStorageCleanup() {
 async function removeOld(target: string, cutOff: Date, tell: (done: number, all: number) => void) {
   const names = await filesIn(FOLDER);
   const old = names.filter((name) => isOldPhoto(name, cutOff));
-  // Only the store's readings tell which photos belong to it: they contain their URLs.
+  // A photo's name does not tell its store. Only the store's readings do: they contain the URLs of their photos.
   const ofStore =
     target === ALL_STORES || !old.length ? null : filesNamedIn(await readPhotoAddresses(target));
   const unwanted = old.filter((name) => ofStore === null || ofStore.has(name));

@@ -21,7 +21,7 @@ export const readRegisterDay = (day: string): Promise<Row<RawRecord>[]> =>
 
 const MAX_DELETIONS = 400;
 
-/** Deletes records from before this moment, the oldest first. Returns how many. */
+/** Deletes records from before this moment: the oldest `MAX_DELETIONS` at most. Returns how many it has deleted. */
 export const deleteOldest = (before: Date) =>
   deleteManyOnServer({
     from: register(),

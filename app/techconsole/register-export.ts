@@ -8,7 +8,7 @@ import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** Checks the month: some browsers have no field for it, and the user types it as text. */
+/** The format of the month. Some browsers have no field for months, so the user may type any text. */
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 
 /** Saves a month of the group register as a CSV file, for one store or all. */

@@ -5,7 +5,9 @@ import type { Selection } from '../ground/selection';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
-/** A store's records are in collections of its own, and in those of the whole company, with its name. */
+/**
+ * A store's records are in its own collections, and in two of the whole company, where `locale` is the store's name.
+ */
 const STORE_COLLECTIONS = [
   'registrazioni',
   'merci',
