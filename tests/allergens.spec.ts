@@ -288,7 +288,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
     categoria: 'Singolo Piatto',
     componenti_ricetta: [
       { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' },
-      // Without an ID, as in older recipes
+      // Older recipes have ingredients without an ID.
       { id: '', nome: 'Basilico', categoria: '' },
     ],
   });
@@ -303,7 +303,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   };
   const category = manager.locator('#alg-category');
 
-  // The sauce becomes a dish, which can't be chosen as an ingredient. Then the lasagne gets another name.
+  // The sauce becomes a dish, so it can't be chosen for other dishes any more. Then the lasagne gets another name.
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
@@ -419,7 +419,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // Without this label, the page would ask the server for one each time, and wait behind the held requests.
+  // Without this label in its cache, the page would ask the server each time, and wait behind the held requests.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,

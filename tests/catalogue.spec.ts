@@ -26,7 +26,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.evaluate(() => (globalThis as unknown as Global).loadGlobalProducts());
   await manager.waitForFunction(() => (globalThis as unknown as Global).GLOBAL_PRODUCTS_CACHE.length);
   await manager.context().setOffline(true);
-  // The cache now has only the new supplier, not all of them.
+  // Without a network, the user adds a supplier: the cache then has only this one.
   await manager.getByRole('button', { name: 'Anagrafica Fornitori' }).click();
   await manager.getByLabel('Ragione Sociale Fornitore').fill('Nuovo');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();

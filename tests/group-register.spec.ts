@@ -216,7 +216,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
     giustificazione_note: 'Chiusura anticipata',
   });
 
-  // The filters for a store and for days.
+  // Filter the records by store, and then by days.
   await page.locator('#sa-filter-locale').selectOption('Trattoria');
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
   await page.locator('#btn-sa-all').click();
