@@ -44,7 +44,7 @@ import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
 import { register } from './register/subsystem';
 import { reports } from './reports/subsystem';
-import { tellOfSilence, watchConnection } from './shell/connection-badge';
+import { showBadgeIfSilent, watchConnection } from './shell/connection-badge';
 import {
   _getSysEls,
   _resetSysModal,
@@ -56,15 +56,15 @@ import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
 import { keyboard } from './shell/keyboard';
 import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
-import { untilNobodyLoses, untilNothingCanBeSaved } from './shell/new-start';
+import { untilReloadIsSafe, untilServerWorkIsDone } from './shell/new-start';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
-import { keepFilesApart } from './shell/save-file';
+import { saveLinkedFiles } from './shell/save-file';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
 import { initSystemControl } from './shell/system-status';
-import { completeYears, goOnByFinger, typeOverCounts } from './shell/typing';
+import { completeYears, focusNextOnTouchDevices, selectNumbersOnFocus } from './shell/typing';
 import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
@@ -132,13 +132,13 @@ export function startApplication() {
   connectCloud();
   // A lock screen has to appear before anything else.
   initSystemControl();
-  watchServer(tellOfSilence);
+  watchServer(showBadgeIfSilent);
   watchConnection();
   // Before the sign-in, the page can reload at once: nothing is lost.
   const isSignedIn = () => auth.currentUser !== null;
-  settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
+  settingsHaveChanged.then(() => untilReloadIsSafe(isSignedIn)).then(() => location.reload());
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
-    .then(untilNothingCanBeSaved)
+    .then(untilServerWorkIsDone)
     .then(reloadWhenReachable);
   // Let the database start before reserving space: if the reserve took the last free space, the database would fail
   // until the browser restarts.
@@ -192,9 +192,9 @@ function everything(): (() => void)[] {
     followTabRows,
     watchTyping,
     completeYears,
-    typeOverCounts,
-    goOnByFinger,
-    keepFilesApart,
+    selectNumbersOnFocus,
+    focusNextOnTouchDevices,
+    saveLinkedFiles,
     ...subsystems.flatMap(({ ready }) => ready ?? []),
     // Printed documents may be in another language than the page.
     loadAllTables,

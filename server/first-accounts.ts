@@ -3,7 +3,7 @@ import { inventPassword } from './accounts/passwords';
 import { CannotStart } from './cannot-start';
 import type { Documents } from './documents/model';
 import type { Installation } from './installation';
-import { giveRole, hasRole, roleOf, takeRole } from './role-records';
+import { giveRole, hasRole, roleOf, withdrawRole } from './role-records';
 import type { FirstAccount } from './settings';
 
 /** Titles of the first accounts, and their e-mail addresses unless the settings name others. */
@@ -52,7 +52,7 @@ export async function ensureFirstAccount(
   await giveRole(documents, email, accounts.findByEmail(email)!.uid, role);
   // After a change of technician, remove the old one's role: nobody else could, since no list of users shows
   // technicians.
-  if (role === 'tech' && known && roleOf(documents, known) === role) await takeRole(documents, known);
+  if (role === 'tech' && known && roleOf(documents, known) === role) await withdrawRole(documents, known);
   installation.set(role, email);
   return email;
 }

@@ -13,7 +13,7 @@ export const LOCK_FILE = 'lock';
  * Locks a folder with data for this process. The operating system releases the lock when the process ends. If the
  * folder is new, only the owner of the process may read it, since it will hold passwords and guests' data.
  */
-export function takeFolder(
+export function reserveFolder(
   folder: string,
   messageIfLocked = `Another server is running with the data folder ${folder}.`,
   timeout = 0,
@@ -49,7 +49,7 @@ const IN_USE = 'in-use.txt';
 
 export const isInUse = (folder: string) => existsSync(join(folder, IN_USE));
 
-export function noteInUse(folder: string): void {
+export function markInUse(folder: string): void {
   if (isInUse(folder)) return;
   const text = `This folder holds the data of an installation. If ${DATABASE_FILE} is lost: ${RESTORE}\n`;
   writeIfPossible(() => writeFileSync(join(folder, IN_USE), text));

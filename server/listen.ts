@@ -19,14 +19,14 @@ export interface Listening {
 }
 
 /** Connections without any traffic are closed after this time, in ms. Open pages cause traffic more often. */
-const SILENCE = 2 * 60_000;
+const IDLE_TIMEOUT = 2 * 60_000;
 /** How many requests an HTTP/2 connection may have open at once. By default, there is no limit. */
-const MOST_REQUESTS_AT_ONCE = 250;
+const MAX_CONCURRENT_REQUESTS = 250;
 /**
  * Memory per HTTP/2 connection, in MB. The real limit is the lower one in `backlog.ts`. With the default of 10, a slow
  * device could not even save while it loads a month of photos.
  */
-const MOST_WAITING = 1000;
+const MAX_SESSION_MEMORY = 1000;
 
 export async function listen(
   { host, port, tls }: Pick<Settings, 'host' | 'port' | 'tls'>,
@@ -43,8 +43,8 @@ export async function listen(
   };
 
   const server = tls ? secureServer(tls, answer) : createServer(answer);
-  server.setTimeout(SILENCE);
-  const closeConnections = connectionsOf(server);
+  server.setTimeout(IDLE_TIMEOUT);
+  const closeConnections = connectionCloser(server);
 
   await new Promise<void>((ready, failed) => {
     server.once('error', failed);
@@ -88,10 +88,10 @@ function secureServer(
   answer: (request: HttpRequest, response: HttpResponse) => void,
 ) {
   try {
-    const settings = { maxConcurrentStreams: MOST_REQUESTS_AT_ONCE };
-    const options = { allowHTTP1: true, settings, maxSessionMemory: MOST_WAITING };
+    const settings = { maxConcurrentStreams: MAX_CONCURRENT_REQUESTS };
+    const options = { allowHTTP1: true, settings, maxSessionMemory: MAX_SESSION_MEMORY };
     const server = createSecureServer({ ...readPair(files), ...options }, answer);
-    takeUpRenewed(files, server);
+    reloadWhenRenewed(files, server);
     return server;
   } catch (error) {
     throw new CannotStart(`TLS_CERT and TLS_KEY cannot be used: ${(error as Error).message}`);
@@ -110,7 +110,7 @@ function readPair(files: NonNullable<Settings['tls']>) {
  * Puts a renewed certificate to use without a restart. Its two files are replaced one after the other: until they
  * match, the old pair stays in use.
  */
-function takeUpRenewed(files: NonNullable<Settings['tls']>, server: Http2SecureServer) {
+function reloadWhenRenewed(files: NonNullable<Settings['tls']>, server: Http2SecureServer) {
   const renew = () => {
     try {
       server.setSecureContext(readPair(files));
@@ -140,7 +140,7 @@ function addressIn(request: HttpRequest): URL {
 }
 
 /** Returns a function that closes all connections, so that open streams end. */
-function connectionsOf(server: Server | Http2SecureServer): () => void {
+function connectionCloser(server: Server | Http2SecureServer): () => void {
   if ('closeAllConnections' in server) return () => server.closeAllConnections();
   const sockets = new Set<{ destroy(): void }>();
   server.on('secureConnection', (socket) => {

@@ -16,14 +16,14 @@ import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
 import { analyzeImage } from './functions/analyze-image';
 import { callableFunctions } from './functions/functions';
-import { noteInUse, openInstallation, refuseLostDatabase, takeFolder } from './installation';
+import { markInUse, openInstallation, refuseLostDatabase, reserveFolder } from './installation';
 import { listen } from './listen';
-import { keepMasterPin } from './master-pin';
+import { storeMasterPin } from './master-pin';
 import { pages } from './pages';
-import { hasRole, takeRole } from './role-records';
+import { hasRole, withdrawRole } from './role-records';
 import { fileGuard } from './rules/file-guard';
 import { documentGuard } from './rules/guard';
-import { pastDocumentRules, pastFileRules, withServiceKey } from './service-key';
+import { exemptFromDocumentRules, exemptFromFileRules, withServiceKey } from './service-key';
 import { readSettings } from './settings';
 import { openPhotoReader } from './thermometer/photo-reader';
 
@@ -47,12 +47,12 @@ process.on('uncaughtException', (error) => {
 });
 
 const settings = readSettings(process.env);
-takeFolder(settings.dataFolder);
+reserveFolder(settings.dataFolder);
 refuseLostDatabase(settings.dataFolder);
 const database = openDatabase(join(settings.dataFolder, DATABASE_FILE));
 const installation = openInstallation(database);
 
-const guard = pastDocumentRules(documentGuard(projectFile('firestore.rules')));
+const guard = exemptFromDocumentRules(documentGuard(projectFile('firestore.rules')));
 const indexes = JSON.parse(projectFile('firestore.indexes.json'));
 const documents = openDocuments({ database, indexes, guard });
 
@@ -67,11 +67,11 @@ const files = openFiles(database, join(settings.dataFolder, FILES_FOLDER));
 const first = { installation, accounts, documents };
 const technician = await ensureFirstAccount('tech', settings.technician, first);
 await ensureFirstAccount('superadmin', settings.superadmin, first);
-await keepMasterPin(documents, settings.masterPin);
-noteInUse(settings.dataFolder);
+await storeMasterPin(documents, settings.masterPin);
+markInUse(settings.dataFolder);
 
 const signIn = accountCalls(accounts, sessions, knownDevices(installation.secret()), ({ email }) =>
-  takeRole(documents, email),
+  withdrawRole(documents, email),
 );
 
 const readPhoto = openPhotoReader(() => new Worker(join(import.meta.dirname, 'photo-worker.js')));
@@ -84,7 +84,12 @@ const server = await listen(settings, [
   ['/v1/projects/', documentCalls({ documents, guard, identify })],
   [
     '/v0/b/',
-    fileService(files, pastFileRules(fileGuard(projectFile('storage.rules'))), documents.find, identify),
+    fileService(
+      files,
+      exemptFromFileRules(fileGuard(projectFile('storage.rules'))),
+      documents.find,
+      identify,
+    ),
   ],
   ['/functions/', callableFunctions(functions, identify)],
   ['/__/firebase/init.json', projectConfiguration],

@@ -5,7 +5,7 @@ import { nameOf } from './documents/values/names';
 const PATH = 'accesso_master/pin';
 
 /** Stores the master PIN of the settings in a record that only managers may read. Without a PIN, deletes the record. */
-export async function keepMasterPin(documents: Documents, pin: string | undefined) {
+export async function storeMasterPin(documents: Documents, pin: string | undefined) {
   const fields = pin ? { pin: { stringValue: pin } } : undefined;
   // Write only if the PIN has changed, so that the server can start on a full disk.
   if (isDeepStrictEqual(documents.find(PATH)?.fields, fields)) return;

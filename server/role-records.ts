@@ -44,6 +44,6 @@ export async function changeRole(documents: Documents, email: string, uid: strin
  * Removes the role of an e-mail address. Needed for deleted accounts: the next person to sign up with the address would
  * get the old rights.
  */
-export async function takeRole(documents: Documents, email: string) {
+export async function withdrawRole(documents: Documents, email: string) {
   await documents.commit('server', [{ delete: recordOf(email) }]);
 }

@@ -24,13 +24,13 @@ export function withServiceKey(identify: Identify, key: string | undefined): Ide
 
 const ALLOWED = { allowed: true, lookedUp: [], reads: 0, expressions: 0 };
 
-export const pastDocumentRules = ({ read, query, write }: Guard): Guard => ({
+export const exemptFromDocumentRules = ({ read, query, write }: Guard): Guard => ({
   read: (caller, ...asked) => (caller === SERVICE ? ALLOWED : read(caller, ...asked)),
   query: (caller, ...asked) => (caller === SERVICE ? ALLOWED : query(caller, ...asked)),
   write: (caller, ...asked) => (caller === SERVICE ? ALLOWED : write(caller, ...asked)),
 });
 
-export const pastFileRules =
+export const exemptFromFileRules =
   (guard: FileGuard): FileGuard =>
   (caller, ...asked) =>
     caller === SERVICE || guard(caller, ...asked);

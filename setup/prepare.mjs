@@ -58,7 +58,7 @@ export function build() {
 
 /** Runs a step unless its result exists, made from exactly these files. */
 function onlyIfChanged(stamp, sources, step) {
-  const markDone = changeOf(stamp, sources);
+  const markDone = detectChange(stamp, sources);
   if (!markDone) return;
   step();
   markDone();
@@ -68,7 +68,7 @@ function onlyIfChanged(stamp, sources, step) {
  * Returns undefined if a result made from these files exists, and otherwise a function that marks it as done.
  * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
  */
-export function changeOf(stamp, sources) {
+export function detectChange(stamp, sources) {
   const file = join(home, stamp);
   const present = fingerprint(sources);
   if (existsSync(file) && readFileSync(file, 'utf8') === present) return undefined;

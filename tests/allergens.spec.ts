@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, enterStore, speak, told } from './steps';
+import { dialogText, enterStore, pressDialogButton, setPageLanguage } from './steps';
 
 // Allergen sheets: written by head office, and used by stores, prints and allergic guests.
 
@@ -58,7 +58,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   // An almost empty sheet must not hide the others.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
-  await speak(manager, 'en');
+  await setPageLanguage(manager, 'en');
   await manager.getByRole('button', { name: 'Global Allergen Catalogue' }).click();
   await expect(rowOf(manager, 'Farina')).toBeVisible();
 
@@ -77,8 +77,8 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await manager.locator('#alg-traces').press('Enter');
   await expect(manager.locator('#alg-processing input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
-  await expect(told(manager)).toContainText('declares them: 🧆 Sesame, traces of nuts.');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('declares them: 🧆 Sesame, traces of nuts.');
+  await pressDialogButton(manager);
   expect(await ticked(manager)).toBe('🌾🥚🥛');
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Tiramisu')).toBeVisible();
@@ -86,7 +86,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   // Now the manager works in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
   await backstage.write('allergeni_catalogo/mascarpone', { deleted: true });
   await expect(rowOf(manager, 'Mascarpone')).toBeHidden();
-  await speak(manager, 'it');
+  await setPageLanguage(manager, 'it');
   await manager.evaluate(() =>
     (globalThis as unknown as { openAllergeniManagement(): void }).openAllergeniManagement(),
   );
@@ -94,7 +94,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   expect(await ticked(manager)).toBe('🌾🥚🥛');
   await manager.getByLabel('Nome Prodotto / Piatto').fill('Tiramisù');
   await manager.locator('#btn-save-allergene').click();
-  await expect(told(manager)).toContainText('Scheda aggiornata');
+  await expect(dialogText(manager)).toContainText('Scheda aggiornata');
   const stored = (await backstage.list('allergeni_catalogo')).find(({ nome }) => nome === 'Tiramisù')!;
   expect(stored).toMatchObject({
     ingredienti: 'Grano, Malto, Mascarpone, Uova fresche',
@@ -182,7 +182,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect.poll(fieldsOfCopy).not.toContain('componenti_ricetta');
 
   await pressIn(manager, 'Tiramisù', 'Elimina');
-  await answer(manager, 'Conferma');
+  await pressDialogButton(manager, 'Conferma');
   await expect(sheet).toContainText('RITIRATA');
 
   // The page warns of a misspelt allergen: it may be the one in the filter.
@@ -206,8 +206,8 @@ test('an allergen sheet can only become a file if one is uploaded, and keeps its
   await edit(manager, 'Burro');
   await manager.getByRole('button', { name: 'Usa PDF' }).click();
   await manager.locator('#btn-save-allergene').click();
-  await expect(told(manager)).toContainText('Devi caricare un file');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Devi caricare un file');
+  await pressDialogButton(manager);
   const photo = {
     name: 'burro.png',
     mimeType: 'image/png',
@@ -215,7 +215,7 @@ test('an allergen sheet can only become a file if one is uploaded, and keeps its
   };
   await manager.locator('#alg-file').setInputFiles(photo);
   await manager.locator('#btn-save-allergene').click();
-  await expect(told(manager)).toContainText('Scheda aggiornata');
+  await expect(dialogText(manager)).toContainText('Scheda aggiornata');
   expect(await backstage.read('allergeni_catalogo/burro')).toMatchObject({
     is_digital: false,
     file_path: expect.stringMatching(/^allergeni_pdfs\/allergeni_\d+\.png$/),
@@ -228,7 +228,7 @@ test('an allergen sheet can only become a file if one is uploaded, and keeps its
 
   // The sheet is typed in again. It still has its allergens, but no link to a product that does not exist.
   await edit(manager, 'Burro');
-  await answer(manager);
+  await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
   // A colleague adds an allergen meanwhile.
   const allergeni_list = ['🥛 Latte/Lattosio', '🌰 Frutta a guscio'];
@@ -266,7 +266,7 @@ test('two users can add ingredients to a recipe at the same time', async ({ back
   await manager.locator('#alg-recipe-list').getByLabel('Sale').check();
   await backstage.write('allergeni_catalogo/trofie', { componenti_ricetta: [pasta, pesto] });
   await manager.locator('#btn-save-allergene').click();
-  await expect(told(manager)).toContainText('Scheda aggiornata');
+  await expect(dialogText(manager)).toContainText('Scheda aggiornata');
   await expect(rowOf(manager, 'Trofie')).toContainText('Nessun allergene');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/trofie')) as {
     componenti_ricetta: { nome: string }[];
@@ -298,8 +298,8 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
     await edit(manager, name);
     await how();
     await manager.locator('#btn-save-allergene').click();
-    await expect(told(manager)).toContainText('Scheda aggiornata');
-    await answer(manager);
+    await expect(dialogText(manager)).toContainText('Scheda aggiornata');
+    await pressDialogButton(manager);
   };
   const category = manager.locator('#alg-category');
 
@@ -329,7 +329,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
     componenti_ricetta: [{ id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' }],
   });
   await change('Cannelloni', async () => {
-    await answer(manager);
+    await pressDialogButton(manager);
     await manager.getByRole('button', { name: 'Crea in App' }).click();
     await category.selectOption('Materia Prima');
   });

@@ -1,5 +1,5 @@
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 test("the archive lists a store's phases, and a missed one can be justified once", async ({
   backstage,
@@ -46,8 +46,8 @@ test("the archive lists a store's phases, and a missed one can be justified once
     document.body.append(reason);
     (globalThis as unknown as Named).salvaGiustificazione('LOST_TURNO_2026-03-24', 'TURNO', '');
   });
-  await expect(told(page)).toContainText('La fase è stata giustificata');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('La fase è stata giustificata');
+  await pressDialogButton(page);
   await expect(row('TURNO')).toContainText('Giustificata da boss: "Sciopero"');
   const justified = { giustificata: true, giustificata_da: 'boss' };
   expect(await backstage.read(`${STORE}/checklist/LOST_TURNO_2026-03-24`)).toMatchObject(justified);
@@ -62,8 +62,8 @@ test("the archive lists a store's phases, and a missed one can be justified once
     (document.getElementById('giustifica-LOST_TURNO_2026-03-24') as HTMLInputElement).value = 'Ferie';
     (globalThis as unknown as Named).salvaGiustificazione('LOST_TURNO_2026-03-24', 'TURNO', '');
   });
-  await expect(told(page)).toContainText('già stata giustificata da boss');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('già stata giustificata da boss');
+  await pressDialogButton(page);
   await expect(row('TURNO')).toContainText('"Sciopero"');
 
   await page.evaluate(

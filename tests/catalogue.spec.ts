@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Fields } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { startCounting } from './load/charges';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // The suppliers and products that all stores share, and the waste of these products.
 
@@ -31,7 +31,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.getByLabel('Ragione Sociale Fornitore').fill('Nuovo');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
   await expect(rowOf(manager, 'Nuovo')).toBeVisible();
-  await answer(manager);
+  await pressDialogButton(manager);
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
@@ -43,7 +43,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
     cost.value = '1,50';
     cost.dispatchEvent(new Event('input', { bubbles: true }));
   });
-  await expect(told(manager)).toHaveText('✅ Prodotto Latte intero aggiornato con successo!');
+  await expect(dialogText(manager)).toHaveText('✅ Prodotto Latte intero aggiornato con successo!');
   await expect(manager.getByLabel('Costo per U.M.')).toHaveValue('1,50');
   await pressIn(manager, 'LAT-1', 'Modifica');
   await manager.context().setOffline(false);
@@ -75,7 +75,7 @@ test('a large catalogue shows added and changed products, even on the first visi
   await manager.locator('#gp-um1').selectOption('Lt');
   await manager.getByLabel('Costo per U.M.').fill('1');
   await manager.locator('#btn-save-global-product').click();
-  await answer(manager);
+  await pressDialogButton(manager);
   await expect(rowOf(manager, 'ACQ-1')).toBeVisible();
   await backstage.write('global_products/0', { name: 'Latte 000 fresco' });
   await expect(rowOf(manager, 'Latte 000 fresco')).toBeVisible();
@@ -138,11 +138,11 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   const name = manager.getByLabel('Ragione Sociale Fornitore');
   await name.fill('  ');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
-  await expect(told(manager)).toHaveText('Inserisci la Ragione Sociale del fornitore.');
-  await answer(manager);
+  await expect(dialogText(manager)).toHaveText('Inserisci la Ragione Sociale del fornitore.');
+  await pressDialogButton(manager);
   await name.fill(' Latte <b>Aurora</b> ');
   await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
-  await expect(told(manager)).toHaveText("✅ Fornitore Latte <b>Aurora</b> aggiunto all'anagrafica.");
+  await expect(dialogText(manager)).toHaveText("✅ Fornitore Latte <b>Aurora</b> aggiunto all'anagrafica.");
   await expect(rowOf(manager, 'Aurora')).toContainText('ATTIVO');
   await expect(name).toHaveValue('');
   const added = (await backstage.list('global_suppliers')).find(({ piva }) => piva === null);
@@ -174,7 +174,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await manager.getByLabel('Costo per U.M.').click();
   await manager.keyboard.type('4');
   await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
-  await expect(told(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
+  await expect(dialogText(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
   expect(await backstage.read('global_products/1')).toMatchObject({
     ...MILK,
     unit_cost: 4,
@@ -202,15 +202,15 @@ test('waste of a product is recorded and its cost is counted, even without a net
   };
   for (const none of ['-1', '8001234567890']) {
     await add(none);
-    await expect(told(manager)).toHaveText('Inserisci un costo valido.');
-    await answer(manager);
+    await expect(dialogText(manager)).toHaveText('Inserisci un costo valido.');
+    await pressDialogButton(manager);
   }
   await add('3,6');
   await expect(rowOf(manager, '[FAR-001] Farina & <i>Co')).toContainText('€ 3.60/Kg');
   await expect(manager.getByLabel('Nome Prodotto *')).toHaveValue('');
   await add('4');
-  await expect(told(manager)).toContainText('il codice articolo FAR-001 è già presente');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('il codice articolo FAR-001 è già presente');
+  await pressDialogButton(manager);
   await expect(manager.getByLabel('Nome Prodotto *')).toHaveValue('Farina & <i>Co');
 
   await cook.getByRole('button', { name: 'Scarti & Sprechi' }).click();
@@ -223,11 +223,11 @@ test('waste of a product is recorded and its cost is counted, even without a net
   };
   for (const none of ['0', '8001234567890']) {
     await enter(none);
-    await expect(told(cook)).toHaveText('Inserisci una quantità valida.');
-    await answer(cook);
+    await expect(dialogText(cook)).toHaveText('Inserisci una quantità valida.');
+    await pressDialogButton(cook);
   }
   await enter('2,5');
-  await expect(told(cook)).toHaveText('✅ Scarto registrato: 2.5 Kg di Farina & <i>Co');
+  await expect(dialogText(cook)).toHaveText('✅ Scarto registrato: 2.5 Kg di Farina & <i>Co');
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('9.00 €');
   await expect(product).toHaveValue('');
 

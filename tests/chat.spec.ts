@@ -3,7 +3,7 @@ import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
 import { type Fields, openBackstage } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // The team chat: within a store, across the company, and in private.
 
@@ -58,8 +58,8 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
   // A user who has just lost the right to write gets the message back.
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await say(anna, 'E adesso?');
-  await expect(told(anna)).toContainText('Impossibile inviare: ');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('Impossibile inviare: ');
+  await pressDialogButton(anna);
   await expect(anna.locator('#chat-input-text')).toHaveValue('E adesso?');
   await expect(bubble(anna, 'E adesso?')).toHaveCount(0);
   expect(await backstage.list(`${STORE}/chat_messages`)).toHaveLength(3);

@@ -3,7 +3,7 @@ import { devices, type Page } from '@playwright/test';
 import type { Backstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { startCounting } from './load/charges';
-import { answer, pickStore, told } from './steps';
+import { dialogText, pickStore, pressDialogButton } from './steps';
 
 // Cleaning tasks with their plan and proof, and laboratory results.
 
@@ -59,8 +59,8 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
   await add('Condotte', 'mensile', '25');
   await add('Errore', 'mensile', 'L');
   await card.getByRole('button', { name: 'Elimina: Errore' }).click();
-  await expect(told(boss)).toHaveText('Vuoi eliminare la mansione "Errore" dal calendario?');
-  await answer(boss, 'Conferma');
+  await expect(dialogText(boss)).toHaveText('Vuoi eliminare la mansione "Errore" dal calendario?');
+  await pressDialogButton(boss, 'Conferma');
   await expect(card.locator('h5')).toHaveText(['📍 ZONA: Cucina', '📍 ZONA: Generico']);
   await expect(card.locator('li')).toHaveText([
     'Cappa 🔄 Ogni Lunedì 🗑️',
@@ -91,8 +91,8 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
   };
   const record = async (name: string) => {
     await page.getByRole('button', { name: new RegExp(`^(ESEGUI|ANTICIPA).*: ${name}`) }).click();
-    await answer(page, 'Conferma');
-    await expect(told(page)).toHaveText(
+    await pressDialogButton(page, 'Conferma');
+    await expect(dialogText(page)).toHaveText(
       `✅ Ottimo lavoro! La mansione ${name} è stata registrata e validata.`,
     );
   };
@@ -178,7 +178,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const proveWork = async () => {
     await page.getByRole('button', { name: 'ESEGUI: Cappa' }).tap();
     const camera = page.waitForEvent('filechooser');
-    await answer(page, 'Conferma');
+    await pressDialogButton(page, 'Conferma');
     return camera;
   };
   await proveWork();
@@ -186,7 +186,9 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const camera = await proveWork();
   await camera.setFiles(PICTURE);
   await expect.poll(() => board(page)).toMatchObject({ todo: ['Forno', 'Bagni'], done: ['Cappa'] });
-  await expect(told(page)).toHaveText('✅ Ottimo lavoro! La mansione Cappa è stata registrata e validata.');
+  await expect(dialogText(page)).toHaveText(
+    '✅ Ottimo lavoro! La mansione Cappa è stata registrata e validata.',
+  );
   await page.context().setOffline(false);
 
   const records = async () =>
@@ -218,7 +220,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const register = boss.locator('#list-pulizie-archivio');
   await expect(register.locator('li.bad')).toHaveText(/❌ Bagni.*NON ESEGUITO \(MANCATO\)/s);
   await register.getByRole('button', { name: 'Vedi Foto' }).click();
-  await expect(told(boss).locator('img')).toHaveJSProperty('naturalWidth', 512);
+  await expect(dialogText(boss).locator('img')).toHaveJSProperty('naturalWidth', 512);
 
   const office = await openOffice('VISTA GENERALE');
   await office.clock.setFixedTime(at(24));
@@ -226,7 +228,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   await figures.locator('select').selectOption('Trattoria');
   await expect(figures.locator('b')).toHaveText(['0', '2', '1']);
   await figures.getByRole('button', { name: 'Da Fare Oggi' }).click();
-  await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
+  await expect(dialogText(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
 test("the question about yesterday's cleaning does not block today's, and is answered only once", async ({
@@ -255,7 +257,7 @@ test("the question about yesterday's cleaning does not block today's, and is ans
   };
   const [cook, colleague] = [await open(), await open()];
   await colleague.getByRole('button', { name: 'ESEGUI: Forno' }).click();
-  await answer(colleague, 'Conferma');
+  await pressDialogButton(colleague, 'Conferma');
   await expect.poll(() => board(colleague)).toMatchObject({ done: ['Forno'] });
   await cook.getByRole('button', { name: "Non l'ho pulito" }).press('Enter');
   await expect(cook.locator('#heading-pulizie')).toBeFocused();
@@ -263,8 +265,8 @@ test("the question about yesterday's cleaning does not block today's, and is ans
   const answered = ['COMPLETATO', 'NON ESEGUITO (MANCATO)'];
   await expect.poll(outcomes).toEqual(answered);
   await colleague.getByRole('button', { name: "L'ho pulito ieri" }).click();
-  await expect(told(colleague)).toHaveText('Forno: ha già risposto anna.');
-  await answer(colleague);
+  await expect(dialogText(colleague)).toHaveText('Forno: ha già risposto anna.');
+  await pressDialogButton(colleague);
   expect(await outcomes()).toEqual(answered);
 });
 
@@ -319,8 +321,10 @@ test('a non-compliant swab is saved with its corrective action and its report', 
   await page.locator('#tamp-file').setInputFiles(PICTURE);
   const save = page.locator('#btn-save-tampone');
   await save.click();
-  await expect(told(page)).toHaveText("È obbligatorio inserire un'azione correttiva per le NON CONFORMITÀ.");
-  await answer(page);
+  await expect(dialogText(page)).toHaveText(
+    "È obbligatorio inserire un'azione correttiva per le NON CONFORMITÀ.",
+  );
+  await pressDialogButton(page);
   await page.locator('#tamp-azione').fill('Lotto ritirato');
   await save.click();
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // The company's data on printed documents, and the compression of pictures.
 
@@ -49,7 +49,7 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await expect(manager.locator('#azienda-piva')).toHaveValue('0123');
   await manager.locator('#azienda-ragione-sociale').fill(' Da Gino & <b>Figli</b> ');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
-  await answer(manager);
+  await pressDialogButton(manager);
   await expect(manager.locator('#topbar-company-title')).toHaveText('Da Gino & <b>Figli</b>');
   expect(await backstage.read('configurazione/azienda')).toEqual({
     ragione_sociale: 'Da Gino & <b>Figli</b>',
@@ -60,7 +60,7 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await backstage.write('configurazione/azienda', { piva: '0456' });
   await manager.locator('#azienda-sede-legale').fill('Via Roma 1');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
-  await answer(manager);
+  await pressDialogButton(manager);
   expect(await backstage.read('configurazione/azienda')).toMatchObject({
     piva: '0456',
     sede_legale: 'Via Roma 1',
@@ -71,25 +71,25 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   const stored = async () => String((await backstage.read('system_control/company_settings'))?.logo_base64);
   await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/png', 1200, 300));
   await saveLogo.click();
-  await expect(told(manager)).toContainText('Logo Aziendale compresso e salvato');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Logo Aziendale compresso e salvato');
+  await pressDialogButton(manager);
   expect(await sizeOf(manager, await stored())).toBe('image/png 400 x 100');
   await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/jpeg', 300, 90));
   await saveLogo.click();
-  await answer(manager);
+  await pressDialogButton(manager);
   const logo = await stored();
   expect(await sizeOf(manager, logo)).toBe('image/jpeg 300 x 90');
   const broken = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') };
   await manager.locator('#company-logo-file').setInputFiles(broken);
   await saveLogo.click();
-  await expect(told(manager)).toContainText('non è un’immagine leggibile');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('non è un’immagine leggibile');
+  await pressDialogButton(manager);
   await expect(saveLogo).toBeEnabled();
   expect(await stored()).toBe(logo);
 
   await manager.locator('#company-legal-lang').selectOption('en');
   await manager.getByRole('button', { name: 'Salva Lingua Legale' }).click();
-  await answer(manager);
+  await pressDialogButton(manager);
   const prints = (page: Page) =>
     page.evaluate(() => {
       const { getLegalLocaleStr, COMPANY_LOGO_BASE64 } = globalThis as unknown as Global;
@@ -116,7 +116,7 @@ test('only the company manager can open the company settings', async ({ backstag
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
   await boss.evaluate(() => void (globalThis as unknown as Global).openCompanySettings());
-  await expect(told(boss)).toHaveText('Accesso riservato al Superadmin.');
+  await expect(dialogText(boss)).toHaveText('Accesso riservato al Superadmin.');
 });
 
 test('photos are compressed before the upload', async ({ visit }) => {

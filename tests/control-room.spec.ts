@@ -3,7 +3,7 @@ import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { startCounting, sumOf } from './load/charges';
-import { answer, COMMITS, hold, told } from './steps';
+import { COMMITS, dialogText, holdRequests, pressDialogButton } from './steps';
 
 // The head office's control room: which stores work, which machine is too warm, what was thrown away.
 
@@ -104,20 +104,20 @@ test('the control room shows all figures, and leads from an alarm to its photo',
   await expect(page.locator('#olio-kpi-allarmi-box')).toHaveCSS('border-color', 'rgb(220, 38, 38)');
 
   await page.locator('#kpi-closed-box').click();
-  await expect(told(page)).toHaveText('💤 Trattoria');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('💤 Trattoria');
+  await pressDialogButton(page);
   await page.locator('#park-kpi-scarti-box').click();
   await expect(page.locator('#sys-modal-title')).toHaveText('Dettaglio Sprechi (Oggi)');
-  await expect(told(page).locator('li')).toHaveCount(2);
-  await answer(page);
+  await expect(dialogText(page).locator('li')).toHaveCount(2);
+  await pressDialogButton(page);
 
   await page.locator('#olio-kpi-allarmi-box').click();
-  await expect(told(page)).toContainText('Fusto 1');
-  await expect(told(page)).not.toContainText('Fusto 2');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Fusto 1');
+  await expect(dialogText(page)).not.toContainText('Fusto 2');
+  await pressDialogButton(page);
   await page.locator('#laundry-kpi-sporco-box').click();
-  await expect(told(page)).toContainText('ULTIMI 4 CARICHI');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('ULTIMI 4 CARICHI');
+  await pressDialogButton(page);
 
   await page.getByText('Stato Refrigeratori').click();
   await expect(page.locator('#park-fridges-grid')).toContainText('Frigo <b>1</b>');
@@ -148,7 +148,7 @@ test('the control room shows all figures, and leads from an alarm to its photo',
   await expect(other.locator('#park-laundry-sporco')).toHaveText('15');
   await other.locator('#laundry-kpi-sporco-box').click();
   await other.locator('#sys-modal summary').click();
-  await expect(told(other)).toContainText('Lenzuola x15');
+  await expect(dialogText(other)).toContainText('Lenzuola x15');
 
   const cook = await workIn(['macchinari'], { 'macchinari/2': { name: 'Cella carni', min: 0, max: 4 } });
   await cook.locator('#tab-rilevazione').click();
@@ -157,7 +157,7 @@ test('the control room shows all figures, and leads from an alarm to its photo',
   await cook.locator('#res-correction').selectOption('Regolazione termostato');
   await cook.locator('#cameraInput').setInputFiles('app/public/icona_app_192.png');
   await cook.locator('#btn-save-haccp').click();
-  await answer(cook);
+  await pressDialogButton(cook);
   await expect(cook.locator('#res-area')).toBeHidden();
 
   await page.getByRole('button', { name: 'Aggiorna' }).click();
@@ -167,8 +167,8 @@ test('the control room shows all figures, and leads from an alarm to its photo',
   const alarm = page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' });
   await expect(alarm).toHaveText(/🚨.*9°C.*MAN\./s);
   await alarm.getByRole('button', { name: 'Dettagli' }).click();
-  await expect(told(page)).toContainText('Regolazione termostato');
-  await answer(page, 'Chiudi');
+  await expect(dialogText(page)).toContainText('Regolazione termostato');
+  await pressDialogButton(page, 'Chiudi');
   await page.locator('#tab-registro').click();
   await page.locator('#btn-sa-temp').click();
   const photo = page.waitForEvent('popup');
@@ -276,9 +276,9 @@ test("read-only users see missed phases, but only the head office's page records
     await page.getByText('Stato Fasi (Operatività)').click();
     await expect(page.locator('#park-phases-grid article')).toHaveText([/Bar.*FASE APERTURA PERSA/s]);
     await page.locator('#kpi-phasestatus-box').click();
-    await expect(told(page)).toContainText('Camera 1: RASSETTO FERMATA');
-    await expect(told(page)).toContainText('Bar: APERTURA');
-    await answer(page);
+    await expect(dialogText(page)).toContainText('Camera 1: RASSETTO FERMATA');
+    await expect(dialogText(page)).toContainText('Bar: APERTURA');
+    await pressDialogButton(page);
   };
 
   await backstage.hire('reader@example.com', { role: 'lettore' });
@@ -288,7 +288,7 @@ test("read-only users see missed phases, but only the head office's page records
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   // A colleague's page finds the same missed phase, but its write reaches the server later.
   const colleague = await visit('manager', { at });
-  const letGo = await hold(colleague);
+  const letGo = await holdRequests(colleague);
   const heldBack = colleague.waitForRequest(COMMITS);
   await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await heldBack;
@@ -312,9 +312,9 @@ test("read-only users see missed phases, but only the head office's page records
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
   await office.locator('#tab-registro').click();
   await office.locator('#list li', { hasText: 'APERTURA' }).getByRole('button', { name: 'Dettagli' }).click();
-  await told(office).getByRole('textbox').fill('Chiuso per lavori');
-  await told(office).getByRole('button', { name: 'Firma' }).click();
-  await answer(office);
+  await dialogText(office).getByRole('textbox').fill('Chiuso per lavori');
+  await dialogText(office).getByRole('button', { name: 'Firma' }).click();
+  await pressDialogButton(office);
   await office.locator('#tab-parco').click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 
@@ -358,10 +358,10 @@ test("phases missed last night appear in the morning, even if the device's clock
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('3 Perse');
   await page.locator('#kpi-phasestatus-box').click();
-  await expect(told(page)).toHaveText(
+  await expect(dialogText(page)).toHaveText(
     /^\s*❌ FASI PERSE IERI:\s*Bar: CHIUSURA\s*Osteria: APERTURA\s*Osteria: CHIUSURA\s*$/,
   );
-  await answer(page);
+  await pressDialogButton(page);
   await expect
     .poll(async () => (await backstage.list('registri_haccp')).filter(({ locale }) => locale === 'Bar'))
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);

@@ -2,7 +2,7 @@ import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage, Fields } from './backstage';
 import { expect, test } from './fixture';
-import { answer, enterStore, press, told, unfoldGroup } from './steps';
+import { dialogText, enterStore, press, pressDialogButton, unfoldGroup } from './steps';
 
 // A company's day, from the early morning to the monthly report. Each user works on their own device and relies on
 // records that others make elsewhere. Only the initial company is written directly to the database.
@@ -102,7 +102,7 @@ async function createCompany(backstage: Backstage) {
 /** Answers the open prompt. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
-  await answer(page);
+  await pressDialogButton(page);
 }
 
 async function measure(page: Page, machine: string, degrees: string, correction?: string) {
@@ -143,7 +143,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await luca.locator('#gas-mag-lotto').fill('L77');
   await press(luca, 'Registra Carico');
   await press(luca, 'Conferma Carico');
-  await expect(told(luca)).toContainText('Caricate 2 bombole');
+  await expect(dialogText(luca)).toContainText('Caricate 2 bombole');
   await luca.reload();
   await enterStore(luca, VAN);
   await press(luca, 'Avvia Inizio Corsa');
@@ -187,27 +187,27 @@ test('the records of each user reach the colleagues who need them, and the month
   await press(office, 'Ticket NC Aperti');
   await handle(office, 'Topi', 'PRENDI IN CARICO');
   await office.locator('.charge select').selectOption(STAFF.manutentore);
-  await answer(office, 'Conferma');
-  await answer(office);
+  await pressDialogButton(office, 'Conferma');
+  await pressDialogButton(office);
   await press(fixer, 'GESTISCI INTERVENTO');
   await fixer.locator('#maint-action-note').fill('Trappole messe');
   await fixer.locator('#maint-action-firma').fill('Ugo Ferri');
   await press(fixer, "Invia all'Ufficio");
-  await answer(fixer);
+  await pressDialogButton(fixer);
   await expect(fixer.locator('.job')).toContainText('IN ATTESA UFFICIO/STORE');
   await anna.locator('#tab-registro').click();
   await expect(anna.locator('#badge-reg-ticket')).toHaveText('2');
   await anna.locator('#btn-reg-ticket').click();
   await handle(anna, 'Topi', 'VERIFICA INTERVENTO');
-  await answer(anna, 'Sì, funziona');
+  await pressDialogButton(anna, 'Sì, funziona');
   await reply(anna, 'Tutto bene');
-  await answer(anna);
+  await pressDialogButton(anna);
   await anna.keyboard.press('Escape');
   await office.keyboard.press('Escape');
   await press(office, 'Ticket NC Aperti');
   await handle(office, 'Topi', 'ARCHIVIA DEFINITIVAMENTE');
   await reply(office, 'Risolto');
-  await answer(office);
+  await pressDialogButton(office);
   await office.keyboard.press('Escape');
   await expect(office.locator('#park-kpi-tickets')).toHaveText('1');
   await expect(anna.locator('#badge-reg-ticket')).toHaveText('1');
@@ -272,7 +272,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await press(anna, 'Spina 1');
   await anna.locator('#gas-sost-bombola').selectOption({ index: 1 });
   await press(anna, 'Aggancia Bombola');
-  await answer(anna, 'Conferma');
+  await pressDialogButton(anna, 'Conferma');
   await expect(anna.getByRole('button', { name: 'Spina 1' })).toContainText('L77');
 
   // The head office adds an allergen to the dish. The guest's phone shows it once the page is visible again, and a new
@@ -283,7 +283,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await expect(office.locator('#alg-name')).toHaveValue(DISH);
   await office.locator('#alg-eu-allergens').getByText('Sedano').click();
   await office.locator('#btn-save-allergene').click();
-  await expect(told(office)).toContainText('Scheda aggiornata');
+  await expect(dialogText(office)).toContainText('Scheda aggiornata');
   await guest.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(guest.locator('.dish')).toContainText('Sedano');
   await anna.locator('#tab-allergeni').click();
@@ -306,7 +306,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await table.locator('.table-open').click();
   await expect(anna.locator('#modal-presa-comanda')).toContainText('€ 15.00');
   await press(anna, 'Libera Tavolo');
-  await answer(anna, 'Conferma');
+  await pressDialogButton(anna, 'Conferma');
   await expect(table).toContainText('Libero');
   await expect(guest.locator('#md-btn-conto-live')).toBeHidden();
 

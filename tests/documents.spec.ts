@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, hold, told } from './steps';
+import { dialogText, holdRequests, pressDialogButton } from './steps';
 
 // The documents that inspectors ask for. Users open them without entering the store.
 
@@ -71,14 +71,14 @@ test('a large document of a van is uploaded completely or not at all', async ({ 
   await button.click();
   await expect(button).toHaveText(/^⏳ Caricamento in corso... [1-9]\d?%$/);
   await page.clock.fastForward('00:30');
-  await expect(told(page)).toContainText('Errore caricamento: ');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Errore caricamento: ');
+  await pressDialogButton(page);
   expect(await backstage.list('anagrafica_locali/Furgone/documenti_mezzo')).toEqual([]);
 
   // The form is unchanged, and the user tries again.
   await page.unroute(lost);
   await button.click();
-  await expect(told(page)).toHaveText('✅ Documento del mezzo salvato con successo!');
+  await expect(dialogText(page)).toHaveText('✅ Documento del mezzo salvato con successo!');
   await expect(page.locator('#mezzo-doc-name')).toHaveValue('');
   await expect(list.locator('li')).toContainText(['Assicurazione Scadenza: 5/3/2027']);
   const [paper] = await backstage.list('anagrafica_locali/Furgone/documenti_mezzo');
@@ -115,7 +115,9 @@ test('an upload continues after the server has restarted', async ({ backstage, s
     .locator('#mezzo-doc-file')
     .setInputFiles({ ...pdfFile('libretto.pdf'), buffer: Buffer.alloc(2_000_000, '%PDF-1.4') });
   await page.locator('#btn-upload-mezzo').click();
-  await expect(told(page)).toHaveText('✅ Documento del mezzo salvato con successo!', { timeout: 30_000 });
+  await expect(dialogText(page)).toHaveText('✅ Documento del mezzo salvato con successo!', {
+    timeout: 30_000,
+  });
   const address = await page.getByRole('link', { name: 'Apri' }).getAttribute('href');
   expect((await (await page.request.get(address!)).body()).length).toBe(2_000_000);
 });
@@ -152,8 +154,8 @@ test("inspections that are due are marked, and the company's papers appear in ea
   // Staff can add but not delete.
   await cook.locator('#sic-presidio-nome').fill('Estintore');
   await cook.locator('#btn-save-presidio').click();
-  await expect(told(cook)).toHaveText('Nome e Data di scadenza sono obbligatori.');
-  await answer(cook);
+  await expect(dialogText(cook)).toHaveText('Nome e Data di scadenza sono obbligatori.');
+  await pressDialogButton(cook);
   // A typing error: with a five-digit year, the inspection would never be due.
   const inspection = cook.locator('#sic-presidio-scadenza');
   await inspection.pressSequentially('013120270');
@@ -180,10 +182,10 @@ test("inspections that are due are marked, and the company's papers appear in ea
   await office.locator('#global-doc-name').fill('DVR 2026');
   await office.locator('#global-doc-file').setInputFiles(pdfFile('dvr.pdf'));
   await office.locator('#btn-save-global-doc').click();
-  await expect(told(office)).toHaveText('🌍 Documento Aziendale Globale archiviato!');
+  await expect(dialogText(office)).toHaveText('🌍 Documento Aziendale Globale archiviato!');
   await expect(cook.locator('#sic-docs-global-list li')).toContainText('DVR 2026');
   await office.getByRole('button', { name: 'Elimina: DVR 2026' }).click();
-  await answer(office, 'Conferma');
+  await pressDialogButton(office, 'Conferma');
   await expect(cook.locator('#sic-docs-global-list')).toHaveText('Nessun documento aziendale globale.');
 
   // A new company name appears beside the store's name, and does not replace it.
@@ -216,8 +218,8 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   await page.locator('#pest-data').fill('2026-03-05');
   await page.locator('#pest-ditta').fill('Ugo Bianchi');
   await save.click();
-  await expect(told(page)).toHaveText('Compila Data, Tecnico e Infestante.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Compila Data, Tecnico e Infestante.');
+  await pressDialogButton(page);
 
   await page.locator('#pest-tipo').fill('Topi');
   await page.locator('#pest-tipo').press('Enter');
@@ -227,12 +229,12 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   // There is no network in the cellar: the photo is uploaded later.
   await page.context().setOffline(true);
   await save.click();
-  await expect(told(page)).toHaveText('✅ Registrato!');
+  await expect(dialogText(page)).toHaveText('✅ Registrato!');
   const visits = page.locator('#pest-list li');
   await expect(visits).toContainText('5/3/2026 - Ugo Bianchi ⚠️ Positivo (Presenza rilevata)');
   await page.context().setOffline(false);
-  await expect(told(page)).toContainText('Sincronizzazione di 1 foto');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Sincronizzazione di 1 foto');
+  await pressDialogButton(page);
   const photo = await visits.getByRole('link').getAttribute('href');
   expect((await page.request.get(photo!)).headers()['content-type']).toBe('image/jpeg');
   const [found] = await backstage.list('anagrafica_locali/Trattoria/pest_control_interventi');
@@ -284,8 +286,8 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
     await page.locator('#pest-del-btn-confirm').click();
   };
   await remove('something else');
-  await expect(told(page)).toHaveText('Password errata o connessione assente.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Password errata o connessione assente.');
+  await pressDialogButton(page);
   await remove(PASSWORD);
   await expect(page.locator('#pest-map')).toHaveText('Nessuna mappa.');
 
@@ -321,8 +323,8 @@ test('installed on an iPad, the application shares files instead of downloading 
   });
   await openDocuments(page, 'Trattoria');
   await page.locator('#btn-print-docs').click();
-  await expect(told(page)).toHaveText('PestControl_Trattoria.pdf');
-  await answer(page, 'Salva o condividi');
+  await expect(dialogText(page)).toHaveText('PestControl_Trattoria.pdf');
+  await pressDialogButton(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
   // A stored file is shared as well: a link to it would replace the application.
@@ -332,7 +334,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   const link = page.getByRole('link', { name: 'VEDI MAPPA' });
   await link.waitFor();
   // On a slow network, the user clicks twice.
-  const letGo = await hold(page, /mappa\.pdf/);
+  const letGo = await holdRequests(page, /mappa\.pdf/);
   await link.click();
   await expect(link).toHaveCSS('opacity', '0.6');
   await link.press('Enter');
@@ -340,8 +342,8 @@ test('installed on an iPad, the application shares files instead of downloading 
     one.href = '/another.pdf';
   });
   letGo();
-  await expect(told(page)).toContainText('mappa.pdf');
-  await answer(page, 'Salva o condividi');
+  await expect(dialogText(page)).toContainText('mappa.pdf');
+  await pressDialogButton(page, 'Salva o condividi');
   await expect(page.locator('#sys-modal')).toBeHidden();
   await expect(page).toHaveTitle(/^mappa_\d+_mappa.pdf %PDF-$/);
   expect(page.context().pages()).toHaveLength(1);
@@ -367,8 +369,8 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   await openDocuments(page, 'Deposito Nord');
   await expect(list).toContainText('Seleziona un Magazzino Centrale dal menu in alto');
   await configure('SLAVE');
-  await expect(told(page)).toHaveText('Seleziona un Magazzino Centrale dal menu a tendina.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Seleziona un Magazzino Centrale dal menu a tendina.');
+  await pressDialogButton(page);
   await configure('MASTER');
   await expect(list).toHaveText('Nessun prodotto nel catalogo master.');
 
@@ -399,7 +401,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
     page.getByRole('button', { name: 'Sostituisci PDF' }).click(),
   ]);
   await chooser.setFiles(pdfFile('Scheda 2.pdf'));
-  await expect(told(page)).toHaveText('PDF aggiornato con successo!');
+  await expect(dialogText(page)).toHaveText('PDF aggiornato con successo!');
   await expect(sheet).not.toHaveAttribute('href', old);
   await expect.poll(async () => (await page.request.get(old)).ok()).toBe(false);
 
@@ -410,14 +412,14 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   await configure('SLAVE', 'Deposito Nord');
   await expect(list).toContainText('Nessun prodotto in uso corrisponde al filtro.');
   await page.getByRole('button', { name: 'Usa: Sgrassatore' }).click();
-  await answer(page);
+  await pressDialogButton(page);
   const used = list.locator('.records').first();
   await expect(used).toContainText('Scorta Locale: N/D pz');
   await page.getByRole('button', { name: 'Rimuovi: Sgrassatore' }).click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await page.getByRole('button', { name: 'Usa: Sgrassatore' }).click();
   await page.locator('#sys-modal-input').fill('3');
-  await answer(page);
+  await pressDialogButton(page);
   await expect(used).toContainText('Scorta Locale: 3 pz');
   await page.getByRole('button', { name: 'Irritante' }).click();
   await expect(list).toContainText('Nessun prodotto a catalogo corrisponde al filtro.');
@@ -444,7 +446,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
 
   await backstage.write('anagrafica_locali/Trattoria', { sds_config: { mode: 'SLAVE', served_by: '' } });
   await page.locator('#btn-print-docs').click();
-  await expect(told(page)).toHaveText(
+  await expect(dialogText(page)).toHaveText(
     'Errore durante la creazione del PDF: Nessun Magazzino Master configurato.',
   );
 });

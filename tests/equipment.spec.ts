@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixture';
-import { answer, speak, told } from './steps';
+import { dialogText, pressDialogButton, setPageLanguage } from './steps';
 
 // The equipment in a store's configuration.
 
@@ -17,8 +17,8 @@ const fill = async (page: Page, fields: Record<string, string>) => {
 
 const saveForm = async (page: Page, outcome: string) => {
   await page.locator('#btn-save-macchinario').dblclick();
-  await expect(told(page)).toHaveText(outcome);
-  await answer(page);
+  await expect(dialogText(page)).toHaveText(outcome);
+  await pressDialogButton(page);
 };
 
 test('equipment is added, changed, switched off and deleted in its own store', async ({
@@ -45,8 +45,8 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await fill(page, { min: '-25', max: '18' });
   const refuseLimits = async () => {
     await page.locator('#btn-save-macchinario').click();
-    await expect(told(page)).toContainText('anche valori pericolosi sarebbero conformi');
-    await answer(page, 'Annulla');
+    await expect(dialogText(page)).toContainText('anche valori pericolosi sarebbero conformi');
+    await pressDialogButton(page, 'Annulla');
   };
   await refuseLimits();
   await fill(page, { max: '4' });
@@ -71,8 +71,8 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await page.locator('#loc-mac-type').selectOption('freddo');
   await fill(page, { name: 'Vasca', min: '0', max: '4' });
   await page.locator('#btn-save-macchinario').click();
-  await expect(told(page)).toContainText('si chiama già "Vasca"');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('si chiama già "Vasca"');
+  await pressDialogButton(page);
 
   // A change can be cancelled, and ends when the user leaves the store.
   const fridge = list.locator('li', { hasText: 'Frigo' });
@@ -119,9 +119,9 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await fridge.getByRole('checkbox').uncheck();
   await expect(fridge).toContainText('[SPENTO]');
   await fridge.getByRole('button', { name: 'Elimina' }).click();
-  await expect(told(page)).toContainText('Spostare "Frigo bar" nel Cestino');
-  await answer(page, 'Conferma');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Spostare "Frigo bar" nel Cestino');
+  await pressDialogButton(page, 'Conferma');
+  await pressDialogButton(page);
   await expect(fridge).toHaveCount(0);
 
   // A colleague deletes the machine that is open in the form.
@@ -130,7 +130,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await backstage.write('anagrafica_locali/Alfa/macchinari/one', { deleted: true });
   await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Configurazione');
 
-  await speak(page, 'en');
+  await setPageLanguage(page, 'en');
   await page.locator('#loc-mac-type').selectOption('olio');
   await expect(page.locator('#row-loc-mac-max')).toContainText('Max. polar compounds (%)');
 

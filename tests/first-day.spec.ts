@@ -1,6 +1,6 @@
 import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
-import { answer, pickStore, told } from './steps';
+import { dialogText, pickStore, pressDialogButton } from './steps';
 
 // The first day of a company: the manager sets it up, and each role gets its own screen.
 
@@ -11,13 +11,13 @@ test('a manager sets up a company, and each role sees its own screens', async ({
   const manager = await visit('manager');
   await manager.locator('#btn-privacy-accept').click();
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
-  await expect(told(manager)).toContainText('Nessun locale presente');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Nessun locale presente');
+  await pressDialogButton(manager);
 
   await manager.getByRole('button', { name: 'Impostazioni Azienda' }).click();
   await manager.locator('#azienda-ragione-sociale').fill('Gino & Figli');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
-  await answer(manager);
+  await pressDialogButton(manager);
   await manager.getByRole('button', { name: '⬅️ Indietro' }).click();
 
   for (const [name, type] of [
@@ -27,16 +27,16 @@ test('a manager sets up a company, and each role sees its own screens', async ({
     await manager.locator('#new-locale-name').fill(name);
     await manager.locator('#new-locale-type').selectOption(type);
     await manager.getByRole('button', { name: '➕ Crea' }).click();
-    await expect(told(manager)).toContainText('creato!');
-    await answer(manager);
+    await expect(dialogText(manager)).toContainText('creato!');
+    await pressDialogButton(manager);
   }
   await manager.getByRole('button', { name: `Opzioni Store: ${BAR}` }).click();
   await expect(manager.locator('#config-locale-title')).toContainText(BAR);
   await manager.locator('#feat-switch-scarti').check();
   await manager.locator('#loc-config-pin').fill('0007');
   await manager.locator('#loc-config-pin').press('Enter');
-  await expect(told(manager)).toHaveText('🔒 PIN Impostato:');
-  await answer(manager);
+  await expect(dialogText(manager)).toHaveText('🔒 PIN Impostato:');
+  await pressDialogButton(manager);
   await manager.getByRole('button', { name: '⬅️ Indietro' }).click();
 
   await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
@@ -47,8 +47,8 @@ test('a manager sets up a company, and each role sees its own screens', async ({
     if (stores.length === 0) await manager.locator('#new-user-loc-all').check();
     for (const store of stores) await manager.getByRole('checkbox', { name: store }).check();
     await manager.locator('#btn-create-user').click();
-    await expect(told(manager)).toContainText(`${role}@example.com salvato`);
-    await answer(manager);
+    await expect(dialogText(manager)).toContainText(`${role}@example.com salvato`);
+    await pressDialogButton(manager);
     const user = await visit(`${role}@example.com`);
     await user.locator('#btn-privacy-accept').click();
     await expect(user.locator('#topbar-company-title')).toHaveText('Gino & Figli');
@@ -60,8 +60,8 @@ test('a manager sets up a company, and each role sees its own screens', async ({
   for (const pin of ['7', '0007']) {
     await pickStore(cook, BAR);
     await cook.locator('#sys-modal-input').fill(pin);
-    await answer(cook);
-    if (pin === '7') await answer(cook);
+    await pressDialogButton(cook);
+    if (pin === '7') await pressDialogButton(cook);
   }
   await expect(cook.locator('#mode-dashboard')).toBeVisible();
   await expect(cook.locator('#tab-scarti')).toBeVisible();

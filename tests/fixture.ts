@@ -10,7 +10,7 @@ import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { type Backstage, type Fields, openBackstage } from './backstage';
 import { type CloudProject, openCloudProject } from './cloud-project';
 import { installedServer, signedInBefore } from './installation';
-import { keepHours } from './load/hours';
+import { trackRepeatedTasks } from './load/hours';
 import type { Server } from './server';
 
 export { expect };
@@ -120,7 +120,7 @@ export const test = base.extend<Fixtures>({
       });
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
-      if (isDriven) await context.addInitScript(keepHours);
+      if (isDriven) await context.addInitScript(trackRepeatedTasks);
       await context.addInitScript(shiftServerTime, wrongBy);
       if (!isReminded)
         await context.addInitScript(() => sessionStorage.setItem('zelu_skip_report_alert', 'true'));

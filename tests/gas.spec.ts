@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, COMMITS, told } from './steps';
+import { COMMITS, dialogText, pressDialogButton } from './steps';
 
 // Every cylinder and every litre is accounted for: in the store, in the warehouse that serves it, and with suppliers.
 
@@ -14,7 +14,7 @@ const TAP = { 'gas_config/impianti': { lista: ['Spina 1', 'Spina 2'] } };
 /** Types into the shared dialog. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
-  await answer(page);
+  await pressDialogButton(page);
 }
 
 const card = (page: Page, gas: string) => page.locator('#gas-stock article', { hasText: gas });
@@ -24,7 +24,7 @@ async function changeCylinder(page: Page, point: string) {
   await page.getByRole('button', { name: point }).click();
   await page.locator('#gas-sost-bombola').selectOption({ index: 1 });
   await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
 }
 
 test('cylinders are delivered, replaced, cancelled and returned to the supplier', async ({
@@ -49,12 +49,12 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   };
   await boss.context().setOffline(true);
   await load();
-  await expect(told(boss)).toContainText('offline');
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText('offline');
+  await pressDialogButton(boss);
   await boss.context().setOffline(false);
   await expect(boss.locator('#gas-mag-lotto')).toHaveValue('L. 77');
   await load();
-  await expect(told(boss)).toContainText('Caricate 3 bombole');
+  await expect(dialogText(boss)).toContainText('Caricate 3 bombole');
   await expect(card(boss, GAS)).toContainText('Ricevuta: 2/3/2026');
 
   const barman = await workIn(['gas'], {}, { device: devices['Pixel 7'] });
@@ -63,8 +63,8 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   await barman.locator('#gas-sost-impianto').selectOption('Spina 1');
   await barman.locator('#gas-sost-bombola').selectOption({ index: 1 });
   await barman.getByRole('button', { name: 'Aggancia Bombola' }).click();
-  await answer(barman, 'Conferma');
-  await expect(told(barman)).toContainText('eseguiti con successo');
+  await pressDialogButton(barman, 'Conferma');
+  await expect(dialogText(barman)).toContainText('eseguiti con successo');
   await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
   // A dispensing point that the user chooses while a replacement is being saved stays chosen.
   await barman.route(COMMITS, async (change) => {
@@ -91,7 +91,7 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   });
   await boss.getByRole('button', { name: 'Rendi al Fornitore' }).click();
   await reply(boss, 'Gas Srl');
-  await answer(boss, 'Conferma');
+  await pressDialogButton(boss, 'Conferma');
   const receipt = boss.locator('#print-content');
   await expect(receipt).toContainText('GAS SRL');
   await expect(receipt.locator('tbody tr')).toHaveText([/N\/D \(Storico\).*Trattoria/s, /Firma Mittente/]);
@@ -147,19 +147,19 @@ test('a store takes cylinders from its warehouse, and only one of two users gets
   await anna.getByRole('button', { name: 'Rifornimento' }).click();
   await reply(anna, 'L. 9');
   await reply(anna, '1.080');
-  await expect(told(anna)).toContainText('si può leggere in due modi');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('si può leggere in due modi');
+  await pressDialogButton(anna);
   await anna.getByRole('button', { name: 'Rifornimento' }).click();
   await reply(anna, 'L. 9');
   await reply(anna, '80');
-  await expect(told(anna)).toContainText('100 Kg');
+  await expect(dialogText(anna)).toContainText('100 Kg');
   // A slow save shows a message, so that the user does not enter the refill twice.
   await anna.route(COMMITS, async (refill) => {
-    await expect(told(anna)).toContainText('in corso');
+    await expect(dialogText(anna)).toContainText('in corso');
     await refill.continue();
   });
-  await answer(anna);
-  await expect(told(anna)).toContainText('Rifornimento di 40 Kg');
+  await pressDialogButton(anna);
+  await expect(dialogText(anna)).toContainText('Rifornimento di 40 Kg');
   await expect(card(anna, 'Azoto')).toContainText('100 / 100 Kg (100%)');
   await anna.unroute(COMMITS);
 
@@ -174,13 +174,13 @@ test('a store takes cylinders from its warehouse, and only one of two users gets
     await expect(page.locator('#gas-sost-bombola')).toHaveValue('');
     await page.locator('#gas-sost-bombola').selectOption({ index: 1 });
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
-    await expect(told(page)).toContainText(WAREHOUSE);
+    await expect(dialogText(page)).toContainText(WAREHOUSE);
   }
-  await Promise.all([anna, boss].map((page) => answer(page, 'Conferma')));
+  await Promise.all([anna, boss].map((page) => pressDialogButton(page, 'Conferma')));
   const words = await Promise.all(
     [anna, boss].map(async (page) => {
-      await expect(told(page)).toContainText(/eseguiti con successo|nel frattempo/);
-      return /eseguiti con successo/.test(await told(page).innerText());
+      await expect(dialogText(page)).toContainText(/eseguiti con successo|nel frattempo/);
+      return /eseguiti con successo/.test(await dialogText(page).innerText());
     }),
   );
   expect([...words].sort()).toEqual([false, true]);
@@ -194,7 +194,7 @@ test('a store takes cylinders from its warehouse, and only one of two users gets
   // After the cancellation, the cylinder is back in the warehouse. Newer cylinders stay connected.
   const now = { 'Spina 1': connected, 'Spina 2': connected };
   await backstage.write(`${STORE}/gas_config/in_uso`, now);
-  if (!words[1]) await answer(boss);
+  if (!words[1]) await pressDialogButton(boss);
   await boss
     .locator('#gas-history li', { hasText: 'Lotto: A' })
     .getByRole('button', { name: 'Annulla' })
@@ -233,8 +233,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await settings.locator('#olio-fusto-nome').fill('Fusto n.1');
   await settings.locator('#olio-fusto-max').fill('1.000');
   await settings.locator('#btn-add-olio-fusto').click();
-  await expect(told(boss)).toContainText('si può leggere in due modi');
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText('si può leggere in due modi');
+  await pressDialogButton(boss);
   await settings.locator('#olio-fusto-max').fill('100');
   await settings.locator('#btn-add-olio-fusto').click();
   await settings.getByPlaceholder('Es. Recupero').fill('Oli Srl');
@@ -260,8 +260,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
     await expect(cook.locator('#olio-tanks')).toContainText(`${level} / 100 Lt`);
   }
   await pour('5');
-  await expect(told(cook)).toContainText('0 Lt');
-  await answer(cook);
+  await expect(dialogText(cook)).toContainText('0 Lt');
+  await pressDialogButton(cook);
   // The suggested litres stay while the screen is open. If the screen opens twice at once, the user's choices stay.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
@@ -283,8 +283,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   // After an unreadable picture, the form can be sent again.
   await copy.setInputFiles({ name: 'fir.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('none') });
   await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
-  await expect(told(cook)).toContainText('immagine leggibile');
-  await answer(cook);
+  await expect(dialogText(cook)).toContainText('immagine leggibile');
+  await pressDialogButton(cook);
   await copy.setInputFiles({ name: 'fir.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-') });
   await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
   await expect(cook.locator('#olio-movements')).toContainText('RITIRO FIR: XR 12/26');

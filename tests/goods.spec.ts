@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // Deliveries: recorded while the driver waits, rejected if too warm, and counted in the supplier's rating.
 
@@ -52,7 +52,7 @@ test('saving a delivery empties the whole form, even fields that a later release
   await page.locator('#merci-ddt').click({ force: true });
   await page.keyboard.type('222');
   server.thaw();
-  await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(dialogText(page)).toHaveText('✅ REGISTRATO');
   await expect(page.locator('#merci-ddt')).toHaveValue('');
   await expect(page.getByLabel('Targa', { exact: true })).toHaveValue('');
   await expect(page.getByLabel('Resi', { exact: true })).not.toBeChecked();
@@ -69,7 +69,7 @@ test('a temperature is required if the stored type says "no temperature: false" 
   await page.locator('#tab-merci').click();
   await page.locator('#cart-type').selectOption('CARNE');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
-  await expect(told(page)).toHaveText('Inserisci la temperatura!');
+  await expect(dialogText(page)).toHaveText('Inserisci la temperatura!');
 });
 
 test("an unfinished delivery stays in the form, even if a product's limit is unreadable", async ({
@@ -102,7 +102,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.locator('#cart-add-lot').fill('L22');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
   await page.locator('#btn-save-merci').click();
-  await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(dialogText(page)).toHaveText('✅ REGISTRATO');
   await expect(page.locator('#cart-supplier')).toBeInViewport();
   await expect(page.locator('#merci-list-today')).toContainText('MARR (2 prodotti)');
 
@@ -114,8 +114,8 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.locator('#tab-merci').click();
   await expect(page.locator('#cart-list')).toBeVisible();
   await page.evaluate(() => history.go(-history.state.step));
-  await expect(told(page)).toContainText('non è ancora salvato');
-  await answer(page, 'Resta');
+  await expect(dialogText(page)).toContainText('non è ancora salvato');
+  await pressDialogButton(page, 'Resta');
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.locator('#cart-add-lot').fill('L23');
   await page.locator('#btn-save-merci').click();
@@ -186,8 +186,8 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   // Without the minus sign, thawed fish would count as compliant.
   await boss.locator('#loc-merci-max').fill('18');
   await boss.locator('#loc-merci-max').press('Enter');
-  await expect(told(boss)).toContainText('scongelata sarebbe conforme');
-  await answer(boss, 'Annulla');
+  await expect(dialogText(boss)).toContainText('scongelata sarebbe conforme');
+  await pressDialogButton(boss, 'Annulla');
   await boss.locator('#loc-merci-max').fill('1,5');
   await boss.locator('#btn-add-merci-type').click();
   await expect(boss.locator('#loc-merci-types')).toContainText('PESCE (Max 1.5°C)');
@@ -196,8 +196,8 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await page.locator('#cart-supplier').selectOption(supplier.name);
   await page.locator('#cart-add-temp').fill('tiepido');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
-  await expect(told(page)).toHaveText('Inserisci la temperatura!');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Inserisci la temperatura!');
+  await pressDialogButton(page);
   for (const temperature of ['46', '4,6']) {
     await page.locator('#cart-add-temp').fill(temperature);
     await page.locator('#cart-add-temp').press('Enter');
@@ -211,8 +211,8 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await page.keyboard.press('Escape');
   await page.locator('#btn-save-merci').click();
   await page.getByRole('button', { name: 'Conferma e Salva' }).click();
-  await expect(told(page)).toContainText('Inserisci le note');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Inserisci le note');
+  await pressDialogButton(page);
   await page.locator('#nc-merci-azione').selectOption('MERCE ACCETTATA IN PARTE');
   await page.locator('#nc-merci-note').fill('Due casse senza ghiaccio');
   const [letter] = await Promise.all([
@@ -272,7 +272,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   const [tab] = await Promise.all([boss.waitForEvent('popup'), printList()]);
   await expect(tab.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toBeVisible();
   await expect(tab).toHaveTitle('Report Albo Fornitori (SA)');
-  await expect(told(boss)).toContainText('aperto in una nuova scheda');
+  await expect(dialogText(boss)).toContainText('aperto in una nuova scheda');
   await expect(paper).toBeEmpty();
   // The entries in the print log may arrive later.
   await expect

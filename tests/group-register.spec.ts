@@ -1,7 +1,7 @@
 import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
-import { answer, hold, pickStore, press, told } from './steps';
+import { dialogText, holdRequests, pickStore, press, pressDialogButton } from './steps';
 
 // The head office finds the records of all stores, and justifies missed phases.
 
@@ -162,17 +162,17 @@ test('the head office finds records of every kind, and justifies a missed phase'
   for (const [place, [heading]] of RECORDS.entries()) {
     await rows.nth(place + 1).click();
     await expect(page.locator('#sys-modal-title')).toHaveText(heading);
-    await answer(page, 'Chiudi');
+    await pressDialogButton(page, 'Chiudi');
   }
   await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
   await rows.nth(1).click();
-  await expect(told(page)).toContainText('Regolato <b>termostato</b>');
-  await answer(page, 'Chiudi');
+  await expect(dialogText(page)).toContainText('Regolato <b>termostato</b>');
+  await pressDialogButton(page, 'Chiudi');
   await rows.nth(12).click();
   const proof = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Vedi Foto' }).click();
   expect((await proof).url()).toMatch(/^blob:/);
-  await answer(page, 'Chiudi');
+  await pressDialogButton(page, 'Chiudi');
 
   // New records appear when the user chooses a filter.
   const delivery = { type: 'merci', locale: 'Trattoria', fornitore: 'Bianchi', esito: 'CONFORME' };
@@ -188,23 +188,23 @@ test('the head office finds records of every kind, and justifies a missed phase'
   const reader = await visit('reader@example.com');
   await reader.locator('#tab-registro').click();
   await reader.locator('#list li').first().click();
-  await expect(told(reader)).toContainText('In attesa di giustificazione');
+  await expect(dialogText(reader)).toContainText('In attesa di giustificazione');
 
   const justify = page.getByRole('button', { name: 'Firma e Giustifica' });
   await rows.click();
   await justify.click();
-  await expect(told(page)).toHaveText('Inserisci una motivazione valida.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Inserisci una motivazione valida.');
+  await pressDialogButton(page);
   await rows.click();
-  await told(page).getByRole('textbox').fill('Chiusura anticipata');
+  await dialogText(page).getByRole('textbox').fill('Chiusura anticipata');
   await page.context().setOffline(true);
   await justify.click();
-  await expect(told(page)).toContainText('Errore');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Errore');
+  await pressDialogButton(page);
   await page.context().setOffline(false);
   // After the failure, the typed reason is still there.
   await rows.click();
-  await expect(told(page).getByRole('textbox')).toHaveValue('Chiusura anticipata');
+  await expect(dialogText(page).getByRole('textbox')).toHaveValue('Chiusura anticipata');
   await justify.click();
   await expect(rows).toContainText('GIUSTIFICATA');
   expect(await backstage.read('registri_haccp/LOST_1')).toMatchObject({
@@ -263,21 +263,21 @@ test('a missed phase can only be justified once, and a late answer does not chan
     await page.locator('#tab-registro').click();
     await page.locator('#btn-sa-rooms').click();
     await page.locator('#list li').click();
-    await told(page).getByRole('textbox').fill('Chiuso per lavori');
+    await dialogText(page).getByRole('textbox').fill('Chiuso per lavori');
     return page;
   };
   const [slow, late] = [await open(), await open()];
 
   // No success is shown while the page is still looking for the store's own copy of the record.
-  const letLook = await hold(late, /:runQuery/);
+  const letLook = await holdRequests(late, /:runQuery/);
   await press(late, 'Firma e Giustifica');
   await late.waitForTimeout(2500);
   // Check only once: a wrong success message would soon disappear.
-  expect(await told(late).textContent()).toContain('AZIONE RICHIESTA');
+  expect(await dialogText(late).textContent()).toContain('AZIONE RICHIESTA');
 
-  const letGo = await hold(slow);
+  const letGo = await holdRequests(slow);
   await press(slow, 'Firma e Giustifica');
-  await answer(slow, 'Chiudi');
+  await pressDialogButton(slow, 'Chiudi');
   await press(slow, 'Menu');
   await press(slow, 'UNITÀ OPERATIVE');
   await pickStore(slow, 'Camera 1');
@@ -289,7 +289,7 @@ test('a missed phase can only be justified once, and a late answer does not chan
 
   // The second user sees the first one's justification.
   letLook();
-  await expect(told(late)).toContainText('già stata giustificata da manager');
-  await answer(late);
+  await expect(dialogText(late)).toContainText('già stata giustificata da manager');
+  await pressDialogButton(late);
   await expect(late.locator('#list li')).toContainText('GIUSTIFICATA');
 });

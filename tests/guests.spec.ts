@@ -16,7 +16,7 @@ import {
 } from 'firebase/firestore/lite';
 import type { Backstage } from './backstage';
 import { expect, STORE, STORE_NAME, test as withServer } from './fixture';
-import { hold } from './steps';
+import { holdRequests } from './steps';
 
 // Guests at their table, on their own phones and without an account.
 
@@ -690,7 +690,7 @@ test('if the staff close the table while a guest orders, the guest first sees th
   await choose(page, 'Nigiri');
   await page.locator('#btn-open-cart').click();
   await expect(total).toContainText('€ 8.00');
-  const letGo = await hold(page, /documents:(batchGet|commit)/);
+  const letGo = await holdRequests(page, /documents:(batchGet|commit)/);
   await page.locator('#btn-send-self-order').click();
   await backstage.remove(`${STORE}/comande_attive/first`);
   await letGo();

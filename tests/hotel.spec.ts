@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { answer, hold, speak, told, unfoldGroup } from './steps';
+import { dialogText, holdRequests, pressDialogButton, setPageLanguage, unfoldGroup } from './steps';
 
 // Rooms, linen and hot water: the work of reception, housekeeping and the caretaker.
 
@@ -59,11 +59,11 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
     await page.getByRole('button', { name: 'Salva Date' }).click();
   };
   await book(desk, '2026-03-24', '2026-03-24');
-  await expect(told(desk)).toContainText('deve essere successiva');
-  await answer(desk);
+  await expect(dialogText(desk)).toContainText('deve essere successiva');
+  await pressDialogButton(desk);
   await book(desk, '2026-03-24', '');
-  await expect(told(desk)).toContainText('sia il Check-In che il Check-Out');
-  await answer(desk);
+  await expect(dialogText(desk)).toContainText('sia il Check-In che il Check-Out');
+  await pressDialogButton(desk);
   await book(desk, '2026-03-24', '2026-03-26');
   await expect(status(desk)).toHaveText('🔵 IN ARRIVO (Oggi)');
 
@@ -76,17 +76,17 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   await expect(status(desk)).toHaveText('🟡 OCCUPATA (In Fermata)');
   await expect(badge).toContainText('IN FERMATA (Da Rassettare');
   await boss.getByRole('button', { name: 'Annulla Prenotazione' }).click();
-  await answer(boss, 'Sì, cancella');
-  await expect(told(boss)).toContainText('Un collega ha cambiato questa prenotazione');
-  await answer(boss);
+  await pressDialogButton(boss, 'Sì, cancella');
+  await expect(dialogText(boss)).toContainText('Un collega ha cambiato questa prenotazione');
+  await pressDialogButton(boss);
   await expect(status(boss)).toHaveText('🟡 OCCUPATA (In Fermata)');
 
   // Many housekeepers do not read Italian.
-  await speak(maid, 'en');
+  await setPageLanguage(maid, 'en');
   await maid.locator('#tab-dashboard').click();
   await expect(maid.getByText('OCCUPIED (Staying)')).toBeVisible();
   await expect(maid.getByRole('button', { name: 'START TIDYING' })).toBeVisible();
-  await speak(maid, 'it');
+  await setPageLanguage(maid, 'it');
   await maid.locator('#tab-dashboard').click();
   await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
@@ -104,13 +104,13 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   await maid.getByLabel('Descrizione Oggetto').fill('Telefono nero');
   await maid.getByLabel('Posizione (Dove').fill('  ');
   await maid.getByRole('button', { name: 'Salva a Registro' }).click();
-  await expect(told(maid)).toContainText('Compila Data, Camera');
-  await answer(maid);
+  await expect(dialogText(maid)).toContainText('Compila Data, Camera');
+  await pressDialogButton(maid);
   await maid.getByLabel('Posizione (Dove').fill('Cassaforte');
   await maid
     .getByLabel("Foto dell'Oggetto")
     .setInputFiles({ name: 'telefono.png', mimeType: 'image/png', buffer: picture });
-  const upload = await hold(maid, /\/v0\/b\//);
+  const upload = await holdRequests(maid, /\/v0\/b\//);
   await maid.getByRole('button', { name: 'Salva a Registro' }).click();
   // The fields are locked during the upload: corrections would not be saved.
   await expect(maid.locator('[inert]').getByLabel('Posizione (Dove')).toHaveValue('Cassaforte');
@@ -124,17 +124,17 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   // Minibar items found during the check-out are charged as well.
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
-  await expect(told(desk)).toContainText(/Acqua.*x 1/s);
+  await expect(dialogText(desk)).toContainText(/Acqua.*x 1/s);
   await backstage.write(ROOM, { minibar_consumo_attuale: { Acqua: { qty: 3 } } });
-  await answer(desk, 'Conferma');
-  await expect(told(desk)).toContainText('Il conto Minibar è cambiato');
-  await answer(desk);
+  await pressDialogButton(desk, 'Conferma');
+  await expect(dialogText(desk)).toContainText('Il conto Minibar è cambiato');
+  await pressDialogButton(desk);
   await checkOut.click();
-  await expect(told(desk)).toContainText(/Acqua.*x 3/s);
+  await expect(dialogText(desk)).toContainText(/Acqua.*x 3/s);
   // On a slow network, the desk types the next guest before the room has been read again.
-  const answerQuestions = await hold(desk, /Listen\/channel/);
-  await answer(desk, 'Conferma');
-  await expect(told(desk)).toContainText('Check-Out effettuato');
+  const answerQuestions = await holdRequests(desk, /Listen\/channel/);
+  await pressDialogButton(desk, 'Conferma');
+  await expect(dialogText(desk)).toContainText('Check-Out effettuato');
   await desk.getByLabel('Nome Ospite').click();
   await desk.keyboard.type('Neri');
   await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
@@ -170,13 +170,13 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   await desk.getByRole('button', { name: '❌ CHIUDI' }).click();
   const giveBack = async (page: Page) => {
     await lostItem(page).getByRole('button', { name: 'Segna come Restituito' }).click();
-    await answer(page);
+    await pressDialogButton(page);
   };
   await giveBack(desk);
   await expect(desk.locator('#lf-list')).toContainText('Nessun oggetto');
   await giveBack(boss);
-  await expect(told(boss)).toContainText('già stato restituito');
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText('già stato restituito');
+  await pressDialogButton(boss);
   await desk.locator('#lf-filter-stato').selectOption('RESTITUITO');
   await expect(lostItem(desk)).toContainText(/26\/3\/2026.*Nessuna nota aggiuntiva.*desk/s);
 
@@ -188,7 +188,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
 
   // The answer for one room arrives when the user has opened the next.
   await backstage.write('anagrafica_locali/Camera 102', { type: 'rooms', features: {} });
-  const answerNow = await hold(desk);
+  const answerNow = await holdRequests(desk);
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await book(desk, '2026-03-26', '2026-03-28');
   const openNext = (room: string) =>
@@ -247,8 +247,8 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await goToDesk(desk, 'Camera 102');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
-  await answer(desk, 'Sì, cancella');
-  await answer(desk);
+  await pressDialogButton(desk, 'Sì, cancella');
+  await pressDialogButton(desk);
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
   // The room is not ready: the guest slept there, and it was only tidied since.
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
@@ -256,48 +256,48 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await desk.getByLabel('Data Check-In').fill('2026-03-24');
   await desk.getByLabel('Data Check-Out').fill('2026-03-25');
   await desk.getByRole('button', { name: 'Salva Date' }).click();
-  await answer(desk);
+  await pressDialogButton(desk);
   await desk.getByRole('button', { name: 'ESEGUI CHECK-IN' }).click();
-  await answer(desk);
+  await pressDialogButton(desk);
   await desk.keyboard.press('Escape');
   await desk.getByRole('button', { name: 'Conto Minibar / Consumazioni: Camera 102' }).click();
-  await expect(told(desk)).toContainText(
+  await expect(dialogText(desk)).toContainText(
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
   // The check-out deletes the previous guest's bill. So the desk sees that bill first, with pieces found since.
-  await answer(desk);
+  await pressDialogButton(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
-  await expect(told(desk)).not.toContainText('Totale Pezzi');
-  await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Rossi.*x 2/s);
+  await expect(dialogText(desk)).not.toContainText('Totale Pezzi');
+  await expect(dialogText(desk)).toContainText(/Trovati dopo la partenza di\s+Rossi.*x 2/s);
   const found = [{ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty: 3 } } }];
   await backstage.write('anagrafica_locali/Camera 102', { minibar_ospiti_partiti: found });
-  await answer(desk, 'Conferma');
-  await expect(told(desk)).toContainText('Il conto Minibar è cambiato');
-  await answer(desk);
+  await pressDialogButton(desk, 'Conferma');
+  await expect(dialogText(desk)).toContainText('Il conto Minibar è cambiato');
+  await pressDialogButton(desk);
   await checkOut.click();
-  await expect(told(desk)).toContainText(/Rossi.*x 3/s);
+  await expect(dialogText(desk)).toContainText(/Rossi.*x 3/s);
 
   // The next guest is entered, again without checking out the last one.
-  await answer(desk, 'Annulla');
+  await pressDialogButton(desk, 'Annulla');
   await backstage.write('anagrafica_locali/Camera 102', { minibar_consumo_attuale: { Acqua: { qty: 4 } } });
   await desk.getByLabel('Nome Ospite').fill('Neri');
   await desk.getByLabel('Data Check-In').fill('2026-03-25');
   await desk.getByLabel('Data Check-Out').fill('2026-03-27');
   await desk.getByRole('button', { name: 'Salva Date' }).click();
-  await answer(desk);
+  await pressDialogButton(desk);
   const { partito_il, arrivato_il } = (await backstage.read('anagrafica_locali/Camera 102'))!;
   expect(partito_il).toBeLessThan(arrivato_il as number);
   await checkOut.click();
-  await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
-  await expect(told(desk)).not.toContainText('Conto Minibar:');
+  await expect(dialogText(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
+  await expect(dialogText(desk)).not.toContainText('Conto Minibar:');
 
   // The desk had chosen the wrong room, and cancels the stay at once: Neri does not count as the room's last guest.
-  await answer(desk, 'Annulla');
+  await pressDialogButton(desk, 'Annulla');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
-  await answer(desk, 'Sì, cancella');
+  await pressDialogButton(desk, 'Sì, cancella');
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
   expect(await backstage.read('anagrafica_locali/Camera 102')).toMatchObject({ ultimo_ospite: 'Verdi' });
 });
@@ -430,15 +430,15 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     await page.locator('#laundry-provider').selectOption(place);
     if (towels) await page.getByRole('textbox', { name: 'Asciugamani' }).fill(String(towels));
     await page.locator('#btn-save-laundry').click();
-    await expect(told(page)).toContainText('Registrato!');
+    await expect(dialogText(page)).toContainText('Registrato!');
     await expect(page.getByRole('textbox', { name: 'Asciugamani' })).toHaveValue('0');
   };
   const latest = (page: Page) => page.locator('#laundry-registry-list li').first();
 
   await open(maid);
   await maid.locator('#btn-save-laundry').click();
-  await expect(told(maid)).toContainText('almeno un capo');
-  await answer(maid);
+  await expect(dialogText(maid)).toContainText('almeno un capo');
+  await pressDialogButton(maid);
   await maid.context().setOffline(true);
   await open(maid);
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
@@ -459,7 +459,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await expect(washer.getByRole('textbox', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
   // The head office adds a laundry while the stock is being read.
-  const lookUp = await hold(washer, /documents:runQuery/);
+  const lookUp = await holdRequests(washer, /documents:runQuery/);
   await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
   await expect(washer.getByRole('button', { name: 'Calcolo' })).toBeVisible();
   await backstage.write('system_control/config', {
@@ -524,7 +524,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await maid.goBack();
   await expect(maid.locator('#mode-dashboard')).toBeVisible();
   await maid.goBack();
-  await expect(told(maid)).toContainText('non è ancora salvato');
+  await expect(dialogText(maid)).toContainText('non è ancora salvato');
 });
 
 test('a cold boiler, a flushed room and a laboratory report enter the legionella register', async ({
@@ -563,16 +563,16 @@ test('a cold boiler, a flushed room and a laboratory report enter the legionella
   for (const mistyped of ['abc', '625']) {
     await boiler.fill(mistyped);
     await save('SALVA E VERIFICA');
-    await expect(told(caretaker)).toContainText('non è una temperatura');
-    await answer(caretaker);
+    await expect(dialogText(caretaker)).toContainText('non è una temperatura');
+    await pressDialogButton(caretaker);
   }
   await boiler.fill('59,50');
   await save('SALVA E VERIFICA');
-  await expect(told(caretaker)).toContainText('Boiler sotto i 60°C (59.5°)');
-  await answer(caretaker, 'Annulla');
+  await expect(dialogText(caretaker)).toContainText('Boiler sotto i 60°C (59.5°)');
+  await pressDialogButton(caretaker, 'Annulla');
   expect(await entries()).toEqual([]);
   await save('SALVA E VERIFICA');
-  await answer(caretaker, 'Conferma');
+  await pressDialogButton(caretaker, 'Conferma');
   await expect(caretaker.locator('#leg-temp-history li.bad')).toContainText('Boiler: 59.5°C');
   await expect(boiler).toHaveValue('');
 
@@ -623,7 +623,7 @@ test("a room's settings include the minibar, and warn of a product that cannot b
   await add('');
   await expect(stock).toContainText('Così non si può ricaricare');
   await stock.getByRole('button', { name: 'Elimina' }).click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await expect(stock).toHaveCount(0);
   await add('2');
   await expect(stock).toContainText('Dotazione Piena: 2');

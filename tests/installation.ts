@@ -1,6 +1,6 @@
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { changeOf } from '../setup/prepare.mjs';
+import { detectChange } from '../setup/prepare.mjs';
 import { ACCOUNTS, PASSWORD, PEOPLE, SERVICE_KEY } from './accounts';
 import { newServer } from './server';
 
@@ -37,7 +37,11 @@ export const installedServer = () => install(DATA);
 
 /** Prepares the installation before all journeys, but only if the server has changed since the last time. */
 export default async function prepareInstallation() {
-  const done = changeOf('dist/journeys/.made', ['dist/server', 'tests/accounts.ts', 'tests/installation.ts']);
+  const done = detectChange('dist/journeys/.made', [
+    'dist/server',
+    'tests/accounts.ts',
+    'tests/installation.ts',
+  ]);
   if (!done) return;
   const server = install();
   await server.start();

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, press, told } from './steps';
+import { dialogText, press, pressDialogButton } from './steps';
 
 const dish = (id_catalogo: string) => ({ id_catalogo, nome: id_catalogo, prezzo: 10 });
 const line = (nome: string, uscita = 1) => ({ id: nome, nome, uscita, prezzo: 10, qty: 1, note: '' });
@@ -60,8 +60,8 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await press(waiter, 'RITIRA PIATTO');
   await expect(waiter.locator('.till-line', { hasText: 'Pasta' })).toContainText('Preso');
   await press(waiter, 'Annulla Esci');
-  await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
-  await answer(waiter, 'Resta');
+  await expect(dialogText(waiter)).toContainText('Uscire annullando queste modifiche?');
+  await pressDialogButton(waiter, 'Resta');
 
   // The dish sells out before the waiter sends it.
   await press(cook, 'ESAURITI');
@@ -72,10 +72,10 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await expect(cook.locator('.kds-stocked', { hasText: 'Lasagne' })).toContainText('SBLOCCA');
   await press(cook, '✔ CHIUDI');
   await press(waiter, /AGGIORNA/);
-  await expect(told(waiter)).toContainText('ha appena esaurito la scorta di "Lasagne"');
-  await answer(waiter);
+  await expect(dialogText(waiter)).toContainText('ha appena esaurito la scorta di "Lasagne"');
+  await pressDialogButton(waiter);
   await press(waiter, 'Annulla Esci');
-  await answer(waiter, 'Sì, esci');
+  await pressDialogButton(waiter, 'Sì, esci');
 
   // The last dish finishes the course, which is then reopened. The other station is not affected.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
@@ -218,8 +218,8 @@ test('on a slow network every dish stays ticked, and the cook is told if a mark 
 
   await cook.context().setOffline(true);
   await press(cook, 'SMARCA TUTTO');
-  await expect(told(cook)).toContainText('Sei offline');
-  await answer(cook);
+  await expect(dialogText(cook)).toContainText('Sei offline');
+  await pressDialogButton(cook);
   await expect(ticket(cook, 1)).toBeVisible();
   await cook.context().setOffline(false);
   await press(cook, 'SMARCA TUTTO');
@@ -301,7 +301,7 @@ test('an order entered hours ago, such as a banquet, is cooked and picked up as 
   await table('Due').click();
   await press(waiter, /CHIAMA/);
   await press(waiter, 'CHIAMA PORTATA 2');
-  await answer(waiter);
+  await pressDialogButton(waiter);
   await press(waiter, 'Annulla Esci');
 
   await workAt(cook, 'cucina');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
-import { enterStore, press, pressAtTill, sendOrder, told } from './steps';
+import { dialogText, enterStore, press, pressAtTill, sendOrder } from './steps';
 
 // A page's listeners while the network comes and goes.
 
@@ -109,10 +109,10 @@ test('on a new device, a sign-in that loses the network continues once the netwo
     signIn(page, 'anna@example.com'),
   ]);
   expect(problem).toContain('Errore accesso database');
-  await expect(told(page)).toContainText('In attesa del server');
+  await expect(dialogText(page)).toContainText('In attesa del server');
   await page.unroute(database);
   await expect(page.locator('#location-buttons-list summary')).toBeVisible();
-  await expect(told(page)).toBeHidden();
+  await expect(dialogText(page)).toBeHidden();
 });
 
 test('without a network, a device that knows no stores does not say that there are none', async ({
@@ -138,7 +138,7 @@ test('without a network, a device that knows no stores does not say that there a
   // The store list in the options was requested first. It has waited at least as long, and still does not claim to be
   // empty.
   await expect(stores).toContainText('Caricamento');
-  await expect(told(page)).toBeHidden();
+  await expect(dialogText(page)).toBeHidden();
 
   await page.context().setOffline(false);
   await expect(page.locator('#location-buttons-list summary')).toBeVisible();

@@ -2,9 +2,17 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage, Fields } from './backstage';
 import { expect, STORE } from './fixture';
-import { pass } from './load/hours';
+import { passTime } from './load/hours';
 import { test } from './network';
-import { answer, enterStore, press, pressAtTill, sendOrder, told, unfoldGroup } from './steps';
+import {
+  dialogText,
+  enterStore,
+  press,
+  pressAtTill,
+  pressDialogButton,
+  sendOrder,
+  unfoldGroup,
+} from './steps';
 
 // The last day of March in a trattoria that closes at 02:00, with a hotel room and an owner in New York. Ten devices
 // stay open from the first delivery to the monthly report, on an unreliable network. In the end, all records, payments,
@@ -126,11 +134,11 @@ async function settle(page: Page, table: string, amount: string) {
   await page.locator('#tab-comande-sala').click();
   const tile = page.locator('.table-tile', { hasText: table });
   await tile.locator('.table-payment').click();
-  await expect(told(page)).toContainText(`Pagato ora: € ${amount}`);
-  await answer(page);
+  await expect(dialogText(page)).toContainText(`Pagato ora: € ${amount}`);
+  await pressDialogButton(page);
   await tile.locator('.table-open').click();
   await pressAtTill(page, 'Libera Tavolo');
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await expect(tile).toContainText('Libero');
 }
 
@@ -162,7 +170,7 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   const until = async (moment: string) => {
     while (now < at(moment)) {
       now = new Date(Math.min(+now + HALF_HOUR, +at(moment)));
-      await Promise.all(devices.map((page) => pass(page, HALF_HOUR, +now)));
+      await Promise.all(devices.map((page) => passTime(page, HALF_HOUR, +now)));
     }
   };
   const anna = await start(STAFF.utente, PHONE);
@@ -187,7 +195,7 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await luca.locator('#cart-add-temp').fill('2');
   await luca.locator('#cart-add-lot').fill('L-100');
   await luca.locator('#btn-save-merci').click();
-  await expect(told(luca)).toHaveText('✅ REGISTRATO');
+  await expect(dialogText(luca)).toHaveText('✅ REGISTRATO');
   await anna.context().setOffline(false);
 
   // Upstairs one guest leaves, and the next one arrives. The missing water is charged to the first one.
@@ -197,9 +205,9 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await press(desk, 'Reception / Gestione Camere: Camera 101');
   const status = desk.locator('#reception-camere h3');
   await press(desk, 'ESEGUI CHECK-OUT');
-  await answer(desk, 'Conferma');
+  await pressDialogButton(desk, 'Conferma');
   await expect(status).toContainText('DA PULIRE');
-  await answer(desk);
+  await pressDialogButton(desk);
   await press(maid, /AVVIA PULIZIA/);
   await maid.getByRole('group', { name: 'Letto rifatto' }).getByRole('button', { name: 'SI' }).click();
   await press(maid, 'Segna consumato dal cliente: Acqua A');
@@ -209,9 +217,9 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await desk.getByLabel('Data Check-In').fill('2026-03-31');
   await desk.getByLabel('Data Check-Out').fill('2026-04-01');
   await press(desk, 'Salva Date');
-  await answer(desk);
+  await pressDialogButton(desk);
   await press(desk, 'ESEGUI CHECK-IN');
-  await answer(desk);
+  await pressDialogButton(desk);
   await expect(status).toContainText('OCCUPATA');
 
   // Lunch: a waiter and two guests with their phones.
@@ -258,8 +266,8 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await sendOrder(till);
   await open(boss, 'pulizie');
   await press(boss, 'ESEGUI: Cappa');
-  await answer(boss, 'Conferma');
-  await expect(told(boss)).toContainText('Ottimo lavoro');
+  await pressDialogButton(boss, 'Conferma');
+  await expect(dialogText(boss)).toContainText('Ottimo lavoro');
   await until('04-01T01:30');
   await settle(till, 'Tre', '24.50');
   await signPhase(anna, 'CHIUSURA', 'Gas chiuso', '1');

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, STORE } from './fixture';
 import { type Network, test } from './network';
-import { answer, COMMITS, press, told } from './steps';
+import { COMMITS, dialogText, press, pressDialogButton } from './steps';
 
 // The server saves a change, but its answer gets lost. A retry must not count again, but an intended repetition must.
 
@@ -25,7 +25,7 @@ const losingAnswers = (page: Page, network: Network) => async (press: () => Prom
   network.loseAnswers('documents:commit');
   await press();
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
-  await answer(page);
+  await pressDialogButton(page);
 };
 
 const ARRIVED = 'La registrazione è arrivata';
@@ -45,27 +45,27 @@ test('an oil transfer counts once if repeated before its outcome is known, other
   await losingAnswer(() => pour(page, '5'));
   await page.locator('#btn-olio-travaso').click();
   network.mend();
-  await expect(told(page)).toContainText('Hai sversato correttamente');
+  await expect(dialogText(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 5 });
 
   await losingAnswer(() => pour(page, '5'));
   network.mend();
-  await expect(told(page)).toContainText(ARRIVED);
+  await expect(dialogText(page)).toContainText(ARRIVED);
   await expect(page.locator('#olio-litri')).toHaveValue('');
   await pour(page, '5');
-  await expect(told(page)).toContainText('Hai sversato correttamente');
+  await expect(dialogText(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 15 });
 
   // A transfer that never arrived is reported as failed, and can be repeated.
   await page.route(COMMITS, (request) => request.abort());
   await pour(page, '7');
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
-  await answer(page);
+  await pressDialogButton(page);
   await expect(heading(page)).toHaveText('Errore');
-  await answer(page);
+  await pressDialogButton(page);
   await page.unroute(COMMITS);
   await page.locator('#btn-olio-travaso').click();
-  await expect(told(page)).toContainText('Hai sversato correttamente');
+  await expect(dialogText(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 22 });
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
 });
@@ -94,7 +94,7 @@ test('a cylinder, a tank and a drum change only once if an answer gets lost', as
   await page.locator('#tab-gas').click();
   const reply = async (words: string) => {
     await page.locator('#sys-modal-input').fill(words);
-    await answer(page);
+    await pressDialogButton(page);
   };
   const refill = async () => {
     await page.getByRole('button', { name: 'Rifornimento' }).click();
@@ -104,8 +104,8 @@ test('a cylinder, a tank and a drum change only once if an answer gets lost', as
   await losingAnswer(refill);
   await refill();
   network.mend();
-  await expect(told(page)).toContainText('30');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('30');
+  await pressDialogButton(page);
   await expect(page.locator('#gas-stock')).toContainText('90 / 100 Kg');
 
   await page.locator('#gas-tab-sostituzioni').click();
@@ -115,11 +115,11 @@ test('a cylinder, a tank and a drum change only once if an answer gets lost', as
   await next.selectOption({ index: 1 });
   await losingAnswer(async () => {
     await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
-    await answer(page, 'Conferma');
+    await pressDialogButton(page, 'Conferma');
   });
   network.mend();
-  await expect(told(page)).toContainText(ARRIVED);
-  await answer(page);
+  await expect(dialogText(page)).toContainText(ARRIVED);
+  await pressDialogButton(page);
   expect(await backstage.read(`${STORE}/gas_config/giacenze`)).toMatchObject({
     [GAS]: { pieni: [{ matricola: 'B' }, { matricola: 'C' }], vuoti_list: [{ matricola: 'Z' }] },
     Cisterna: { current_kg: 90 },
@@ -154,7 +154,7 @@ test('a new dining room is reported as saved after a lost answer, and its form i
   await page.getByPlaceholder('N. Tavoli').fill('2');
   await losingAnswers(page, network)(() => press(page, 'Aggiungi'));
   network.mend();
-  await expect(told(page)).toContainText(ARRIVED);
+  await expect(dialogText(page)).toContainText(ARRIVED);
   await expect(name).toHaveValue('');
   expect(await backstage.read(`${STORE}/config/comande_sale`)).toEqual({
     sale: [{ nome: 'Veranda', tavoli: ['1', '2'] }],
@@ -180,14 +180,14 @@ test('after a lost answer, the user has to close a ticket again only if it is st
     await ticket(machine).locator('.ticket-head').click();
     await ticket(machine).getByRole('button', { name: 'FORZA CHIUSURA' }).click();
     await page.locator('#sys-modal-input').fill(note);
-    await answer(page);
+    await pressDialogButton(page);
   };
   const state = async (id: string) => (await backstage.read(`ticket_nc/${id}`))?.stato_ticket;
 
   await losingAnswers(page, network)(() => close('Forno', 'Comprato nuovo'));
   await expect(page.locator('#sys-modal')).toBeHidden();
   network.mend();
-  await expect(told(page)).toContainText(ARRIVED);
+  await expect(dialogText(page)).toContainText(ARRIVED);
   await expect(ticket('Forno')).toBeHidden();
   expect(await state('oven')).toBe('CHIUSO 🟢');
 
@@ -196,19 +196,19 @@ test('after a lost answer, the user has to close a ticket again only if it is st
   await close('Frigo', 'Gas ricaricato');
   const isAskedAgain = async () => {
     await expect(heading(page)).toHaveText('Errore', { timeout: 30_000 });
-    await answer(page);
+    await pressDialogButton(page);
     await expect(page.locator('#sys-modal-input')).toHaveValue('Gas ricaricato');
   };
   await isAskedAgain();
   network.mend();
   await page.route(COMMITS, (request) => request.abort());
-  await answer(page);
+  await pressDialogButton(page);
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
-  await answer(page);
+  await pressDialogButton(page);
   await isAskedAgain();
   await page.unroute(COMMITS);
-  await answer(page);
-  await expect(told(page)).toContainText('Ticket Risolto e Chiuso');
+  await pressDialogButton(page);
+  await expect(dialogText(page)).toContainText('Ticket Risolto e Chiuso');
   expect(await state('fridge')).toBe('CHIUSO 🟢');
 });
 
@@ -244,8 +244,8 @@ test('a record that has arrived is not reported as failed if its retry is refuse
   await page.locator('#tab-pulizie').click();
   network.loseAnswers('%22writes%22');
   await page.getByRole('button', { name: /^(ESEGUI|ANTICIPA).*: Piani/ }).click();
-  await answer(page, 'Conferma');
-  await expect(told(page)).toContainText('Ottimo lavoro');
+  await pressDialogButton(page, 'Conferma');
+  await expect(dialogText(page)).toContainText('Ottimo lavoro');
   await expect.poll(records).toEqual(['pulizia']);
   await sendAgain();
   await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
@@ -257,7 +257,7 @@ test('a record that has arrived is not reported as failed if its retry is refuse
   await page.locator('#res-correction').selectOption('Regolazione termostato');
   network.loseAnswers('%22writes%22');
   await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato');
+  await expect(dialogText(page)).toContainText('Salvato');
   await expect.poll(records).toEqual(['pulizia', 'temperature']);
   const [ticket] = await backstage.list('ticket_nc');
   await backstage.write(`ticket_nc/${ticket!.id}`, {

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, hold, sendOrder, told } from './steps';
+import { dialogText, holdRequests, pressDialogButton, sendOrder } from './steps';
 
 interface Dish {
   id_catalogo: string;
@@ -90,8 +90,8 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   menu[1]!.prodotti[0]!.esaurito = true;
   await backstage.write(`${STORE}/config/comande_menu`, { menu: menu.slice(1) });
   await Promise.all([owner, colleague].map((page) => page.locator('#price-new').press('Enter')));
-  await expect(told(owner)).toContainText('Prezzo aggiornato');
-  await expect(told(colleague)).toContainText('Prezzo aggiornato');
+  await expect(dialogText(owner)).toContainText('Prezzo aggiornato');
+  await expect(dialogText(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
   // The category is renamed while the kitchen sets a stock. It stays open on the other device.
@@ -109,14 +109,14 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   // Changing a removed dish fails, and no other dish gets its price.
   await dish(owner, 'Noci').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Noci').getByRole('button', { name: 'Rimuovi' }).click();
-  await answer(colleague, 'Conferma');
+  await pressDialogButton(colleague, 'Conferma');
   await expect(dish(owner, 'Noci')).toBeHidden();
   await owner.locator('#price-new').fill('99');
   await owner.keyboard.press('Enter');
-  await expect(told(owner)).toContainText(
+  await expect(dialogText(owner)).toContainText(
     'Errore di salvataggio del menu. Un collega lo ha eliminato nel frattempo.',
   );
-  await answer(owner);
+  await pressDialogButton(owner);
   expect((await dishes()).filter(({ prezzo }) => prezzo === 99)).toEqual([]);
 });
 
@@ -199,15 +199,15 @@ test('the editor warns if a formula has no price, or its dishes become free at a
   await page.locator('#new-category-name').fill('Grigliata');
   await page.locator('#new-category-station').selectOption('speciale_2');
   await page.locator('#new-category-name').press('Enter');
-  await expect(told(page)).toContainText('La formula Grigliata non ha un prezzo a persona');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('La formula Grigliata non ha un prezzo a persona');
+  await pressDialogButton(page);
 
   await card(page, 'Sushi').getByRole('button', { name: 'Modifica' }).click();
   await page.locator('#edit-category-station').selectOption('cucina');
   await press(page, 'Salva');
-  await expect(told(page)).toContainText('Sushi non si paga più a persona');
-  await expect(told(page)).toContainText('chi li ordina non li paga. Roll');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Sushi non si paga più a persona');
+  await expect(dialogText(page)).toContainText('chi li ordina non li paga. Roll');
+  await pressDialogButton(page);
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
@@ -237,7 +237,7 @@ test("while a manager's change is being saved, the selection and further input a
   await boss.locator('#tab-comande').click();
   await press(boss, 'Opzioni');
   await boss.locator('#option-costo_coperto').fill('3');
-  let letGo = await hold(boss);
+  let letGo = await holdRequests(boss);
   await press(boss, 'SALVA OPZIONI');
   await backstage.remove(options);
   await backstage.write(options, { costo_coperto: 9 });
@@ -250,33 +250,33 @@ test("while a manager's change is being saved, the selection and further input a
   await expect.poll(cover).toBe(9);
   await expect(boss.locator('#option-costo_coperto')).toHaveValue('3');
   letGo();
-  await expect(told(boss)).toContainText('Opzioni Comande aggiornate!');
+  await expect(dialogText(boss)).toContainText('Opzioni Comande aggiornate!');
   expect(await backstage.read(options)).not.toHaveProperty('comande_spento');
 
   // A group is renamed while the dish is being saved.
   await openEditor(boss);
   await card(boss, 'Secondi').click({ position: { x: 10, y: 10 } });
   await dish(boss, 'Secondi').getByRole('button', { name: 'Componibile' }).click();
-  letGo = await hold(boss);
+  letGo = await holdRequests(boss);
   await press(boss, 'Salva Componibile');
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
-  await expect(told(boss)).toContainText('Configurazione piatto componibile salvata!');
+  await expect(dialogText(boss)).toContainText('Configurazione piatto componibile salvata!');
   // No ingredient was added, so the message warns that there are no choices.
-  await expect(told(boss)).toContainText("Non c'è niente da scegliere");
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText("Non c'è niente da scegliere");
+  await pressDialogButton(boss);
   await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();
   await expect(boss.getByLabel('Nome gruppo')).toHaveValue('Salse');
   await boss.keyboard.press('Escape');
 
   await card(boss, 'Primi').getByTitle('Elimina').click();
-  await answer(boss, 'Conferma');
+  await pressDialogButton(boss, 'Conferma');
   const categories = waiter.locator('#comanda-categorie button');
   await expect(categories).toHaveText([/Secondi/, /Dolci/]);
   await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
 
   // The next store shows its own menu while the last one's is still being saved.
-  letGo = await hold(boss);
+  letGo = await holdRequests(boss);
   await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
   await boss.locator('#price-new').press('Enter');
   await boss.evaluate(() =>

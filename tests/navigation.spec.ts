@@ -1,7 +1,14 @@
 import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
-import { answer, pickStore, remembered, speak, told, unfoldGroup } from './steps';
+import {
+  dialogText,
+  pickStore,
+  pressDialogButton,
+  readDatabases,
+  setPageLanguage,
+  unfoldGroup,
+} from './steps';
 
 // Each role's way from the sign-in card to its workplace.
 
@@ -81,12 +88,12 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await pickStore(manager, 'Alfa');
   await manager.locator('#sys-modal-input').fill('42');
-  await answer(manager);
-  await expect(told(manager)).toContainText('PIN ERRATO');
-  await answer(manager);
+  await pressDialogButton(manager);
+  await expect(dialogText(manager)).toContainText('PIN ERRATO');
+  await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Alfa' }).first().click();
   await manager.locator('#sys-modal-input').fill(' 0042 ');
-  await answer(manager);
+  await pressDialogButton(manager);
   await expect
     .poll(() => shownTabs(manager))
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
@@ -141,12 +148,12 @@ test('the master PIN only works for managers, and no device stores it', async ({
     const page = await visit(email);
     await pickStore(page, 'Alfa');
     await page.locator('#sys-modal-input').fill('24681357');
-    await answer(page);
+    await pressDialogButton(page);
     return page;
   };
   const boss = await enterWithMasterPin('boss@example.com');
   await expect(boss.locator('#topbar-locale-title')).toBeVisible();
-  const kept = await remembered(boss);
+  const kept = await readDatabases(boss);
   expect(kept).toContain('1111');
   expect(kept).not.toContain('24681357');
 
@@ -154,11 +161,11 @@ test('the master PIN only works for managers, and no device stores it', async ({
   await boss.context().setOffline(true);
   await boss.evaluate("void selectLocale('Alfa')");
   await boss.locator('#sys-modal-input').fill('24681357');
-  await answer(boss);
-  await expect(told(boss)).toContainText('non si può verificare');
+  await pressDialogButton(boss);
+  await expect(dialogText(boss)).toContainText('non si può verificare');
 
   const cook = await enterWithMasterPin('anna@example.com');
-  await expect(told(cook)).toContainText('PIN ERRATO');
+  await expect(dialogText(cook)).toContainText('PIN ERRATO');
   await expect(cook.locator('#location-select-card')).toBeVisible();
 });
 
@@ -170,7 +177,7 @@ test('a maintenance worker has their own page, and the technician can visit and 
   await backstage.hire('fixer@example.com', { role: 'manutentore' });
   const signOut = async (page: Page, from: string) => {
     await page.locator(from).getByRole('button', { name: 'Esci' }).click();
-    await answer(page, 'Conferma');
+    await pressDialogButton(page, 'Conferma');
     await expect(page.locator('#login-card')).toBeVisible();
   };
   const fixer = await visit('fixer@example.com');
@@ -219,8 +226,8 @@ test('a new user must accept the privacy text first, and an account without a ro
     .toMatchObject({ privacyAccepted: true });
 
   await backstage.fire('new@example.com');
-  await expect(told(page)).toContainText('Accesso revocato.');
-  await Promise.all([page.waitForEvent('load'), answer(page)]);
+  await expect(dialogText(page)).toContainText('Accesso revocato.');
+  await Promise.all([page.waitForEvent('load'), pressDialogButton(page)]);
   await expect(page.locator('#login-card')).toBeVisible();
 });
 
@@ -309,10 +316,10 @@ test('the back button opens the previous screen, and asks before unsaved input i
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 
   await page.goBack();
-  await answer(page, 'Resta');
+  await pressDialogButton(page, 'Resta');
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await page.goBack();
-  await answer(page, 'Esci');
+  await pressDialogButton(page, 'Esci');
   await expect(page.locator('#location-select-card')).toBeVisible();
   await expect(page.locator('#topbar-locale-title')).toBeHidden();
   // Going forward does not reopen the store.
@@ -376,7 +383,7 @@ test('on a phone, the bottom bar and the keypad also fit in English and with a l
 }) => {
   const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 664 } };
   const page = await workIn(['macchinari', 'merci', 'pulizie'], {}, { device });
-  await speak(page, 'en');
+  await setPageLanguage(page, 'en');
   await expect(page.locator('#tab-rilevazione')).toContainText('Measurements');
   const words = ['#tab-dashboard', '#tab-rilevazione', '#tab-merci', '#tab-pulizie', '#btn-menu'];
   const leastGap = async () => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, test } from './fixture';
-import { answer, press, sendOrder, told } from './steps';
+import { dialogText, press, pressDialogButton, sendOrder } from './steps';
 
 // Stores that work after midnight, also in the night of a clock change.
 
@@ -143,8 +143,8 @@ test('a store that closes at 02:00 and opens at 03:00 signs each phase for its o
   await lot.fill('L-MERCOLEDI');
   await page.clock.setFixedTime(at('03-26T03:10'));
   await confirm.click();
-  await expect(told(page)).toContainText('aperta da ieri');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('aperta da ieri');
+  await pressDialogButton(page);
   await expect(lot).toHaveValue('');
   await expect(given).toHaveCount(0);
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Route } from '@playwright/test';
 import { expect, test } from './fixture';
-import { answer, enterStore, installed, told } from './steps';
+import { dialogText, enterStore, pressDialogButton, waitUntilCached } from './steps';
 
 const READINGS = 'anagrafica_locali/Bar/registrazioni';
 
@@ -37,17 +37,17 @@ test('queued photos are sent once there is a network, even if the record of one 
 
   const cook = await visit('anna@example.com');
   const badge = cook.locator('#offline-badge');
-  await installed(cook);
+  await waitUntilCached(cook);
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await cook.evaluate(queuePhotos, ['first', 'second', 'third']);
 
   await cook.context().setOffline(false);
   await expect(badge).toBeHidden();
-  await expect(told(cook)).toContainText('Sincronizzazione di 3 foto');
+  await expect(dialogText(cook)).toContainText('Sincronizzazione di 3 foto');
   await expect.poll(() => photoOf('third')).toMatch(/^http/);
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
-  await answer(cook);
+  await pressDialogButton(cook);
 
   // The second photo lacks its record, but its file is uploaded: it is not announced again.
   await cook.context().setOffline(true);
@@ -55,7 +55,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   await backstage.write(`${READINGS}/fourth`, waiting);
   await cook.evaluate(queuePhotos, ['fourth']);
   await cook.context().setOffline(false);
-  await expect(told(cook)).toContainText('Sincronizzazione di 1 foto');
+  await expect(dialogText(cook)).toContainText('Sincronizzazione di 1 foto');
   await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
   // The second photo is still queued: the next start sends its address to the record, which exists now.
@@ -75,7 +75,7 @@ test('a photo that is queued while others are being sent is sent, too', async ({
     await route.continue();
   };
   await cook.context().route('**/*haccp_first*', leaveSecond, { times: 1 });
-  await installed(cook);
+  await waitUntilCached(cook);
   await cook.context().setOffline(true);
   await cook.evaluate(queuePhotos, ['first']);
   await cook.context().setOffline(false);
@@ -116,11 +116,11 @@ test('the sign-out mentions an unsent photo, and a photo that arrives twice does
   await cook.locator('#res-temp-input').fill('3');
   await cook.locator('#btn-save-haccp').click();
   await expect(cook.locator('#sys-modal-title')).toHaveText('Salvato Offline');
-  await answer(cook);
+  await pressDialogButton(cook);
 
   await cook.locator('#logout-btn').click();
-  await expect(told(cook)).toContainText('1 foto');
-  await answer(cook, 'Annulla');
+  await expect(dialogText(cook)).toContainText('1 foto');
+  await pressDialogButton(cook, 'Annulla');
   // The second attempt to upload the photo arrives before the first one.
   const photo = async () => (await backstage.list(READINGS))[0]?.url_immagine as string;
   await attempts[1]!.continue();

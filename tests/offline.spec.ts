@@ -2,7 +2,15 @@ import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, STORE, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, installed, MINIBAR, readOffline, till, told } from './steps';
+import {
+  dialogText,
+  enterStore,
+  MINIBAR,
+  pressDialogButton,
+  readOffline,
+  till,
+  waitUntilCached,
+} from './steps';
 
 // Work without a network: cached files, refused records, the offline badge, and full devices.
 
@@ -22,7 +30,7 @@ test('after one visit the application starts without a network, lazy-loaded part
   server,
 }) => {
   const page = await visit();
-  await installed(page);
+  await waitUntilCached(page);
   await server.kill();
   await page.goto(`${address}/index.html?from=home-screen`);
   await expect(page.locator('#btn-login')).toBeEnabled();
@@ -32,7 +40,7 @@ test('after one visit the application starts without a network, lazy-loaded part
 
 test('a silent network delays the start by a few seconds at most', async ({ visit, server }) => {
   const page = await visit();
-  await installed(page);
+  await waitUntilCached(page);
   const start = async () => {
     const asked = Date.now();
     await page.reload();
@@ -93,7 +101,7 @@ test('after deleting the browsing data of an open page, the user can log in and 
 
 test('the service worker never caches records, accounts or failed answers', async ({ visit, address }) => {
   const page = await visit('manager');
-  await installed(page);
+  await waitUntilCached(page);
   // In another tab: a failed request of the page itself would count as an error of the application.
   const tab = await page.context().newPage();
   await tab.goto(address);
@@ -113,7 +121,7 @@ test('the service worker never caches records, accounts or failed answers', asyn
 
 test('a new service worker deletes the caches of earlier releases', async ({ visit }) => {
   const page = await visit();
-  await installed(page);
+  await waitUntilCached(page);
   await page.evaluate(async () => {
     await caches.open('haccp-v17_12_01');
     await (await navigator.serviceWorker.ready).unregister();
@@ -186,13 +194,13 @@ test('a refused record is reported even if the page has been reloaded since', as
   workIn,
 }) => {
   const page = await workIn(['macchinari'], MINIBAR);
-  await installed(page);
+  await waitUntilCached(page);
   await readOffline(page);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await page.reload();
   await expect(page.locator('#location-select-card')).toBeVisible();
   await page.context().setOffline(false);
-  await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
+  await expect(dialogText(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
 test('a refused offline record is reported even if another change has failed meanwhile', async ({
@@ -205,7 +213,7 @@ test('a refused offline record is reported even if another change has failed mea
     'macchinari/2': { name: 'Friggitrice', type: 'olio' },
     'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 0 } },
   });
-  await installed(page);
+  await waitUntilCached(page);
   const drums = page.locator('#olio-tanks');
   await page.locator('#tab-smaltimento').click();
   await expect(drums).toContainText('0 / 100');
@@ -221,12 +229,12 @@ test('a refused offline record is reported even if another change has failed mea
   await page.locator('#btn-olio-travaso').click();
   await expect(page.locator('#sys-modal')).toBeVisible();
   await page.waitForTimeout(500);
-  await answer(page);
+  await pressDialogButton(page);
 
   await page.reload();
   await expect(page.locator('#location-select-card')).toBeVisible();
   await page.context().setOffline(false);
-  await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
+  await expect(dialogText(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
 test('a user who has lost access is told that their offline records were refused, too', async ({
@@ -235,11 +243,11 @@ test('a user who has lost access is told that their offline records were refused
 }) => {
   const page = await workIn(['macchinari'], MINIBAR);
   await readOffline(page);
-  await answer(page);
+  await pressDialogButton(page);
   await backstage.fire(STAFF.utente);
   await page.context().setOffline(false);
-  await expect(told(page)).toContainText(/revocato.*senza rete non sono stati accettati/s);
-  await answer(page);
+  await expect(dialogText(page)).toContainText(/revocato.*senza rete non sono stati accettati/s);
+  await pressDialogButton(page);
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
@@ -352,7 +360,7 @@ test('a notification opens the application, and not an open window of the guests
   visit,
 }) => {
   const page = await visit();
-  await installed(page);
+  await waitUntilCached(page);
   await page.context().grantPermissions(['notifications']);
   const menu = await page.context().newPage();
   await menu.goto(`${address}/menu_digitale`);
@@ -423,7 +431,7 @@ async function openIpad(workIn: Fixtures['workIn']) {
     'config/comande_sale': { sale: [{ nome: 'Interna', tavoli: ['1'] }] },
   });
   await page.addInitScript(simulateFullStorage);
-  await installed(page);
+  await waitUntilCached(page);
   await reloadStore(page);
   return page;
 }
@@ -454,7 +462,7 @@ test('an iPad that has slept still stores records without a network', async ({ b
   await page.context().setOffline(true);
   await page.locator('#res-temp-input').fill('4');
   await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato!');
+  await expect(dialogText(page)).toContainText('Salvato!');
   await expect(page.locator('#offline-badge')).toContainText('SEI OFFLINE');
   await page.reload();
   await page.context().setOffline(false);
@@ -484,7 +492,7 @@ test('an iPad that becomes full saves the typed reading, and still shows colleag
 
   await fillStorage(page);
   await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato!');
+  await expect(dialogText(page)).toContainText('Salvato!');
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
   // This listener started before the device was full.
   await takeOrder(backstage);
@@ -504,8 +512,8 @@ test('a full device works online, sends its pending records, and recovers once i
     await page.getByRole('button', { name: 'Frigobar' }).first().click();
     await page.locator('#res-temp-input').fill(temperature);
     await page.locator('#btn-save-haccp').click();
-    await expect(told(page)).toContainText(says);
-    await answer(page);
+    await expect(dialogText(page)).toContainText(says);
+    await pressDialogButton(page);
   };
   const arrived = async () =>
     (await backstage.list(`${STORE}/registrazioni`)).map(({ temperatura }) => temperatura).sort();
@@ -531,7 +539,7 @@ test('a full device works online, sends its pending records, and recovers once i
   server.freeze();
   await read('7', 'non ha ancora risposto');
   server.thaw();
-  await expect(told(page)).toContainText('La registrazione è arrivata');
+  await expect(dialogText(page)).toContainText('La registrazione è arrivata');
   expect(await arrived()).toEqual([3, 4, 6, 7]);
   await page.context().setOffline(true);
   await read('8', 'Non è stato salvato niente');

@@ -1,6 +1,16 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, COMMITS, enterStore, loseAnswer, press, pressAtTill, sendOrder, till, told } from './steps';
+import {
+  COMMITS,
+  dialogText,
+  enterStore,
+  loseAnswer,
+  press,
+  pressAtTill,
+  pressDialogButton,
+  sendOrder,
+  till,
+} from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -170,12 +180,12 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
   await expect(anna.locator('#comanda-righe h3', { hasText: 'PORTATA 2' })).toBeVisible();
   await pressAtTill(anna, 'CHIAMA');
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 2' }).click();
-  await expect(told(anna)).toContainText('Hai chiamato la Portata 2');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('Hai chiamato la Portata 2');
+  await pressDialogButton(anna);
   expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 1 } });
   await pressAtTill(anna, 'Annulla Esci');
-  await expect(told(anna)).toContainText('Uscire annullando queste modifiche?');
-  await answer(anna, 'Sì, esci');
+  await expect(dialogText(anna)).toContainText('Uscire annullando queste modifiche?');
+  await pressDialogButton(anna, 'Sì, esci');
   await expect(till(anna)).toBeHidden();
 });
 
@@ -210,7 +220,7 @@ test('a new formula with the former name of another one has its own price', asyn
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
   await pressAtTill(page, 'Sushi');
   await tap(page, 'Nigiri');
-  await expect(told(page)).toContainText('da asporto sarebbe gratis');
+  await expect(dialogText(page)).toContainText('da asporto sarebbe gratis');
 });
 
 test('with automatic pick-up, the next round of a formula needs no confirmation', async ({
@@ -255,8 +265,8 @@ test('without a kitchen display, the waiter confirms a served round and calls on
     await pressAtTill(page, 'Sushi');
     if (round > 1) {
       await pressAtTill(page, 'È già al tavolo');
-      await expect(told(page)).toContainText('È già tutto al tavolo? 1x Roll');
-      await answer(page, 'Sì, è al tavolo');
+      await expect(dialogText(page)).toContainText('È già tutto al tavolo? 1x Roll');
+      await pressDialogButton(page, 'Sì, è al tavolo');
       await expect(till(page)).not.toContainText('Giro in corso');
     }
     await tap(page, 'Roll');
@@ -379,15 +389,15 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   for (const waiter of [anna, luca]) await tap(waiter, 'Aragosta');
   await sendOrder(luca);
   await pressAtTill(anna, 'INVIA');
-  await expect(told(anna)).toContainText('Un collega ha appena esaurito la scorta di "Aragosta"');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('Un collega ha appena esaurito la scorta di "Aragosta"');
+  await pressDialogButton(anna);
   await line(anna, 'Aragosta').getByRole('button', { name: 'Uno in meno' }).click();
   await tap(anna, 'Pasta');
 
   await anna.context().setOffline(true);
   await pressAtTill(anna, 'INVIA');
-  await expect(told(anna)).toContainText("Errore di connessione durante l'invio. Riprova.");
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText("Errore di connessione durante l'invio. Riprova.");
+  await pressDialogButton(anna);
   await anna.context().setOffline(false);
   expect(await served()).toEqual({ Due: '1 Aragosta' });
 
@@ -405,8 +415,8 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await anna.reload();
   await enterStore(anna, STORE_NAME);
   await toTables(anna);
-  await expect(told(anna)).toContainText("L'ordine di Uno (Sala), inviato senza risposta, è arrivato");
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText("L'ordine di Uno (Sala), inviato senza risposta, è arrivato");
+  await pressDialogButton(anna);
 
   // A guest orders at a table that a waiter has just opened.
   await openTable(luca, 'Tre');
@@ -431,12 +441,12 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await backstage.remove(`${STORE}/comande_attive/guest`);
   await pressAtTill(anna, 'CHIAMA');
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
-  await expect(told(anna)).toContainText('un collega ha chiuso questo ordine');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('un collega ha chiuso questo ordine');
+  await pressDialogButton(anna);
   await expect(anna.locator('#comanda-righe')).toContainText(/Non più nell'ordine\s*€ -/);
   await pressAtTill(anna, 'AGGIORNA');
-  await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('Un collega ha chiuso questo ordine');
+  await pressDialogButton(anna);
   await expect(anna.locator('#comanda-coperti-numero')).toHaveText('3');
   // If the printers cannot be read, the ticket is queued after the order.
   await anna.route(/documents:batchGet/, (request) =>
@@ -453,8 +463,8 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await openTable(anna, 'Tre');
   await tap(anna, 'Pasta');
   await sendOrder(anna);
-  await expect(told(anna)).toContainText('Errore di connessione al Cloud Print.');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('Errore di connessione al Cloud Print.');
+  await pressDialogButton(anna);
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù, 1 Pasta' });
   await backstage.write(`${STORE}/config/stampanti`, { lista: printers });
 
@@ -609,8 +619,8 @@ test('as a takeaway, a dish of a formula has its own price, and is refused witho
   await tap(page, 'Poke');
   await press(page, 'Riso');
   await press(page, 'Aggiungi al Carrello');
-  await expect(told(page)).toContainText('da asporto sarebbe gratis');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('da asporto sarebbe gratis');
+  await pressDialogButton(page);
   await expect(line(page, 'Poke')).toHaveCount(0);
 });
 
@@ -676,9 +686,9 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await expect(page.locator('#preconto-note')).toContainText('Non ancora inviati: 1x Pasta');
   await page.locator('#modal-preconto').getByRole('button', { name: 'Annulla' }).click();
   await pressAtTill(page, 'Libera Tavolo');
-  await expect(told(page)).toContainText('Non ancora inviati: 1x Pasta');
-  await expect(told(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
-  await answer(page, "Torna all'ordine");
+  await expect(dialogText(page)).toContainText('Non ancora inviati: 1x Pasta');
+  await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
+  await pressDialogButton(page, "Torna all'ordine");
 
   // Sent dishes are changed and removed. The new dish is too late for its course.
   await line(page, 'Tiramisù').getByRole('button', { name: 'Uno in meno' }).click();
@@ -687,13 +697,13 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await line(page, 'Tagliata').last().getByRole('button', { name: '2', exact: true }).click();
   await backstage.write(place, { uscite_smarcate: { cucina: [1, 2] }, uscite_consegnate: { cucina: [1] } });
   await pressAtTill(page, 'AGGIORNA');
-  await expect(told(page)).toContainText('1x Tagliata esce con la portata 3, che aspetta "🔔 CHIAMA".');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('1x Tagliata esce con la portata 3, che aspetta "🔔 CHIAMA".');
+  await pressDialogButton(page);
   await openTable(page, 'Uno');
   await pressAtTill(page, 'CHIAMA');
   await page.getByRole('button', { name: 'CHIAMA PORTATA 3' }).click();
-  await expect(told(page)).toContainText('Hai chiamato la Portata 3');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Hai chiamato la Portata 3');
+  await pressDialogButton(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
   // The message can appear before the ticket is queued.
   await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
@@ -737,8 +747,8 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '3', exact: true }).click();
   await pressAtTill(page, 'Libera Tavolo');
-  await expect(told(page)).toContainText(/Non ancora inviati:\s*Coperti: 3\s*1x Pasta/);
-  await answer(page, "Torna all'ordine");
+  await expect(dialogText(page)).toContainText(/Non ancora inviati:\s*Coperti: 3\s*1x Pasta/);
+  await pressDialogButton(page, "Torna all'ordine");
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
@@ -747,8 +757,8 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
   await pressAtTill(page, 'Annulla Esci');
-  await expect(told(page)).toContainText('Hai cambiato i coperti');
-  await answer(page, 'Sì, esci');
+  await expect(dialogText(page)).toContainText('Hai cambiato i coperti');
+  await pressDialogButton(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
   // A free table closes without a question, since it has no guests yet.
@@ -762,18 +772,18 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await backstage.write(place, { carrello: [carrello[1], { ...sent('Tiramisù', 6), uscita: 2 }] });
-  await answer(page, 'Conferma');
-  await expect(told(page)).toContainText('Nel frattempo è stato ordinato altro.');
-  await expect(told(page)).toContainText('Non ancora pronti: 1x Tiramisù');
-  await answer(page, 'Annulla');
+  await pressDialogButton(page, 'Conferma');
+  await expect(dialogText(page)).toContainText('Nel frattempo è stato ordinato altro.');
+  await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Tiramisù');
+  await pressDialogButton(page, 'Annulla');
 
   // A colleague closes the order: a dish that only got a new course is not ordered again.
   await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await tap(page, 'Pasta');
   await backstage.remove(place);
   await pressAtTill(page, 'AGGIORNA');
-  await expect(told(page)).toContainText('aprono un nuovo ordine, senza coperti.');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('aprono un nuovo ordine, senza coperti.');
+  await pressDialogButton(page);
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
@@ -794,7 +804,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   });
   await backstage.write(`${STORE}/tavoli_aperti/Sala%7CUno`, { comanda: 'due' });
   await pressAtTill(page, 'INVIA');
-  await answer(page, 'Sì, al loro conto');
+  await pressDialogButton(page, 'Sì, al loro conto');
   await expect(till(page)).toBeHidden();
   expect(await backstage.read(`${STORE}/comande_attive/due`)).toMatchObject({
     incassato: { coperti: { online: 2 } },
@@ -803,5 +813,5 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   // The warning about unfinished dishes still appears when no open order has a mark from the kitchen.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
-  await expect(told(page)).toContainText('Non ancora pronti:');
+  await expect(dialogText(page)).toContainText('Non ancora pronti:');
 });

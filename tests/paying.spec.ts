@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, COMMITS, pressAtTill, sendOrder, till, told } from './steps';
+import { COMMITS, dialogText, pressAtTill, pressDialogButton, sendOrder, till } from './steps';
 
 // What a table has paid, and what it still owes: on the guest's phone, at the till, on the map and on paper.
 
@@ -161,8 +161,8 @@ test('phone, till, map and printed bill agree on what is paid after every change
     ['💶 DA PAGARE', 'Da pagare: € 2.00'],
   ] as const) {
     await badge(waiter).click();
-    await expect(told(waiter)).toContainText(amount);
-    await answer(waiter);
+    await expect(dialogText(waiter)).toContainText(amount);
+    await pressDialogButton(waiter);
     await expect(badge(waiter)).toContainText(says);
   }
   await expect(bill).toContainText('DA SALDARE: €2.00');
@@ -172,7 +172,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await waiter.mouse.down({ clickCount: 2 });
   await waiter.mouse.up({ clickCount: 2 });
   await waiter.waitForTimeout(500);
-  await answer(waiter);
+  await pressDialogButton(waiter);
   await expect(badge(waiter)).toContainText('✅ PAGATO');
   await expect(bill).toContainText('TUTTO SALDATO');
   await expect(bill).not.toContainText('ONLINE');
@@ -214,7 +214,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await waiter.keyboard.press('Escape');
   await pressAtTill(waiter, 'Annulla Esci');
   await expect(till(waiter)).toBeHidden();
-  await expect(told(waiter)).toBeHidden();
+  await expect(dialogText(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
 
   // The surplus is given back only once, even if two devices confirm it. So the next dish has to be paid in full.
@@ -223,12 +223,12 @@ test('phone, till, map and printed bill agree on what is paid after every change
   for (const page of [waiter, boss]) {
     await expect(badge(page)).toContainText('RESTITUIRE');
     await badge(page).click();
-    await expect(told(page)).toContainText('Hai restituito € 10.00?');
+    await expect(dialogText(page)).toContainText('Hai restituito € 10.00?');
   }
   for (const page of [waiter, boss]) {
-    await answer(page, 'Sì, restituiti');
-    await expect(told(page)).toContainText('Stato pagamento aggiornato!');
-    await answer(page);
+    await pressDialogButton(page, 'Sì, restituiti');
+    await expect(dialogText(page)).toContainText('Stato pagamento aggiornato!');
+    await pressDialogButton(page);
   }
   await expect(badge(waiter)).toContainText('✅ PAGATO');
   await openTable(waiter);
@@ -244,8 +244,8 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await backstage.write(`${STORE}/comande_attive/${id}`, { pagamenti: [...pagamenti, ...asked12] });
   await expect(async () => {
     await pressAtTill(waiter, 'Libera Tavolo');
-    const question = await told(waiter).innerText();
-    await answer(waiter, 'Annulla');
+    const question = await dialogText(waiter).innerText();
+    await pressDialogButton(waiter, 'Annulla');
     expect(question).toContain('Un cliente sta pagando online: € 24.00');
   }).toPass();
   const pagamenti_ricevuti = asked12.map(({ quando }) => ({ pagamento: String(quando), importo: 12 }));
@@ -313,8 +313,8 @@ test('a renamed formula is charged once, and a new cover charge applies only to 
   await openFormula('Cena');
   await expect(boss.locator('#comanda-piatti .formula-seats')).toContainText(/-\s*1\s*\+/);
   await tap(boss, 'Roll');
-  await expect(told(boss)).toContainText('Attendi che il giro precedente');
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText('Attendi che il giro precedente');
+  await pressDialogButton(boss);
   await sendOrder(boss);
   await openTable(boss);
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
@@ -324,12 +324,12 @@ test('a renamed formula is charged once, and a new cover charge applies only to 
     await boss.locator('#btn-comande-opzioni').click();
     await boss.locator('#option-costo_coperto').fill(euros);
     await boss.locator('#btn-save-options').click();
-    await answer(boss);
+    await pressDialogButton(boss);
   };
   await charge('3');
   await badge(boss).click();
-  await expect(told(boss)).toContainText('€ 28.00');
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText('€ 28.00');
+  await pressDialogButton(boss);
   await charge('4');
   await expect(badge(boss)).toContainText('✅ PAGATO');
   await openTable(boss);
@@ -389,7 +389,7 @@ test('a formula switched off during an order is still charged, and its tables ca
   await boss.locator('.menu-card-open', { hasText: 'Sushi' }).click();
   await boss.locator('#formula-on').uncheck();
   await boss.locator('#formula-on').press('Enter');
-  await expect(told(boss)).toContainText('chi li ordina non li paga. Roll');
+  await expect(dialogText(boss)).toContainText('chi li ordina non li paga. Roll');
 
   await waiter.waitForFunction(
     () => !JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('"is_ayce":true'),

@@ -1,6 +1,6 @@
 import { devices, type Locator, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, pickStore, told, unfoldGroup } from './steps';
+import { dialogText, pickStore, pressDialogButton, unfoldGroup } from './steps';
 
 // Phases of the day: their tasks, the user's entries, and the signed records.
 
@@ -23,7 +23,7 @@ async function takeReading(page: Page, value: string) {
   await page.keyboard.type(value);
   await page.getByRole('button', { name: 'CONFERMA OK' }).click();
   await page.locator('#btn-save-haccp').click();
-  await answer(page);
+  await pressDialogButton(page);
 }
 
 /** Takes a reading for the open phase, and returns to it. */
@@ -67,8 +67,8 @@ test('an opening survives a reload and can be signed offline, and the store can 
   );
 
   await page.locator('#status-apertura').click();
-  await expect(told(page)).toContainText('inizia alle 7:00');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('inizia alle 7:00');
+  await pressDialogButton(page);
 
   await page.clock.setFixedTime(at(8));
   await goHome(page);
@@ -95,8 +95,8 @@ test('an opening survives a reload and can be signed offline, and the store can 
   expect(await Promise.all((await rows.all()).map(entered))).toEqual(sample);
 
   await sign(page);
-  await expect(told(page)).toContainText('LOTTO che la SCADENZA');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('LOTTO che la SCADENZA');
+  await pressDialogButton(page);
   for (const [place, row] of (await rows.all()).entries()) {
     await row.getByLabel('Lotto').fill(`L${place}`);
     await row.getByLabel('Scadenza').fill('2026-04-01');
@@ -136,7 +136,7 @@ test('an opening survives a reload and can be signed offline, and the store can 
   await sign(page);
   await expect(page.locator('#status-chiusura')).toHaveText('COMPLETATO');
   await page.locator('#status-chiusura').click();
-  await expect(told(page)).toContainText('già completata');
+  await expect(dialogText(page)).toContainText('già completata');
 });
 
 test('a phase of a new store has no checks until the manager adds one', async ({ workIn }) => {
@@ -250,8 +250,8 @@ test('two devices sign a minibar at once, an answer is lost, and the guest pays 
   await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
   await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('D');
   await sign(maid);
-  await expect(told(maid)).toContainText('LOTTO che la SCADENZA');
-  await answer(maid);
+  await expect(dialogText(maid)).toContainText('LOTTO che la SCADENZA');
+  await pressDialogButton(maid);
   await maid.getByLabel('Scadenza: Acqua').last().fill('2026-12-31');
 
   // The server's first answer is lost.
@@ -285,7 +285,7 @@ test('two devices sign a minibar at once, an answer is lost, and the guest pays 
   await boss.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await unfoldGroup(boss, 'Camera 101');
   await boss.getByRole('button', { name: 'Conto Minibar / Consumazioni: Camera 101' }).click();
-  await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
+  await expect(dialogText(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
 });
 
 const VERDI = { guest: 'Verdi', checkIn: '2026-03-24', checkOut: '2026-03-26', arrivato_il: +at(12) };
@@ -326,8 +326,8 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     await maid.getByLabel('Scadenza: Acqua').last().fill(water.scadenza);
     await maid.context().setOffline(true);
     await sign(maid);
-    await expect(told(maid)).toContainText('Sei offline');
-    await answer(maid);
+    await expect(dialogText(maid)).toContainText('Sei offline');
+    await pressDialogButton(maid);
     await maid.locator('#tab-dashboard').click();
 
     await backstage.write(ROOM, { ...meanwhile, ultimo_ospite: 'Rossi', partito_il: +at(11) });
@@ -452,7 +452,7 @@ test("a vehicle signs each stop by name, and a reading does not open another sto
   const arrive = async (name: string, place: string) => {
     await begin(name);
     await page.locator('#sys-modal-input').fill(place);
-    await answer(page);
+    await pressDialogButton(page);
   };
 
   await begin('Avvia Inizio Corsa');

@@ -1,7 +1,7 @@
 import { devices, type Locator, type Page } from '@playwright/test';
 import jsQR from 'jsqr';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, pressAtTill, sendOrder, till, told } from './steps';
+import { dialogText, pressAtTill, pressDialogButton, sendOrder, till } from './steps';
 
 const category = (nome: string, partita: string, ...dishes: [name: string, price: number][]) => ({
   nome,
@@ -121,8 +121,8 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await anna.locator('#tab-comande').click();
   await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️OFF');
   await printBy(anna, 'Stampa Diretta Nativa');
-  await expect(told(anna)).toContainText("solo all'interno dell'App Android");
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText("solo all'interno dell'App Android");
+  await pressDialogButton(anna);
   await anna.locator('#modal-print-mode').getByRole('button', { name: 'Chiudi' }).click();
   await printBy(anna, 'Web Server');
   await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️WEB');
@@ -172,8 +172,8 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await anna.context().setOffline(true);
   await pressAtTill(anna, 'Pre-Conto');
   await anna.locator('#btn-print-bill').click();
-  await expect(told(anna)).toContainText('La stampa uscirà da sola appena torna la rete.');
-  await answer(anna);
+  await expect(dialogText(anna)).toContainText('La stampa uscirà da sola appena torna la rete.');
+  await pressDialogButton(anna);
   expect(await queue()).toHaveLength(4);
   await anna.context().setOffline(false);
   await expect.poll(queue).toHaveLength(5);
@@ -193,8 +193,8 @@ test('stations get their tickets, guests get their bill, and a table is closed o
     ['Primi', 'Risotto'],
     ['Bevande', 'Acqua'],
   ]);
-  await expect(told(luca)).toContainText('Stampante irraggiungibile (10.0.0.1).');
-  await answer(luca);
+  await expect(dialogText(luca)).toContainText('Stampante irraggiungibile (10.0.0.1).');
+  await pressDialogButton(luca);
   await expect.poll(() => printed.at(-1)?.[1]).toContain('1x Acqua');
 
   // The bill includes what a colleague has ordered meanwhile.
@@ -216,11 +216,11 @@ test('stations get their tickets, guests get their bill, and a table is closed o
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');
     // The kitchen works from paper, and marks no dish as ready.
-    await expect(told(waiter)).not.toContainText('Non ancora pronti');
+    await expect(dialogText(waiter)).not.toContainText('Non ancora pronti');
   }
-  await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));
+  await Promise.all([anna, luca].map((waiter) => pressDialogButton(waiter, 'Conferma')));
   for (const waiter of [anna, luca])
-    await expect(told(waiter)).toContainText('Tavolo liberato con successo!');
+    await expect(dialogText(waiter)).toContainText('Tavolo liberato con successo!');
   expect(await backstage.list(`${STORE}/comande_attive`)).toEqual([]);
   const archive = await backstage.list(`${STORE}/storico_comande`);
   expect(archive).toEqual([

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, IN_CLOUD, STORE, test } from './fixture';
-import { pass } from './load/hours';
-import { answer, enterStore, meetsNextQuestion, speak, told } from './steps';
+import { passTime } from './load/hours';
+import { dialogText, enterStore, pressDialogButton, setPageLanguage, wouldAnswerNextQuestion } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
 
@@ -26,7 +26,7 @@ const choose = async (page: Page, machine: string) => {
 
 const save = async (page: Page) => {
   await page.locator('#btn-save-haccp').click();
-  await answer(page);
+  await pressDialogButton(page);
 };
 
 /** The store asks about existing oil notices once, shortly after the user opens it. */
@@ -40,8 +40,8 @@ const OLD_NOTICE = {
   },
 };
 const putOffOldNotice = async (page: Page) => {
-  await expect(told(page)).toContainText('Cuocipasta');
-  await answer(page, 'Non ora');
+  await expect(dialogText(page)).toContainText('Cuocipasta');
+  await pressDialogButton(page, 'Non ora');
 };
 
 /** Sets the text that is recognised on photos. */
@@ -169,8 +169,8 @@ test('ambiguous numbers are rejected: pool water "1.250" and cycle minutes "1,30
     for (const [field, text] of Object.entries(typed)) await page.locator(`#${field}`).fill(text);
     await page.locator(`#${odd}`).fill(mistyped);
     await page.locator('#btn-save-haccp').click();
-    await expect(told(page)).toContainText(mistyped);
-    await answer(page);
+    await expect(dialogText(page)).toContainText(mistyped);
+    await pressDialogButton(page);
     await page.locator(`#${odd}`).fill(meant);
     await save(page);
     await expect(page.locator('#res-area')).toBeHidden();
@@ -236,17 +236,17 @@ test('from the list of stores to a saved reading, the keyboard is enough', async
   await expect(page.getByRole('button', { name: 'Abbattitore' })).toBeFocused();
   await page.getByRole('button', { name: 'Frigo banco' }).press('Enter');
   await press('9', 'Enter');
-  await expect(told(page)).toContainText('Azione Correttiva');
+  await expect(dialogText(page)).toContainText('Azione Correttiva');
   await press('Enter');
   await expect(page.locator('#res-correction')).toBeFocused();
-  await speak(page, 'en');
+  await setPageLanguage(page, 'en');
   await page.locator('#btn-save-haccp').press('Enter');
-  await expect(told(page)).toContainText('A corrective action is required');
+  await expect(dialogText(page)).toContainText('A corrective action is required');
   await press('Enter');
-  await speak(page, 'it');
+  await setPageLanguage(page, 'it');
   await page.locator('#res-correction').selectOption('Regolazione termostato');
   await page.locator('#btn-save-haccp').press('Enter');
-  await expect(told(page)).toContainText('Salvato');
+  await expect(dialogText(page)).toContainText('Salvato');
   await press('Enter');
   await expect(page.locator('#heading-registro')).toBeFocused();
   await expect(page.locator('#list')).toContainText('Frigo banco');
@@ -269,14 +269,14 @@ test('a value that a photo must provide can be typed only after a confirmation',
   await showOnDisplay(page, 'Err 88');
   await choose(page, 'Congelatore');
   await photograph(page);
-  await expect(told(page)).toContainText('Lettura fallita');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Lettura fallita');
+  await pressDialogButton(page);
   await expect(value).toHaveValue('');
   await page.locator('#btn-unlock-temp').click();
-  await answer(page, 'Annulla');
+  await pressDialogButton(page, 'Annulla');
   await expect(value).toBeDisabled();
   await page.locator('#btn-unlock-temp').click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await value.fill('-20');
   await save(page);
 
@@ -289,7 +289,7 @@ test('a value that a photo must provide can be typed only after a confirmation',
   await expect(page.locator('#res-photo-preview')).toBeHidden();
   await expect(value).toBeDisabled();
   await page.locator('#btn-unlock-temp').click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await value.fill('2');
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
@@ -298,7 +298,7 @@ test('a value that a photo must provide can be typed only after a confirmation',
   await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
   await choose(page, 'Cella carni');
   await page.locator('#btn-unlock-temp').click();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await value.fill('1');
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
@@ -378,7 +378,7 @@ test('a value typed on a phone replaces the one from the photo, even if the phot
   await photograph(page);
   await expect(value).toHaveValue('-19.5');
   await page.locator('#btn-unlock-temp').tap();
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await type('-9.5');
   await expect(value).toHaveValue('-9.5');
   await page.locator('#key-close').tap();
@@ -471,7 +471,7 @@ test('a photo is saved with its reading even if it is still being scaled', async
   // Meanwhile the cook stands before the next machine.
   await page.getByRole('button', { name: 'Friggitrice' }).click();
   await page.locator('#res-temp-input').fill('12');
-  await answer(page);
+  await pressDialogButton(page);
   expect(await backstage.list('registri_haccp')).toEqual([
     expect.objectContaining({
       macchinario: 'Frigo banco',
@@ -487,7 +487,7 @@ test('a photo is saved with its reading even if it is still being scaled', async
   await photograph(page);
   await page.locator('#btn-save-haccp').click();
   await page.locator('#tab-rilevazione').click();
-  await answer(page);
+  await pressDialogButton(page);
   await expect(page.locator('#res-photo-preview')).toBeHidden();
   await expect(page.locator('#mode-rilevazione')).toBeVisible();
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
@@ -511,7 +511,7 @@ test('the next tray of a blast chiller gets neither the photo nor the minutes of
   await page.locator('#res-termico-prodotto').click({ force: true });
   await page.keyboard.type('Lasagne');
   server.thaw();
-  await answer(page);
+  await pressDialogButton(page);
   await choose(page, 'Abbattitore');
   await enter({ 'temp-input': '2', 'termico-prodotto': 'Lasagne' });
   await save(page);
@@ -542,8 +542,8 @@ test('a reading that the server refuses is not listed', async ({ backstage, work
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
     await page.locator('#btn-save-haccp').click();
-    await expect(told(page)).toContainText('Frigo banco: 3');
-    await answer(page);
+    await expect(dialogText(page)).toContainText('Frigo banco: 3');
+    await pressDialogButton(page);
     await expect(page.locator('#res-temp-input')).toHaveValue('3', { timeout: 1000 });
   }).toPass();
   await page.locator('#tab-registro').click();
@@ -575,7 +575,7 @@ test('records stay marked as unsent while the server answers but cannot store th
   await page.close();
   await device.unroute('**/Write/channel?*');
   await expect.poll(() => backstage.list(`${STORE}/registrazioni`), { timeout: 60_000 }).toHaveLength(2);
-  await pass(other, 60_000, Date.now());
+  await passTime(other, 60_000, Date.now());
   await expect(other.locator('#offline-badge')).toBeHidden();
 });
 
@@ -597,7 +597,7 @@ test('if the server does not answer, the user can go on, and the photo is sent l
   await page.getByRole('button', { name: 'Friggitrice' }).click();
   await page.locator('#res-temp-input').fill('12');
   await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
-  await answer(page);
+  await pressDialogButton(page);
   await expect(page.locator('#res-temp-input')).toHaveValue('12');
   await page.locator('#btn-save-haccp').click();
   await expect(page.locator('#res-area')).toBeHidden();
@@ -673,24 +673,24 @@ test('staff are asked about oil near its limit until they have changed it', asyn
   await page.reload();
   await enterStore(page, 'Trattoria');
   // The question must ignore a tap that was meant for the screen below.
-  const isMet = meetsNextQuestion(page);
+  const isMet = wouldAnswerNextQuestion(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
   expect(await isMet).toBe(false);
-  await answer(page, 'Non ora');
+  await pressDialogButton(page, 'Non ora');
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();
   const colleague = await workIn(['macchinari']);
-  await expect(told(colleague)).toContainText('ESEGUIRE IL CAMBIO OLIO ADESSO?');
-  await answer(page, 'Sì, cambiato');
-  await expect(told(page)).toContainText('registrato con successo');
+  await expect(dialogText(colleague)).toContainText('ESEGUIRE IL CAMBIO OLIO ADESSO?');
+  await pressDialogButton(page, 'Sì, cambiato');
+  await expect(dialogText(page)).toContainText('registrato con successo');
 
   const settled = async () =>
     (await backstage.list(`${STORE}/avvisi_pendenti`)).filter(({ risolto }) => risolto).length;
   await expect.poll(settled).toBe(21);
-  await answer(colleague, 'Sì, cambiato');
-  await expect(told(colleague)).toContainText('è già stato registrato');
+  await pressDialogButton(colleague, 'Sì, cambiato');
+  await expect(dialogText(colleague)).toContainText('è già stato registrato');
   expect(await backstage.list('registri_haccp')).toContainEqual(
     expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
   );
@@ -710,8 +710,8 @@ test("an oil notice shows the fryer's current name, and a reading of fresh oil s
     photoRule: 'NONE',
   };
   const page = await workIn(['macchinari'], { 'macchinari/oil': fryer, ...OLD_NOTICE });
-  await expect(told(page)).toContainText('"Fritti sala"');
-  await answer(page, 'Non ora');
+  await expect(dialogText(page)).toContainText('"Fritti sala"');
+  await pressDialogButton(page, 'Non ora');
   await choose(page, 'Fritti sala');
   await page.locator('#res-temp-input').fill('5');
   await save(page);
@@ -796,7 +796,7 @@ test('an unsaved photo causes a warning on leaving, and is not used hours later'
   await page.goBack();
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await page.goBack();
-  await expect(told(page)).toContainText('non è ancora salvato');
+  await expect(dialogText(page)).toContainText('non è ancora salvato');
   await page.getByRole('button', { name: 'Resta' }).click();
 
   await page.locator('#tab-rilevazione').click();

@@ -4,7 +4,7 @@ import type { Backstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { type Reads, startCounting, sumOf } from './load/charges';
 import { createCompany, each, MODULES, storeAt, TODAY } from './load/company';
-import { pass } from './load/hours';
+import { passTime } from './load/hours';
 import { openScreen, SCREENS } from './load/screens';
 import { pickStore } from './steps';
 
@@ -41,7 +41,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
         ]),
       );
     }
-    await pass(page, STEP, begin + passed);
+    await passTime(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
   // Return to the server's time, on which the queries of the next pages depend.

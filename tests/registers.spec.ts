@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Backstage, Fields } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { dialogText, enterStore, pressDialogButton } from './steps';
 
 // The store's register, its charts, and the buffet.
 
@@ -186,14 +186,14 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await page.locator('#graph-date-start').fill('2020-01-01');
   await expect(page.locator('#graph-average')).toHaveText('3.8°C');
   await page.locator('#graph-date-end').fill('2020-01-02');
-  await expect(told(page)).toContainText('Nessun dato trovato');
+  await expect(dialogText(page)).toContainText('Nessun dato trovato');
   await expect(page.locator('#graph-area canvas')).toHaveCount(0);
-  await answer(page);
+  await pressDialogButton(page);
   // Returning to the register shows no message about missing data.
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#graph-area')).not.toHaveAttribute('aria-busy');
-  await expect(told(page)).toBeHidden();
+  await expect(dialogText(page)).toBeHidden();
 });
 
 test('text typed while a record is being saved does not get into the next one', async ({
@@ -234,7 +234,7 @@ test('text typed while a record is being saved does not get into the next one', 
     await page.locator(`#${next}`).click({ force: true });
     await page.keyboard.type('3');
     server.thaw();
-    await answer(page);
+    await pressDialogButton(page);
     await expect(page.locator(`#${next}`)).toHaveValue('');
   }
 });
@@ -248,13 +248,13 @@ test('if two colleagues withdraw a product from the buffet, only the first one i
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
   await page.locator('#btn-start-buffet').click();
-  await expect(told(page)).toHaveText("Inserisci Prodotto e Temperatura d'uscita.");
-  await answer(page);
+  await expect(dialogText(page)).toHaveText("Inserisci Prodotto e Temperatura d'uscita.");
+  await pressDialogButton(page);
 
   await page.locator('#buffet-prodotto').fill(" Affettati dell'oste ");
   await page.locator('#buffet-temp').fill('0');
   await page.locator('#buffet-temp').press('Enter');
-  await answer(page);
+  await pressDialogButton(page);
   const exposed = page.locator('#buffet-active-list li');
   await expect(exposed).toContainText('Esposto da 0.0 ore');
   await expect.poll(() => backstage.list(`${STORE}/buffet`)).toHaveLength(1);
@@ -284,12 +284,12 @@ test('if two colleagues withdraw a product from the buffet, only the first one i
   await exposed.getByRole('button').click();
   await page.locator('#buffet-close-action').selectOption('ABBATTUTO E CONSERVATO');
   await page.locator('#btn-confirm-buffet').dblclick();
-  await answer(page);
+  await pressDialogButton(page);
   await expect(exposed).toHaveCount(0);
 
   await expect(colleague.locator('#buffet-active-list li')).toHaveCount(0);
   await colleague.locator('#btn-confirm-buffet').click();
-  await expect(told(colleague)).toContainText('già ritirato da anna');
+  await expect(dialogText(colleague)).toContainText('già ritirato da anna');
 
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([
     expect.objectContaining({
@@ -343,7 +343,7 @@ test('after too long on the buffet, disposal is preselected, and not the user’
     await expect(action).toHaveValue(proposed);
     await action.selectOption('RESO IN FRIGO (Entro limiti)');
     await page.locator('#btn-confirm-buffet').click();
-    await answer(page);
+    await pressDialogButton(page);
   };
   await takeOff('Prosciutto', 'SMALTITO (Food Waste)');
   await takeOff('Latte', 'RESO IN FRIGO (Entro limiti)');
@@ -380,11 +380,11 @@ test('without a network, products can be put on the buffet and withdrawn', async
   await page.locator('#buffet-prodotto').fill('Yogurt');
   await page.locator('#buffet-temp').pressSequentially('4,5');
   await page.locator('#btn-start-buffet').click();
-  await answer(page);
+  await pressDialogButton(page);
   await page.locator('#buffet-active-list button').click();
   await page.locator('#btn-confirm-buffet').click();
-  await expect(told(page)).toHaveText('Buffet ritirato e salvato a registro.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Buffet ritirato e salvato a registro.');
+  await pressDialogButton(page);
   await expect(page.locator('#buffet-active-list')).toHaveText('Nessun prodotto esposto.');
 
   await page.context().setOffline(false);
@@ -429,8 +429,8 @@ test('without a network, products can be put on the buffet and withdrawn', async
     await who.locator('#buffet-active-list button').click();
     await who.locator('#buffet-close-action').selectOption(action);
     await who.locator('#btn-confirm-buffet').click();
-    await expect(told(who)).toHaveText('Buffet ritirato e salvato a registro.');
-    await answer(who);
+    await expect(dialogText(who)).toHaveText('Buffet ritirato e salvato a registro.');
+    await pressDialogButton(who);
   };
   await page.context().setOffline(true);
   await other.locator('#tab-buffet').click();
@@ -439,7 +439,7 @@ test('without a network, products can be put on the buffet and withdrawn', async
   await page.locator('#buffet-prodotto').fill('Burro');
   await page.locator('#buffet-temp').fill('4');
   await page.locator('#btn-start-buffet').click();
-  await answer(page);
+  await pressDialogButton(page);
   await page.context().setOffline(false);
   await expect.poll(() => backstage.list(`${STORE}/buffet`)).toHaveLength(3);
   const ofMilk = ({ prodotto }: Fields) => prodotto === 'Latte';

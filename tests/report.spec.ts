@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // Printed reports for inspectors, and the months that have to be archived.
 
@@ -293,8 +293,8 @@ test('each kind of report contains its own records and no others', async ({ back
   expect(await printed(page)).toMatch(/Locale: TRATTORIA Sede Operativa: Via Roma 1 .* DATA \/ ORA ZONA/);
   await page.locator('#print-sa-locale').selectOption('Camera 1');
   await create.click();
-  await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
+  await pressDialogButton(page);
 
   // The number on a printout finds its entry in the history.
   await page.getByRole('button', { name: 'Reset' }).click();
@@ -365,8 +365,8 @@ test('a month is archived once its report has been printed, but not after a fail
   const page = await visit('manager', { at, isReminded: true });
   await watchPrinter(page);
   const due = page.locator('#sa-welcome-message-zone li');
-  await expect(told(page)).toContainText('del mese di GENNAIO 2026');
-  await answer(page, 'Annulla');
+  await expect(dialogText(page)).toContainText('del mese di GENNAIO 2026');
+  await pressDialogButton(page, 'Annulla');
   await expect(due).toHaveText([/Gennaio 2026/, /Febbraio 2026/, /Marzo 2026/]);
   await expect(page.locator('#badge-welcome-nc')).toHaveText('1');
 
@@ -374,7 +374,7 @@ test('a month is archived once its report has been printed, but not after a fail
   await page.reload();
   await watchPrinter(page);
   await expect(due).toHaveCount(3);
-  await expect(told(page)).toBeHidden();
+  await expect(dialogText(page)).toBeHidden();
 
   const ofMonth = (name: string, button: string) =>
     due.filter({ hasText: name }).getByRole('button', { name: button });
@@ -383,15 +383,15 @@ test('a month is archived once its report has been printed, but not after a fail
 
   // Nothing was recorded in February: the month is archived without a printout.
   await ofMonth('Febbraio', 'Scarica Ora').click();
-  await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
+  await pressDialogButton(page);
   await expect(due).toHaveCount(1);
-  expect(await told(page).isVisible(), 'the notice of a finished report').toBe(false);
+  expect(await dialogText(page).isVisible(), 'the notice of a finished report').toBe(false);
 
   await page.context().setOffline(true);
   await ofMonth('Marzo', 'Scarica Ora').click();
   await expect(page.locator('#sys-modal-title')).toHaveText('Errore Critico');
-  await answer(page);
+  await pressDialogButton(page);
   await page.context().setOffline(false);
   await expect(due).toHaveCount(1);
   expect(await backstage.read('configurazione/stato_report_mensili')).toEqual({
@@ -443,8 +443,8 @@ test('a month has to be archived once its last evening is over, with the phases 
 
   const page = await visit('manager', { at: '2026-02-01T08:30', isReminded: true });
   await watchPrinter(page);
-  await expect(told(page)).toContainText('del mese di GENNAIO 2026');
-  await answer(page, 'Conferma');
+  await expect(dialogText(page)).toContainText('del mese di GENNAIO 2026');
+  await pressDialogButton(page, 'Conferma');
   expect(await printed(page)).toMatch(
     /20\/1\/2026 23:59 Osteria CHIUSURA .*PERSA.* 31\/1\/2026 23:59 Bar CHIUSURA .*PERSA/,
   );
@@ -457,7 +457,7 @@ test('a company does not have to archive months from before its first store', as
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-05T12:00') });
   const page = await visit('manager', { at: '2026-04-10T08:00', isReminded: true });
-  await expect(told(page)).toContainText('del mese di MARZO 2026');
+  await expect(dialogText(page)).toContainText('del mese di MARZO 2026');
   await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
@@ -478,8 +478,8 @@ test('a till opens reports in a new tab, and users inside a store see only its r
   const tab = await opened;
   await expect(tab.locator('main')).toContainText('Frigo Bar');
   expect(await tab.title()).toBe('Report Superadmin');
-  await expect(told(page)).toHaveText('Report Superadmin aperto in una nuova scheda.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Report Superadmin aperto in una nuova scheda.');
+  await pressDialogButton(page);
   await expect(paper(page)).toBeEmpty();
   await page.getByRole('button', { name: 'Reset' }).click();
   await expect(page.locator('#sa-history-list li')).toHaveText([/TEMPERATURE • Trattoria/]);
@@ -489,7 +489,7 @@ test('a till opens reports in a new tab, and users inside a store see only its r
     window.open = () => null;
   });
   await page.getByRole('button', { name: 'Crea PDF' }).click();
-  await expect(told(page)).toContainText('Popup bloccato');
+  await expect(dialogText(page)).toContainText('Popup bloccato');
 });
 
 test('if the report screen stays open, its period moves on to today until the user types dates', async ({
@@ -522,8 +522,8 @@ test("a month cannot be archived if it is over on the server's clock but not on 
   const march = page.locator('#sa-welcome-message-zone li', { hasText: 'Marzo 2026' });
   for (const button of ['Già Fatto', 'Scarica Ora']) {
     await march.getByRole('button', { name: button }).click();
-    await expect(told(page)).toContainText("non vanno d'accordo");
-    await answer(page);
+    await expect(dialogText(page)).toContainText("non vanno d'accordo");
+    await pressDialogButton(page);
   }
   expect(await backstage.read('configurazione/stato_report_mensili')).toEqual({});
 });

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // The waiters' main screen: tables, reservations and calls.
 
@@ -34,11 +34,11 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await boss.getByPlaceholder('Nome (es. Veranda)').fill('Veranda');
   await boss.getByPlaceholder('N. Tavoli').fill('2');
   await boss.getByRole('button', { name: 'Aggiungi' }).click();
-  await expect(told(boss)).toContainText(`"Veranda" c'è già`);
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText(`"Veranda" c'è già`);
+  await pressDialogButton(boss);
   await rooms.getByRole('button', { name: '2 ✏️' }).click();
   await boss.locator('#sys-modal-input').fill("l'angolo");
-  await answer(boss);
+  await pressDialogButton(boss);
   await expect(rooms).toContainText("L'ANGOLO");
   // Moves the table twice in quick succession.
   const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
@@ -58,7 +58,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await boss.getByRole('checkbox', { name: 'Paga alla Cassa' }).uncheck();
   await boss.getByLabel('Spegnimento Avviso').selectOption('rapido');
   await boss.getByRole('button', { name: 'SALVA OPZIONI' }).click();
-  await answer(boss);
+  await pressDialogButton(boss);
   await boss.getByRole('checkbox', { name: 'Paga alla Cassa' }).check();
   await boss.getByRole('button', { name: 'SALVA OPZIONI' }).click();
   await expect(boss.locator('#modal-comande-opzioni')).toBeHidden();
@@ -67,14 +67,14 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
     costo_coperto: 1.5,
     self_order_attivo: true,
   });
-  await answer(boss);
+  await pressDialogButton(boss);
 
   // The button to the menu first offers to save the options.
   await boss.locator('#btn-comande-opzioni').click();
   await boss.getByLabel('Costo Coperto').fill('2');
   await boss.getByRole('button', { name: '🍔 Menu' }).click();
-  await answer(boss, 'Salva');
-  await answer(boss);
+  await pressDialogButton(boss, 'Salva');
+  await pressDialogButton(boss);
   await expect(boss.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   expect(await backstage.read(`${STORE}/config/comande_prefs`)).toMatchObject({ costo_coperto: 2 });
   await boss.keyboard.press('Escape');
@@ -93,7 +93,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   const book = waiter.locator('#modal-libro-prenotazioni');
   await book.getByLabel('Nome Prenotazione').fill('<i>Garibaldi');
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
-  await answer(waiter);
+  await pressDialogButton(waiter);
   await book.getByLabel('Orario').fill('20:45');
   await book.getByLabel('N° Persone').fill('6');
   await book.getByLabel('Tavolo (Opzionale)').selectOption("Tavolo L'ANGOLO");
@@ -104,9 +104,9 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   // Only managers may delete a reservation.
   await expect(book.getByTitle('Elimina')).toBeHidden();
   waiter.evaluate("eliminaPrenotazioneTavolo('passata')").catch(() => {});
-  await answer(waiter, 'Sì, Elimina');
-  await expect(told(waiter)).toContainText('non lo permette a questo utente');
-  await answer(waiter);
+  await pressDialogButton(waiter, 'Sì, Elimina');
+  await expect(dialogText(waiter)).toContainText('non lo permette a questo utente');
+  await pressDialogButton(waiter);
   await expect(book.locator('.reservations')).toContainText(/20:00.*<i>Garibaldi.*Veranda - Tav. L'ANGOLO/s);
   await expect(tile(boss, "L'ANGOLO")).toContainText('🕒 20:45 - <i>Garib ⚠️');
 
@@ -120,15 +120,15 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await boss.getByRole('button', { name: 'Sale' }).click();
   await rooms.getByRole('button', { name: "L'ANGOLO ✏️" }).click();
   await boss.locator('#sys-modal-input').fill('box');
-  await answer(boss);
+  await pressDialogButton(boss);
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
-  await expect(told(boss)).toContainText(`I QR Code sui tavoli rinominati dicono ancora "L'ANGOLO"`);
-  await answer(boss);
+  await expect(dialogText(boss)).toContainText(`I QR Code sui tavoli rinominati dicono ancora "L'ANGOLO"`);
+  await pressDialogButton(boss);
   await boss.locator('#btn-comande-opzioni').click();
   await boss.getByRole('button', { name: 'Sale' }).click();
   await rooms.getByRole('button', { name: 'BOX ✏️' }).click();
-  await answer(boss);
+  await pressDialogButton(boss);
   await expect(rooms).not.toContainText('BOX');
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
@@ -146,7 +146,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await next.fill('Mazzini');
   await book.getByLabel('Orario').fill('21:15');
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
-  await expect(told(waiter)).toContainText('Prenotazione salvata: Mazzini');
+  await expect(dialogText(waiter)).toContainText('Prenotazione salvata: Mazzini');
   await expect(book).toContainText('2 Tavoli (8 Persone)');
   for (const name of ['<i>Garibaldi', 'Mazzini'])
     await expect(book.locator('.reservations')).toContainText(name);
@@ -159,7 +159,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   const mazzini = boss.locator('#reservation-list li', { hasText: 'Mazzini' });
   await mazzini.getByTitle('Modifica Dati').click();
   await mazzini.getByTitle('Elimina').click();
-  await answer(boss, 'Sì, Elimina');
+  await pressDialogButton(boss, 'Sì, Elimina');
   await boss.getByLabel('Nome Prenotazione').fill('Pisacane');
   await boss.getByRole('button', { name: 'Salva Prenotazione' }).click();
   await expect(boss.locator('#reservation-list')).toContainText('Pisacane');
@@ -250,16 +250,16 @@ test('a new reservation does not overwrite the one that is open in the form', as
   await look();
   await note.fill('Allergia alle noci');
   await add();
-  await answer(waiter, 'Resta');
+  await pressDialogButton(waiter, 'Resta');
   await expect(note).toBeInViewport();
   await expect(note).toHaveValue('Allergia alle noci');
   await look();
   await expect(note).toBeInViewport();
   await look('Bianchi');
-  await answer(waiter, 'Resta');
+  await pressDialogButton(waiter, 'Resta');
   await expect(note).toHaveValue('Allergia alle noci');
   await add();
-  await answer(waiter, 'Scarta');
+  await pressDialogButton(waiter, 'Scarta');
   await expect(name).toBeEmpty();
   await name.fill('Verdi');
   await waiter.locator('#reservation-time').fill('21:00');

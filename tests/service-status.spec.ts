@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import type { Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import { expect, STORE_NAME, signIn, test } from './fixture';
-import { answer, enterStore, press, told } from './steps';
+import { dialogText, enterStore, press, pressDialogButton } from './steps';
 
 // What the technician sets in the console, and how it affects everyone else.
 
@@ -98,7 +98,7 @@ test('the technician can work as another user, with the same lock screen, and re
   await technician.locator('#ghost-email').fill(STAFF.manutentore);
   await technician.getByRole('button', { name: 'Avvia Sessione' }).click();
   await technician.locator('#maintenance-dashboard').getByRole('button', { name: 'Esci' }).click();
-  await answer(technician, 'Conferma');
+  await pressDialogButton(technician, 'Conferma');
   await signIn(technician, ACCOUNTS.technician);
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
@@ -176,8 +176,8 @@ test('a new version waits until no unsaved input would be lost', async ({ backst
   await receive();
   await cook.locator('#merci-ddt').fill('4711');
   await backstage.write('sys_config/global', { appVersion: 'Build-2' });
-  await expect(told(cook)).toContainText('AGGIORNAMENTO SISTEMA');
-  await answer(cook);
+  await expect(dialogText(cook)).toContainText('AGGIORNAMENTO SISTEMA');
+  await pressDialogButton(cook);
   await expect(notice).toBeVisible();
   await expect(cook.locator('#merci-ddt')).toHaveValue('4711');
   await cook.getByRole('button', { name: 'Pulisci' }).click();
@@ -234,33 +234,33 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
     await technician.locator('#sys-modal-input').fill(message);
     // Answers three dialogs: the prompt, then, in either order, the confirmation and the broadcast, which the
     // technician receives, too.
-    for (let dialog = 0; dialog < 3; dialog++) await answer(technician);
+    for (let dialog = 0; dialog < 3; dialog++) await pressDialogButton(technician);
   };
 
   await send('Manutenzione <i>alle 22</i>');
-  await expect(told(user)).toContainText('Manutenzione <i>alle 22</i>');
-  await answer(user);
+  await expect(dialogText(user)).toContainText('Manutenzione <i>alle 22</i>');
+  await pressDialogButton(user);
   await user.reload();
   await send('Rimandata a domani');
-  await expect(told(user)).toContainText('Rimandata a domani');
-  await answer(user);
+  await expect(dialogText(user)).toContainText('Rimandata a domani');
+  await pressDialogButton(user);
 
   const refresh = async () => {
     await expect(curtain(technician)).toBeVisible();
     await technician.evaluate('void triggerGlobalRefresh()');
-    await answer(technician, 'Conferma');
-    await expect(told(technician)).toContainText('Aggiornamento lanciato!');
-    await Promise.all([technician.waitForEvent('load'), answer(technician)]);
+    await pressDialogButton(technician, 'Conferma');
+    await expect(dialogText(technician)).toContainText('Aggiornamento lanciato!');
+    await Promise.all([technician.waitForEvent('load'), pressDialogButton(technician)]);
   };
   await refresh();
   await refresh();
-  await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
+  await expect(dialogText(user)).toContainText('AGGIORNAMENTO SISTEMA');
   // Without a network the page stays as it is, and the request appears again afterwards.
   await user.context().setOffline(true);
-  await answer(user);
-  await expect(told(user)).toContainText('Sei offline');
-  await answer(user);
+  await pressDialogButton(user);
+  await expect(dialogText(user)).toContainText('Sei offline');
+  await pressDialogButton(user);
   await user.context().setOffline(false);
-  await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
-  await Promise.all([user.waitForEvent('load'), answer(user)]);
+  await expect(dialogText(user)).toContainText('AGGIORNAMENTO SISTEMA');
+  await Promise.all([user.waitForEvent('load'), pressDialogButton(user)]);
 });

@@ -2,7 +2,15 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
-import { answer, enterStore, hold, MINIBAR, press, readOffline, told } from './steps';
+import {
+  dialogText,
+  enterStore,
+  holdRequests,
+  MINIBAR,
+  press,
+  pressDialogButton,
+  readOffline,
+} from './steps';
 
 test('the sign-in card uses the chosen language and explains why a sign-in has failed', async ({
   server,
@@ -159,7 +167,7 @@ test('if a sign-in expires, the card names its user, whose next sign-in sends th
 /** Reloads a page without its service worker, and holds back the application until the returned function is called. */
 async function startSlowly(page: Page) {
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
-  const letGo = await hold(page, /assets\/application/);
+  const letGo = await holdRequests(page, /assets\/application/);
   await page.reload({ waitUntil: 'commit' });
   return letGo;
 }
@@ -205,9 +213,9 @@ test('a returning user sees their first screen before the application has loaded
   await pressBar();
   await backstage.fire(STAFF.utente);
   letGo();
-  await expect(told(page)).toContainText('Accesso revocato.');
+  await expect(dialogText(page)).toContainText('Accesso revocato.');
   await expect(page.locator('#app')).toBeHidden();
-  await Promise.all([page.waitForEvent('load'), answer(page)]);
+  await Promise.all([page.waitForEvent('load'), pressDialogButton(page)]);
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(page.locator('#app')).toBeHidden();
   expect(await picture()).toBeNull();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, hold, remembered, told, unfoldGroup } from './steps';
+import { dialogText, holdRequests, pressDialogButton, readDatabases, unfoldGroup } from './steps';
 
 // Staff management: accounts, rights and certificates.
 
@@ -36,16 +36,16 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   await manager.locator('#new-user-pass').fill('short');
   await manager.getByRole('checkbox', { name: STORE }).check();
   await manager.locator('#btn-create-user').click();
-  await expect(told(manager)).toHaveText('Password min 6 caratteri.');
-  await answer(manager);
-  const letGo = await hold(manager, /accounts:signUp/);
+  await expect(dialogText(manager)).toHaveText('Password min 6 caratteri.');
+  await pressDialogButton(manager);
+  const letGo = await holdRequests(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
   // The form is locked: a user typed in meanwhile would get the cook's stores, role and password.
   await manager.locator('#new-user-email').click({ force: true });
   await manager.keyboard.type('waiter');
   letGo();
-  await expect(told(manager)).toContainText('cook@example.com salvato con successo!');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('cook@example.com salvato con successo!');
+  await pressDialogButton(manager);
   await expect(manager.locator('#new-user-email')).toHaveValue('');
   await expect(rowOf(manager, 'cook@example.com')).toContainText(`📍 ${STORE}`);
   const created = await backstage.read('ruoli_utenti/cook@example.com');
@@ -69,7 +69,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   });
   await manager.locator('#new-right').check();
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await answer(manager);
+  await pressDialogButton(manager);
   await expect(manager.locator('#new-right')).not.toBeChecked();
   await expect(manager.locator('#btn-create-user')).toHaveText('Crea Utente');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
@@ -82,34 +82,34 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Modifica Permessi' }).click();
   await expect(manager.locator('#new-user-email')).toBeDisabled();
   await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Revoca Accesso' }).click();
-  await answer(manager, 'Conferma');
-  await expect(told(cook)).toHaveText('Accesso revocato.');
-  await answer(manager);
+  await pressDialogButton(manager, 'Conferma');
+  await expect(dialogText(cook)).toHaveText('Accesso revocato.');
+  await pressDialogButton(manager);
   await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
 
   // A form that was opened before cannot restore the revoked rights.
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await expect(told(manager)).toContainText('Utente non trovato');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Utente non trovato');
+  await pressDialogButton(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await manager.locator('#btn-cancel-user').click();
 
   // The account still exists. If the typed password is another one, the manager is warned.
   await create(manager, 'cook@example.com');
-  await expect(told(manager)).toContainText('L’utente esiste già.');
-  await expect(told(manager)).not.toContainText('un’altra password');
-  await answer(manager, 'Lascia com’è');
+  await expect(dialogText(manager)).toContainText('L’utente esiste già.');
+  await expect(dialogText(manager)).not.toContainText('un’altra password');
+  await pressDialogButton(manager, 'Lascia com’è');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
-  await expect(told(manager)).toContainText('L’account ha un’altra password');
+  await expect(dialogText(manager)).toContainText('L’account ha un’altra password');
   // With either password, the user keeps the account ID, and with it the certificates.
-  await answer(manager, 'Sì, aggiorna');
-  await answer(manager);
+  await pressDialogButton(manager, 'Sì, aggiorna');
+  await pressDialogButton(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
   await backstage.write('ruoli_utenti/cook@example.com', { uid: 'unknown' });
   await create(manager, 'cook@example.com');
-  await answer(manager, 'Sì, aggiorna');
-  await answer(manager);
+  await pressDialogButton(manager, 'Sì, aggiorna');
+  await pressDialogButton(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
@@ -146,7 +146,7 @@ test('changing one right of a user keeps the rights that colleagues change meanw
   await backstage.write('ruoli_utenti/cook@example.com', { role: 'utente' });
   await manager.locator('#new-user-notifiche').uncheck();
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await expect(told(manager)).toContainText('salvato con successo');
+  await expect(dialogText(manager)).toContainText('salvato con successo');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
     role: 'utente',
     locali_assegnati: assigned,
@@ -163,13 +163,13 @@ test('managers must confirm before they give up their own role, and cannot edit 
   await expect(manager.locator('#new-user-email')).toHaveValue(ACCOUNTS.manager);
   await manager.locator('#new-user-role').selectOption('utente');
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await expect(told(manager)).toContainText('Stai togliendo a te stesso');
-  await answer(manager, 'Annulla');
+  await expect(dialogText(manager)).toContainText('Stai togliendo a te stesso');
+  await pressDialogButton(manager, 'Annulla');
   expect(await backstage.read(`ruoli_utenti/${ACCOUNTS.manager}`)).toMatchObject({ role: 'superadmin' });
 
   await manager.getByRole('button', { name: 'Annulla' }).click();
   await create(manager, ACCOUNTS.technician);
-  await expect(told(manager)).toContainText('l’account del tecnico');
+  await expect(dialogText(manager)).toContainText('l’account del tecnico');
 });
 
 test('certificates that a manager uploads can be read by their owner, but not by other staff', async ({
@@ -181,8 +181,8 @@ test('certificates that a manager uploads can be read by their owner, but not by
   await backstage.hire('cook@example.com', { role: 'utente' });
   const manager = await openUsers(backstage, openOffice);
   await create(manager, 'waiter@example.com');
-  await expect(told(manager)).toContainText('salvato con successo!');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('salvato con successo!');
+  await pressDialogButton(manager);
 
   const folder = rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' });
   await folder.click();
@@ -190,8 +190,8 @@ test('certificates that a manager uploads can be read by their owner, but not by
   await expect(documents).toContainText('Nessun documento presente.');
   await manager.locator('#user-doc-name').fill('HACCP <b>2025</b>');
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
-  await expect(told(manager)).toContainText('Seleziona un file PDF');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Seleziona un file PDF');
+  await pressDialogButton(manager);
   await manager.locator('#user-doc-expiry').fill('2025-03-05');
   const file = {
     name: 'attestato #1.pdf',
@@ -210,12 +210,12 @@ test('certificates that a manager uploads can be read by their owner, but not by
   await manager.keyboard.type('Visita medica');
   await expect(name).toHaveValue('HACCP <b>2025</b>');
   await manager.clock.fastForward(25_000);
-  await expect(told(manager)).toContainText('Sei offline');
+  await expect(dialogText(manager)).toContainText('Sei offline');
   server.thaw();
-  await answer(manager);
+  await pressDialogButton(manager);
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
-  await expect(told(manager)).toContainText('Documento caricato con successo!');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Documento caricato con successo!');
+  await pressDialogButton(manager);
   await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
   // An older document without a date
   const { uid } = (await backstage.read('ruoli_utenti/waiter@example.com'))!;
@@ -236,13 +236,13 @@ test('certificates that a manager uploads can be read by their owner, but not by
   expect(await (await waiter.request.get((await asked).url())).text()).toBe('%PDF certificate');
 
   for (const page of [manager, waiter]) {
-    const kept = await remembered(page);
+    const kept = await readDatabases(page);
     expect(kept).toContain('waiter@example.com');
     expect(kept).not.toContain('attestato');
   }
 
   await documents.getByRole('button', { name: 'Elimina: HACCP' }).click();
-  await answer(manager, 'Conferma');
+  await pressDialogButton(manager, 'Conferma');
   await expect(own).toHaveCount(0);
   await manager.keyboard.press('Escape');
   await expect(folder).toBeFocused();

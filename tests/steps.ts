@@ -4,7 +4,7 @@ import { expect } from './fixture';
 // Steps that many journeys share.
 
 /** Waits until the service worker has cached the application: without a network, it could not start before that. */
-export const installed = (page: Page) =>
+export const waitUntilCached = (page: Page) =>
   page.evaluate(async () => void (await navigator.serviceWorker.ready));
 
 /** Opens a store from the picker, and waits for its home screen. */
@@ -27,7 +27,7 @@ export async function pickStore(page: Page, store: string) {
 }
 
 /** The content of all databases in the page's browser, as one text: the next user could read it. */
-export const remembered = (page: Page) =>
+export const readDatabases = (page: Page) =>
   page.evaluate(async () => {
     const settle = <T>(request: IDBRequest<T>) =>
       new Promise<T>((done, failed) => {
@@ -45,14 +45,14 @@ export const remembered = (page: Page) =>
   });
 
 /** The text of the shared dialog. */
-export const told = (page: Page) => page.locator('#sys-modal-msg');
+export const dialogText = (page: Page) => page.locator('#sys-modal-msg');
 
 /** Presses a button of the shared dialog. */
-export const answer = (page: Page, button = 'OK') =>
+export const pressDialogButton = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
 /** Whether a tap at the moment when the next question appears would already answer it. */
-export const meetsNextQuestion = (page: Page) =>
+export const wouldAnswerNextQuestion = (page: Page) =>
   page.evaluate(
     () =>
       new Promise<boolean>((tell) => {
@@ -84,7 +84,7 @@ export async function sendOrder(page: Page) {
 export const COMMITS = /documents:commit/;
 
 /** Holds back a page's requests until the returned function is called. */
-export async function hold(page: Page, requests = COMMITS) {
+export async function holdRequests(page: Page, requests = COMMITS) {
   let letGo = () => {};
   const isLetGo = new Promise<void>((done) => {
     letGo = done;
@@ -108,11 +108,11 @@ export async function loseAnswer(page: Page, change = () => pressAtTill(page, /I
   await expect(alert).toContainText('Non si sa ancora');
   await page.unroute(COMMITS);
   await page.context().setOffline(false);
-  await answer(page);
+  await pressDialogButton(page);
 }
 
 /** Sets the language of a page. */
-export const speak = (page: Page, language: 'it' | 'en') =>
+export const setPageLanguage = (page: Page, language: 'it' | 'en') =>
   page.evaluate(
     (code) =>
       (globalThis as unknown as { applicaTraduzioni(code: string): Promise<void> }).applicaTraduzioni(code),
@@ -131,5 +131,5 @@ export async function readOffline(page: Page) {
   await page.context().setOffline(true);
   await page.locator('#res-temp-input').fill('5');
   await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato');
+  await expect(dialogText(page)).toContainText('Salvato');
 }

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import { expect, IN_CLOUD, test } from './fixture';
-import { answer, enterStore, pickStore, told } from './steps';
+import { dialogText, enterStore, pickStore, pressDialogButton } from './steps';
 
 // Creating, configuring and deleting stores.
 
@@ -26,7 +26,7 @@ test('a new store of each type has its configuration and can be entered; each na
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
   const manager = await openOffice('GESTIONE TOTALE');
-  await answer(manager);
+  await pressDialogButton(manager);
   const bar = `L'Angolo "Da Gino" <b>&amp;`;
   const stores = [
     [bar, 'fisso', 'Locale'],
@@ -35,8 +35,8 @@ test('a new store of each type has its configuration and can be entered; each na
   ] as const;
   for (const [name, type, kind] of stores) {
     await create(manager, ` ${name} `, type);
-    await expect(told(manager)).toHaveText(`✅ ${kind} '${name}' creato!`);
-    await answer(manager);
+    await expect(dialogText(manager)).toHaveText(`✅ ${kind} '${name}' creato!`);
+    await pressDialogButton(manager);
     await expect(manager.locator('#new-locale-name')).toHaveValue('');
   }
   await expect(manager.locator('#admin-locales-list strong')).toHaveText(['AB123CD', 'Camera 7', bar]);
@@ -69,8 +69,8 @@ test('a new store of each type has its configuration and can be entered; each na
     ['ALL', 'Errore creazione'],
   ] as const) {
     await create(manager, name);
-    await expect(told(manager)).toContainText(refusal);
-    await answer(manager);
+    await expect(dialogText(manager)).toContainText(refusal);
+    await pressDialogButton(manager);
   }
   await expect(manager.locator('#admin-locales-list tr')).toHaveCount(3);
 
@@ -88,11 +88,11 @@ test('if two devices create the same store at the same time, only one succeeds',
   openOffice,
 }) => {
   const devices = [await openOffice('GESTIONE TOTALE'), await openOffice('GESTIONE TOTALE')];
-  for (const device of devices) await answer(device);
+  for (const device of devices) await pressDialogButton(device);
   await Promise.all([create(devices[0]!, 'Trattoria', 'fisso'), create(devices[1]!, 'Trattoria', 'mobile')]);
   const outcomes = await Promise.all(
     devices.map((device) =>
-      told(device)
+      dialogText(device)
         .filter({ hasText: /creato|Esiste/ })
         .textContent(),
     ),
@@ -109,16 +109,16 @@ test(
   IN_CLOUD,
   async ({ server, openOffice }) => {
     const manager = await openOffice('GESTIONE TOTALE');
-    await answer(manager);
+    await pressDialogButton(manager);
     server.freeze();
     await create(manager, 'Trattoria');
-    await expect(told(manager)).toContainText('Sei offline');
+    await expect(dialogText(manager)).toContainText('Sei offline');
     server.thaw();
     await expect(async () => {
-      await answer(manager);
+      await pressDialogButton(manager);
       await create(manager, 'Trattoria');
       await expect(manager.locator('#sys-modal')).toBeVisible();
-      expect(await told(manager).textContent()).toContain("'Trattoria'");
+      expect(await dialogText(manager).textContent()).toContain("'Trattoria'");
     }).toPass();
   },
 );
@@ -147,7 +147,7 @@ test('a manager sets the modules, PIN, address and gas supplier of a store', asy
   await manager.locator('#feat-switch-merci').check();
   await expect(manager.locator('#loc-config-merci-card')).toBeVisible();
   await manager.locator('#feat-switch-comande').check();
-  await answer(manager, 'Annulla');
+  await pressDialogButton(manager, 'Annulla');
   await expect
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
@@ -160,7 +160,7 @@ test('a manager sets the modules, PIN, address and gas supplier of a store', asy
   const set = { self_order_attivo: true, costo_coperto: 2 };
   await expect.poll(() => backstage.read(options)).toEqual({ ...set, comande_spento: true });
   await manager.locator('#feat-switch-comande').check();
-  await answer(manager, 'Annulla');
+  await pressDialogButton(manager, 'Annulla');
   await expect.poll(() => backstage.read(options)).toEqual(set);
 
   const pin = manager.locator('#loc-config-pin');
@@ -170,18 +170,18 @@ test('a manager sets the modules, PIN, address and gas supplier of a store', asy
   ] as const) {
     await pin.fill(typed);
     await pin.press('Enter');
-    await expect(told(manager)).toHaveText(outcome);
-    await answer(manager);
+    await expect(dialogText(manager)).toHaveText(outcome);
+    await pressDialogButton(manager);
   }
   // The field is full with four digits: typing must replace the old PIN.
   await pin.click();
   await manager.keyboard.type('0815');
   await pin.press('Enter');
-  await expect(told(manager)).toHaveText('🔒 PIN Impostato:');
-  await answer(manager);
+  await expect(dialogText(manager)).toHaveText('🔒 PIN Impostato:');
+  await pressDialogButton(manager);
   await manager.locator('#loc-indirizzo').fill(' Via Roma 1 ');
   await manager.locator('#loc-indirizzo').press('Enter');
-  await answer(manager);
+  await pressDialogButton(manager);
   expect(await backstage.read('anagrafica_locali/Alfa')).toMatchObject({
     security_pin: '0815',
     indirizzo: 'Via Roma 1',
@@ -255,7 +255,7 @@ test('a new store can be chosen as a gas supplier at once', async ({ backstage, 
   await expect(warehouses).toHaveCount(1);
   await manager.locator('#btn-back-locali-list').click();
   await create(manager, 'Magazzino');
-  await answer(manager);
+  await pressDialogButton(manager);
   await configure(manager, 'Alfa');
   await expect(warehouses).toHaveCount(2);
 });
@@ -300,9 +300,9 @@ test('deleting a store needs the password, and deletes its configuration but not
   const manager = await openOffice('GESTIONE TOTALE');
   const remove = async (password: string | null) => {
     await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
-    await answer(manager, 'Conferma');
+    await pressDialogButton(manager, 'Conferma');
     await manager.evaluate("void showCustomAlert('Un messaggio che intanto arriva')");
-    await answer(manager);
+    await pressDialogButton(manager);
     await expect(manager.locator('#del-pass-input')).toBeFocused();
     if (password) await manager.locator('#del-pass-input').fill(password);
     await manager.locator(password === null ? '#del-btn-cancel' : '#del-btn-confirm').click();
@@ -311,17 +311,17 @@ test('deleting a store needs the password, and deletes its configuration but not
 
   for (const none of [null, '']) {
     await remove(none);
-    await expect(told(manager)).toContainText('Eliminazione annullata.');
-    await answer(manager);
+    await expect(dialogText(manager)).toContainText('Eliminazione annullata.');
+    await pressDialogButton(manager);
   }
   await remove('wrong');
-  await expect(told(manager)).toContainText('Password errata!');
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText('Password errata!');
+  await pressDialogButton(manager);
   expect(await backstage.read(store)).toEqual({ kept: true });
 
   await remove(PASSWORD);
-  await expect(told(manager)).toContainText(`"L'Angolo" è stato eliminato`);
-  await answer(manager);
+  await expect(dialogText(manager)).toContainText(`"L'Angolo" è stato eliminato`);
+  await pressDialogButton(manager);
   await expect(manager.locator('#admin-locales-list strong')).toHaveText(['Beta']);
   for (const path of ['', '/config/turni']) expect(await backstage.read(store + path)).toBeUndefined();
   expect(await backstage.list(`${store}/macchinari`)).toEqual([]);

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, hold, loseAnswer, press, sendOrder, told } from './steps';
+import { dialogText, holdRequests, loseAnswer, press, pressDialogButton, sendOrder } from './steps';
 
 const RECORDS = {
   'config/comande_menu': {
@@ -84,8 +84,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
     await form.locator('[name="data_ritiro"]').fill(later);
     await form.locator('[name="orario_ritiro"]').fill('20:30');
     await press(counter, 'Procedi al Menu');
-    await expect(told(counter)).toContainText("Inserisci l'indirizzo");
-    await answer(counter);
+    await expect(dialogText(counter)).toContainText("Inserisci l'indirizzo");
+    await pressDialogButton(counter);
     await form.locator('[name="indirizzo_via"]').fill('Via Po 1');
   });
   await expect(card(counter, 'Ada')).toBeHidden();
@@ -120,8 +120,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   const bell = card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' });
   await counter.context().setOffline(true);
   await bell.click();
-  await expect(told(counter)).toContainText('Sei offline');
-  await answer(counter);
+  await expect(dialogText(counter)).toContainText('Sei offline');
+  await pressDialogButton(counter);
   await counter.context().setOffline(false);
   await bell.click();
   await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(3);
@@ -134,8 +134,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   // The order is deleted by mistake, and restored. Both answers of the server get lost.
   await loseAnswer(counter, async () => {
     await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
-    await expect(told(counter)).toContainText('Ada');
-    await answer(counter, 'Sposta nel Cestino');
+    await expect(dialogText(counter)).toContainText('Ada');
+    await pressDialogButton(counter, 'Sposta nel Cestino');
   });
   await expect(card(counter, 'Ada')).toBeHidden();
   await press(counter, 'Apri Cestino');
@@ -172,8 +172,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
     ['Al Banco', "L'ordine NON risulta pagato."],
   ] as const) {
     await card(counter, name).first().getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
-    await expect(told(counter)).toContainText(question);
-    await answer(counter, 'Conferma');
+    await expect(dialogText(counter)).toContainText(question);
+    await pressDialogButton(counter, 'Conferma');
     await expect(card(counter, name)).toHaveCount(name === 'Ada' ? 0 : 1);
   }
   await press(counter, 'Apri Storico');
@@ -189,7 +189,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await backstage.remove(`${STORE}/comande_attive/${opened}`);
   await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
   await press(counter, /AGGIORNA/);
-  await answer(counter);
+  await pressDialogButton(counter);
   await press(counter, 'INVIA');
   await expect(card(counter, 'Al Banco')).toContainText('€ 9.00');
   expect(await orders()).toMatchObject([{ cliente_nome: 'Al Banco', orario_ritiro: first!.orario_ritiro }]);
@@ -219,8 +219,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await sendOrder(counter);
   await expect(card(counter, 'GLOVO')).toContainText('DA PAGARE € 9.00');
   await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
-  await expect(told(counter)).toContainText('Il cliente ha già pagato: € 18.00');
-  await answer(counter, 'Annulla');
+  await expect(dialogText(counter)).toContainText('Il cliente ha già pagato: € 18.00');
+  await pressDialogButton(counter, 'Annulla');
   await card(counter, 'GLOVO').getByRole('button', { name: 'Stampa scontrino pre-conto' }).click();
   await expect(counter.locator('#preconto-print-area')).toContainText(
     /Già Pagato\s*- € 18\.00\s*DA SALDARE\s*€ 9\.00/,
@@ -233,11 +233,11 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await sendOrder(counter);
   await expect(card(counter, 'GLOVO')).toContainText('RESTITUIRE € 9.00');
   await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
-  await expect(told(counter)).toContainText('Da restituire: € 9.00');
-  await answer(counter, 'Annulla');
+  await expect(dialogText(counter)).toContainText('Da restituire: € 9.00');
+  await pressDialogButton(counter, 'Annulla');
   // Deleting a paid order also warns of the money.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Elimina Ordine' }).click();
-  await expect(told(counter)).toContainText('Il cliente ha già pagato: € 18.00');
+  await expect(dialogText(counter)).toContainText('Il cliente ha già pagato: € 18.00');
 });
 
 test('tickets tell a kitchen without a display about new times, deleted and restored orders', async ({
@@ -282,7 +282,7 @@ test('tickets tell a kitchen without a display about new times, deleted and rest
   await expect.poll(printed).toEqual(tickets);
   const bin = async (customer: string) => {
     await card(page, customer).getByRole('button', { name: 'Elimina Ordine' }).click();
-    await answer(page, 'Sposta nel Cestino');
+    await pressDialogButton(page, 'Sposta nel Cestino');
   };
   await bin('Rossi');
   tickets.push('ANNULLATO Ore: 19:30 2x Diavola SENZA GLUTINE');
@@ -301,7 +301,7 @@ test('tickets tell a kitchen without a display about new times, deleted and rest
     cliente_nome: 'Bianchi',
     carrello: spritz,
   });
-  const letGo = await hold(page);
+  const letGo = await holdRequests(page);
   await page.keyboard.press('Escape');
   await bin('Rossi');
   await page.evaluate(() =>

@@ -4,7 +4,7 @@ import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
 import { tokenOf } from './installation';
 import { upload } from './load/client';
-import { answer, pickStore, told } from './steps';
+import { dialogText, pickStore, pressDialogButton } from './steps';
 
 // The technician's tools for the data of whole stores.
 
@@ -115,28 +115,28 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
     url_immagine: `${server.address}/o/x%2F${photos[0]}?alt=media`,
   });
   await technician.getByRole('button', { name: 'Elimina Allegati' }).click();
-  await answer(technician, 'Conferma');
-  await expect(told(technician)).toContainText(/scansionate totali: 3\s*Immagini eliminate .*: 1/);
-  await answer(technician);
+  await pressDialogButton(technician, 'Conferma');
+  await expect(dialogText(technician)).toContainText(/scansionate totali: 3\s*Immagini eliminate .*: 1/);
+  await pressDialogButton(technician);
   await chooseTarget(technician);
 
   const reset = async (password: string, store = STORE_NAME) => {
     await technician.getByRole('button', { name: 'Factory Reset' }).click();
-    await expect(told(technician)).toContainText(`del locale ${store}`);
-    await answer(technician, 'Conferma');
+    await expect(dialogText(technician)).toContainText(`del locale ${store}`);
+    await pressDialogButton(technician, 'Conferma');
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
   /** Waits for the outcome of a reset as long as its progress changes: a busy machine may be slow. */
   const expectOutcome = async (outcome: RegExp) => {
     for (let shown = ''; !outcome.test(shown); ) {
-      await expect(told(technician)).not.toHaveText(shown);
-      shown = (await told(technician).textContent()) ?? '';
+      await expect(dialogText(technician)).not.toHaveText(shown);
+      shown = (await dialogText(technician).textContent()) ?? '';
     }
   };
   await reset('wrong');
-  await expect(told(technician)).toContainText('Password errata!');
-  await answer(technician);
+  await expect(dialogText(technician)).toContainText('Password errata!');
+  await pressDialogButton(technician);
   expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(45);
 
   let portions = 0;
@@ -145,7 +145,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   );
   await reset(PASSWORD);
   await expectOutcome(/Sei offline.*solo in parte/s);
-  await answer(technician);
+  await pressDialogButton(technician);
   await chooseTarget(technician, 'Chiosco');
   await reset(PASSWORD, 'Chiosco');
   await expectOutcome(/sono stati azzerati con successo!/);
@@ -185,7 +185,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   const employee = await visit(STAFF.utente, { at: nextDay });
   await pickStore(employee, STORE_NAME);
   await employee.locator('#sys-modal-input').fill('0042');
-  await answer(employee);
+  await pressDialogButton(employee);
   const daysMissed = async () =>
     (await backstage.list(`${STORE}/checklist`)).map(({ timestamp }) => dayOf(timestamp).toDateString());
   await expect.poll(daysMissed).toEqual([nextDay.toDateString()]);
@@ -202,7 +202,7 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
     await chooseTarget(technician);
     await technician.locator('#cloner-dest-name').fill(name);
     await technician.getByRole('button', { name: 'Duplica Store' }).click();
-    await answer(technician, 'Conferma');
+    await pressDialogButton(technician, 'Conferma');
   };
   for (const [name, refusal] of [
     ['Bar/Sala', 'non può contenere "/"'],
@@ -210,26 +210,26 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
     ['bar', `L'unità operativa "BAR" è già presente a sistema`],
   ] as const) {
     await clone(name);
-    await expect(told(technician)).toContainText('Impossibile completare la clonazione');
-    await expect(told(technician)).toContainText(refusal);
-    await answer(technician);
+    await expect(dialogText(technician)).toContainText('Impossibile completare la clonazione');
+    await expect(dialogText(technician)).toContainText(refusal);
+    await pressDialogButton(technician);
   }
 
   let commits = 0;
   await technician.route(/documents:commit/, (route) => (++commits === 3 ? refuse(route) : route.continue()));
   await clone('diner 2');
-  await expect(told(technician)).toContainText(
+  await expect(dialogText(technician)).toContainText(
     'Impossibile completare la clonazione: Il server non lo permette',
   );
-  await answer(technician);
+  await pressDialogButton(technician);
   expect(await backstage.read('anagrafica_locali/DINER 2')).toBeUndefined();
   expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(17);
 
   await clone('diner 2');
-  await expect(told(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
-  await expect(told(technician)).toContainText('DINER 2 è ora attiva ed ha ereditato');
-  await expect(told(technician)).toContainText('Finché non apre va spenta');
-  await answer(technician);
+  await expect(dialogText(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
+  await expect(dialogText(technician)).toContainText('DINER 2 è ora attiva ed ha ereditato');
+  await expect(dialogText(technician)).toContainText('Finché non apre va spenta');
+  await pressDialogButton(technician);
   await expect(
     technician.getByLabel('Target Operativo').locator('option', { hasText: 'DINER 2' }),
   ).toHaveCount(1);
@@ -259,10 +259,10 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   await chooseTarget(technician);
   await technician.locator('#inject-template').selectOption('bar');
   await technician.getByRole('button', { name: 'Applica', exact: true }).click();
-  await answer(technician, 'Conferma');
-  await expect(told(technician)).toContainText(`Configurazione BAR iniettata in ${STORE_NAME}!`);
-  await expect(told(technician)).toContainText('non chiedono ancora di misurare i frigoriferi');
-  await answer(technician);
+  await pressDialogButton(technician, 'Conferma');
+  await expect(dialogText(technician)).toContainText(`Configurazione BAR iniettata in ${STORE_NAME}!`);
+  await expect(dialogText(technician)).toContainText('non chiedono ancora di misurare i frigoriferi');
+  await pressDialogButton(technician);
   expect(await backstage.read(`${STORE}/config/checklist`)).toEqual({
     APERTURA: expect.arrayContaining([{ text: 'Vetrina Pulita', type: 'standard' }]),
     CHIUSURA: expect.anything(),
@@ -274,25 +274,25 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   await backstage.remove('anagrafica_locali/Bar');
   await technician.locator('#inject-template').selectOption('bar');
   await technician.getByRole('button', { name: 'Applica', exact: true }).click();
-  await answer(technician, 'Conferma');
-  await expect(told(technician)).toContainText('il locale non esiste più.');
-  await answer(technician);
+  await pressDialogButton(technician, 'Conferma');
+  await expect(dialogText(technician)).toContainText('il locale non esiste più.');
+  await pressDialogButton(technician);
   expect(await backstage.list('anagrafica_locali/Bar/macchinari')).toEqual([]);
 
   await chooseTarget(technician);
   await technician.getByRole('button', { name: 'Cestino Macchinari' }).click();
-  await expect(told(technician)).toContainText('Vecchio <b>frigo</b>');
+  await expect(dialogText(technician)).toContainText('Vecchio <b>frigo</b>');
   await technician.getByRole('button', { name: 'Ripristina: Vecchio' }).click();
-  await expect(told(technician)).toContainText(`Vecchio <b>frigo</b> ripristinato in ${STORE_NAME}!`);
-  await answer(technician);
-  await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
-  await answer(technician, 'CHIUDI');
+  await expect(dialogText(technician)).toContainText(`Vecchio <b>frigo</b> ripristinato in ${STORE_NAME}!`);
+  await pressDialogButton(technician);
+  await expect(dialogText(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
+  await pressDialogButton(technician, 'CHIUDI');
   // If the technician restores the fridge again, as after a lost answer, its own name does not count as in use.
   await chooseTarget(technician);
   await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
-  await expect(told(technician)).toContainText('ripristinato');
-  await answer(technician);
-  await answer(technician, 'CHIUDI');
+  await expect(dialogText(technician)).toContainText('ripristinato');
+  await pressDialogButton(technician);
+  await pressDialogButton(technician, 'CHIUDI');
   expect(await backstage.read(`${STORE}/macchinari/old`)).toEqual({
     name: 'Vecchio <b>frigo</b>',
     max: 4,
@@ -302,21 +302,22 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   await chooseTarget(technician);
   await technician.getByRole('button', { name: 'Cestino Macchinari' }).click();
   await technician.getByRole('button', { name: 'Ripristina: Frigo Bibite' }).click();
-  await expect(told(technician)).toContainText('È spento: un altro macchinario in uso si chiama così.');
-  await answer(technician);
-  await answer(technician, 'CHIUDI');
+  await expect(dialogText(technician)).toContainText('È spento: un altro macchinario in uso si chiama così.');
+  await pressDialogButton(technician);
+  await pressDialogButton(technician, 'CHIUDI');
   const replaced = { name: 'Frigo Bibite', max: 8, deleted: false, active: false };
   expect(await backstage.read(`${STORE}/macchinari/replaced`)).toEqual(replaced);
 
   await chooseTarget(technician);
   await technician.getByRole('button', { name: 'Registro Audit Log' }).click();
-  await expect(told(technician)).toContainText('DELETE_MACCHINARIO');
-  await answer(technician, 'INDIETRO');
+  await expect(dialogText(technician)).toContainText('DELETE_MACCHINARIO');
+  await pressDialogButton(technician, 'INDIETRO');
   await technician.getByRole('button', { name: 'CORE' }).click();
   for (const all of ['📚 3', '📚 +1000']) {
     await technician.getByRole('button', { name: 'Apri Analytics' }).click();
-    for (const figure of ['🏢 2', all, '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
-    await answer(technician, '🔙 Torna al Pannello');
+    for (const figure of ['🏢 2', all, '📝 2', '🚨 1'])
+      await expect(dialogText(technician)).toContainText(figure);
+    await pressDialogButton(technician, '🔙 Torna al Pannello');
     // From now on, the request that counts the records fails.
     await technician.route(/runAggregationQuery/, (route) => route.abort());
   }
@@ -324,8 +325,8 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
 
   await backstage.write('registri_haccp/old', { locale: 'Bar', timestamp: 0 });
   await technician.evaluate('void runGarbageCollector()');
-  await answer(technician, 'Conferma');
-  await expect(told(technician)).toContainText('Eliminati 1 log vecchi.');
+  await pressDialogButton(technician, 'Conferma');
+  await expect(dialogText(technician)).toContainText('Eliminati 1 log vecchi.');
   expect(await backstage.list('registri_haccp')).toHaveLength(3);
 });
 

@@ -2,7 +2,7 @@ import { PASSWORD, STAFF } from './accounts';
 import { openBackstage } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { timeFixedWork, timeText } from './load/phone';
-import { answer, told } from './steps';
+import { dialogText, pressDialogButton } from './steps';
 
 // How long others wait while the technician exports a month of 200,000 records, and then resets a store that has 50,000.
 
@@ -76,13 +76,13 @@ test('how long others wait during an export and a reset', async ({
 
   await technician.getByLabel('Target Operativo').selectOption(STORE_NAME);
   await technician.getByRole('button', { name: 'Factory Reset' }).click();
-  await answer(technician, 'Conferma');
+  await pressDialogButton(technician, 'Conferma');
   await technician.locator('#wipe-pass-input').fill(PASSWORD);
   await technician.getByRole('button', { name: 'WIPE DATA' }).click();
-  await expect(told(technician)).toContainText(/\d \/ 50\.\d+/);
+  await expect(dialogText(technician)).toContainText(/\d \/ 50\.\d+/);
   await beside(
     'reset of 50,000',
-    told(technician).filter({ hasText: 'azzerati con successo' }).waitFor({ timeout: 600_000 }),
+    dialogText(technician).filter({ hasText: 'azzerati con successo' }).waitFor({ timeout: 600_000 }),
   );
   await colleague.close();
   console.log(lines.join('\n'));

@@ -3,7 +3,7 @@ import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
 import { type Fields, openBackstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
-import { answer, hold, told } from './steps';
+import { dialogText, holdRequests, pressDialogButton } from './steps';
 
 // A fault passes between the store, the office and a maintenance worker until it is repaired. Each has their own
 // device.
@@ -31,7 +31,7 @@ async function press(page: Page, subject: string, step: string) {
 /** Answers the open prompt. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
-  await answer(page);
+  await pressDialogButton(page);
 }
 
 async function report(worker: Page, notes: string, outcome = 'TUTTO OK') {
@@ -63,29 +63,29 @@ test('a fridge that is too warm gets a ticket, which store, office and worker co
   await store.locator('#res-correction').selectOption('Regolazione termostato');
   await store.locator('#res-note').fill('La porta non chiude');
   await store.locator('#btn-save-haccp').click();
-  await answer(store);
+  await pressDialogButton(store);
 
   await openBoard(office);
   await expect(ticket(office, 'Frigo')).toContainText('APERTO 🔴');
   await press(office, 'Frigo', 'PRENDI IN CARICO');
   const workers = office.locator('.charge option');
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore, 'luca@example.com']);
-  await answer(office, 'Annulla');
+  await pressDialogButton(office, 'Annulla');
   // A worker who has left must disappear from the choice, even on an office page that stays open for weeks.
   await backstage.fire('luca@example.com');
   await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);
   await office.locator('.charge select').selectOption(STAFF.manutentore);
   await office.locator('.charge textarea').fill('Guarda anche lo scarico');
-  await answer(office, 'Conferma');
-  await answer(office);
+  await pressDialogButton(office, 'Conferma');
+  await pressDialogButton(office);
 
   // The worker sees the job at once, and loses the network in the cellar.
   await expect(worker.locator('.job')).toContainText(/9°C.*Guarda anche lo scarico/s);
   await worker.context().setOffline(true);
   await report(worker, 'Manca', 'SECONDO INTERVENTO');
-  await expect(told(worker)).toContainText('Sei offline');
-  await answer(worker);
+  await expect(dialogText(worker)).toContainText('Sei offline');
+  await pressDialogButton(worker);
   await worker.locator('#maint-action-note').fill('Manca la ventola');
   // The worker may open another job before the network returns.
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
@@ -94,29 +94,29 @@ test('a fridge that is too warm gets a ticket, which store, office and worker co
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
   await worker.context().setOffline(false);
   // Text typed while the report is being sent must still be there afterwards.
-  const letGo = await hold(worker);
+  const letGo = await holdRequests(worker);
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
   await worker.locator('#maint-action-note').fill('Manca la ventola grande');
   letGo();
-  await expect(told(worker)).toContainText('in attesa del secondo intervento');
-  await answer(worker);
+  await expect(dialogText(worker)).toContainText('in attesa del secondo intervento');
+  await pressDialogButton(worker);
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola grande');
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await expect(worker.locator('.job')).toContainText('"Manca la ventola"');
   await report(worker, 'Ventola sostituita');
-  await answer(worker);
+  await pressDialogButton(worker);
   await expect(worker.locator('.job')).toContainText('IN ATTESA UFFICIO/STORE');
 
   await store.locator('#btn-reg-ticket').click();
   await press(store, 'Frigo', 'VERIFICA INTERVENTO');
-  await answer(store, 'Sì, funziona');
+  await pressDialogButton(store, 'Sì, funziona');
   await reply(store, '');
-  await expect(told(store)).toContainText("Conferma inviata all'ufficio");
+  await expect(dialogText(store)).toContainText("Conferma inviata all'ufficio");
 
   await openBoard(office);
   await press(office, 'Frigo', 'ARCHIVIA DEFINITIVAMENTE');
   await reply(office, 'Ventola nuova');
-  await answer(office);
+  await pressDialogButton(office);
   await expect(office.getByText('Nessun ticket trovato.')).toBeVisible();
   await office.locator('#tck-tab-chiusi').click();
   await ticket(office, 'Frigo').locator('.ticket-head').click();
@@ -186,14 +186,14 @@ test('a second user who takes the same step is told that the ticket has changed'
 
   // The boss rejects the repair. The cook still sees the old state, and accepts it.
   await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
-  await answer(boss, 'No, non ancora');
+  await pressDialogButton(boss, 'No, non ancora');
   await reply(boss, 'Perde ancora');
-  await expect(told(boss)).toContainText('Segnalazione respinta');
+  await expect(dialogText(boss)).toContainText('Segnalazione respinta');
   await press(cook, 'Lavastoviglie', 'VERIFICA INTERVENTO');
-  await answer(cook, 'Sì, funziona');
+  await pressDialogButton(cook, 'Sì, funziona');
   await reply(cook, 'Va bene');
-  await expect(told(cook)).toContainText('ora è "IN CARICO 🟡"');
-  await answer(cook);
+  await expect(dialogText(cook)).toContainText('ora è "IN CARICO 🟡"');
+  await pressDialogButton(cook);
   await expect(ticket(cook, 'Lavastoviglie')).toContainText('IN CARICO');
   expect(await backstage.read('ticket_nc/dishes')).toMatchObject({
     stato_ticket: 'IN CARICO 🟡',
@@ -209,18 +209,18 @@ test('a second user who takes the same step is told that the ticket has changed'
   await press(office, 'Forno', 'FORZA CHIUSURA');
   await office.context().setOffline(true);
   await reply(office, 'Comprato nuovo');
-  await expect(told(office)).toContainText('Sei offline');
-  await answer(office);
+  await expect(dialogText(office)).toContainText('Sei offline');
+  await pressDialogButton(office);
   await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
   await office.context().setOffline(false);
   // The server's answer is lost: the retry finds the ticket already closed by this step.
   const loseAnswer = (route: Route) => route.fetch().then(() => route.abort('connectionreset'));
   await office.route(/documents:commit/, loseAnswer, { times: 1 });
-  await answer(office);
-  await expect(told(office)).toContainText('Ticket Risolto e Chiuso');
+  await pressDialogButton(office);
+  await expect(dialogText(office)).toContainText('Ticket Risolto e Chiuso');
 
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
-  await expect(told(worker)).toContainText('ora è "CHIUSO 🟢"');
+  await expect(dialogText(worker)).toContainText('ora è "CHIUSO 🟢"');
   expect(await backstage.read('ticket_nc/oven')).toMatchObject({
     stato_ticket: 'CHIUSO 🟢',
     note_chiusura: 'Comprato nuovo',

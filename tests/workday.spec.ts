@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { dialogText, enterStore, pressDialogButton } from './steps';
 
 // The working day of a store: which phases are due, done or missed.
 
@@ -29,8 +29,8 @@ test('the home screen shows due phases and those that colleagues sign, and resta
   await expect(opening).toHaveText('DA FARE');
 
   await page.getByRole('button', { name: 'Chiusura Prog' }).click();
-  await expect(told(page)).toHaveText('Questa fase inizia alle 18:00. Torna più tardi.');
-  await answer(page);
+  await expect(dialogText(page)).toHaveText('Questa fase inizia alle 18:00. Torna più tardi.');
+  await pressDialogButton(page);
 
   await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await page.getByRole('group', { name: 'Luci accese' }).getByRole('button', { name: 'SI' }).click();
@@ -43,8 +43,8 @@ test('the home screen shows due phases and those that colleagues sign, and resta
   await backstage.write(`${STORE}/checklist/1`, ofColleague);
   await expect(opening).toHaveText('COMPLETATO');
   await page.locator('#btn-save-workflow').click();
-  await expect(told(page)).toContainText('già completata');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('già completata');
+  await pressDialogButton(page);
   await expect(card.locator('h2')).toHaveText('✅ APERTURA COMPLETATA');
   await expect(opening).toHaveText('COMPLETATO');
 
@@ -198,8 +198,8 @@ test('phases count as missed only on days when the store is on', async ({ backst
   await page.locator('#card-config-turni > summary').click();
   const turn = async (outcome: string) => {
     await page.locator('#master-switch-locale').click();
-    await expect(told(page)).toContainText(outcome);
-    await answer(page);
+    await expect(dialogText(page)).toContainText(outcome);
+    await pressDialogButton(page);
   };
   await turn('DISATTIVATO');
   await page.clock.setFixedTime(on(24, 7, 30));
@@ -322,7 +322,7 @@ test('a tablet whose clock is a day ahead dates records correctly, also once its
   await page.locator('#tab-laundry').dispatchEvent('click');
   await page.getByRole('textbox', { name: 'Asciugamani' }).fill('5');
   await page.locator('#btn-save-laundry').click();
-  await answer(page);
+  await pressDialogButton(page);
   await page.locator('#tab-labels').dispatchEvent('click');
   await page.getByRole('button', { name: 'Pane' }).first().click();
   await expect(page.locator('.label-end')).toContainText('Mer 25 Mar - 08:00');
@@ -369,7 +369,7 @@ test('records dated a week ahead by a wrong clock do not count during that week'
   await early.locator('#buffet-prodotto').fill('Tonno');
   await early.locator('#buffet-temp').fill('4');
   await early.locator('#btn-start-buffet').click();
-  await answer(early);
+  await pressDialogButton(early);
 
   const page = await enter(on(24, 10));
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
@@ -452,8 +452,8 @@ test('a manager sets hours, checks and products, while a colleague does the same
     await page.locator('#hour-CHIUSURA-end').fill('');
     await page.locator('#hour-CHIUSURA-end').pressSequentially(none);
     await page.locator('#btn-salva-orari').click();
-    await expect(told(page)).toContainText(`da 0 a 24: "${none}" non va bene`);
-    await answer(page);
+    await expect(dialogText(page)).toContainText(`da 0 a 24: "${none}" non va bene`);
+    await pressDialogButton(page);
   }
   await page.locator('#hour-CHIUSURA-end').fill('0');
   await page.locator('#btn-salva-orari').click();
@@ -461,8 +461,8 @@ test('a manager sets hours, checks and products, while a colleague does the same
   const state = page.locator('#master-switch-locale');
   await page.context().setOffline(true);
   await state.click();
-  await expect(told(page)).toContainText('Errore');
-  await answer(page);
+  await expect(dialogText(page)).toContainText('Errore');
+  await pressDialogButton(page);
   await expect(state).toBeChecked();
   await page.context().setOffline(false);
   await page.locator('#loc-time-turn-active').click();
@@ -472,7 +472,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await page.getByRole('button', { name: 'Elimina: Porta aperta' }).click();
   const changed = ['Gas chiuso', 'Luci accese', 'Porta aperta'].map(check);
   await backstage.write(`${STORE}/config/checklist`, { APERTURA: changed });
-  await answer(page, 'Conferma');
+  await pressDialogButton(page, 'Conferma');
   await expect(page.locator('#loc-check-list li')).toHaveText([/Gas chiuso/, /Luci accese/]);
   await page.locator('#loc-check-new').fill('"Cella" & dispensa');
   await page.locator('#loc-check-new').press('Enter');

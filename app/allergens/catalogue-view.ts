@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { noteOn } from '../frame/group-view';
+import { listNote } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -77,7 +77,7 @@ export function showCatalogue() {
   if (!isDisplayed('alg-list')) return;
   byId = sheetsById();
   filterRecipeBuilder();
-  const note = noteOn(sheets, {
+  const note = listNote(sheets, {
     reading: text('js_alg_sincronizzazione'),
     none: text('js_alg_nessuna_scheda'),
     failed: text('js_err_offline'),

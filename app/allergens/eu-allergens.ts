@@ -43,7 +43,7 @@ const isName = (allergen: Allergen, words: string) =>
   namesOf(allergen).includes(words);
 
 /** Removes the icon before an entry. */
-export const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
+export const withoutIcon = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /**
  * Returns the allergen of an entry such as "🥛 Milk/Lactose". An exact name counts first, then the icon, then a name
@@ -63,7 +63,7 @@ function allergensInPart(part: string): Allergens {
 
 /** Returns all allergens that a text between two commas names: "Latte e uova" names two. */
 function matchPart(part: string): Allergens {
-  const words = withoutSign(part).toLowerCase();
+  const words = withoutIcon(part).toLowerCase();
   const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
   if (exact) return [exact];
   const pictured = EU_ALLERGENS.filter(({ icon }) => part.includes(icon));
@@ -149,7 +149,7 @@ const isNamedIn = (allergen: Allergen, language: Language, words: string) =>
 
 function partIn(language: Language, part: string) {
   const meant = allergensInPart(part);
-  const words = withoutSign(part);
+  const words = withoutIcon(part);
   const isNamed = (allergen: Allergen) => isNamedIn(allergen, language, words);
   const isOnlyName = !words || meant.some((allergen) => isName(allergen, words.toLowerCase()));
   if (!isOnlyName && meant.every(isNamed)) return part;
@@ -200,7 +200,7 @@ export function entriesAfter(
 
 const saysMoreThanCheckbox = (entry: string) =>
   !partsOf(entry).every((part) => {
-    const words = withoutSign(part).toLowerCase();
+    const words = withoutIcon(part).toLowerCase();
     return allergensInPart(part).some((allergen) => isName(allergen, words));
   });
 

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
+import { fillForm, formButtons, formValues, recordField } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
 import { productOf, catalogue as products } from '../goods/product-record';
@@ -11,7 +11,7 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { sheets, sheetsById } from './catalogue';
 import { allergenBoxes, entryOf, processingBoxes, tick, tickedIn } from './declaration-boxes';
 import { allergensIn, entriesAfter, UNREADABLE } from './eu-allergens';
@@ -40,7 +40,7 @@ export const sheetForm = html`
     ${recordField(
       'nome',
       label('opt_nome_piatto'),
-      html`<input id="alg-name" name="nome" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tiramisu" @keydown=${goOnWithReturn} />`,
+      html`<input id="alg-name" name="nome" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tiramisu" @keydown=${focusNextOnEnter} />`,
     )}
     ${recordField(
       'categoria',
@@ -78,7 +78,7 @@ export const sheetForm = html`
       ${recordField(
         'tracce',
         label('opt_tracce'),
-        html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" @keydown=${goOnWithReturn} />`,
+        html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" @keydown=${focusNextOnEnter} />`,
       )}
       ${processingBoxes}
     </div>
@@ -198,7 +198,7 @@ interface Typed {
 }
 
 export async function saveGlobalAllergene() {
-  const typed = typedIn<Typed>(form());
+  const typed = formValues<Typed>(form());
   const { nome, categoria } = typed;
   if (!nome) return showCustomAlert(text('js_alg_ins_nome'), text('js_dati_mancanti'));
   const before = edited;

@@ -7,7 +7,7 @@ import { entryIn, tracesFor } from './eu-allergens';
 import type { Part } from './parts';
 import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
-import { trustNote } from './undeclared-note';
+import { staffWarnings } from './undeclared-note';
 
 /** Shows a typed-in sheet. `isUpdated`: it is newer than the store's copy. */
 export const sheetPage = (sheet: AllergenSheet, parts: Part[], isUpdated: boolean) => html`
@@ -55,7 +55,7 @@ function dateOf({ timestamp_modifica: saved, timestamp_creazione: created }: All
 
 function allergensOf(sheet: AllergenSheet) {
   const { allergeni_list: entries = [], is_digital } = sheet;
-  const warning = trustNote(sheet);
+  const warning = staffWarnings(sheet);
   if (entries.length)
     return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entryIn(linguaAttuale, entry)}</li>`)}</ul> ${warning}`;
   if (warning !== nothing) return warning;

@@ -78,7 +78,7 @@ export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
 }
 
 /** Warns the readers of a sheet of undeclared allergens, and of ingredients that may have more. */
-export function trustNote(sheet: AllergenSheet) {
+export function staffWarnings(sheet: AllergenSheet) {
   const { known, unknown } = warningsOf(sheet);
   return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;
 }

@@ -1,7 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { exposeValues } from '../ground/globals';
 import { element, keepDaily } from '../ground/page';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { getBadgeHtml, getBadgeHtmlLocali, updateGlobalBadge } from './badges';
 import { renderChatChannels } from './channel-list';
 import './chat.css';
@@ -40,7 +40,7 @@ export const teamChat = {
     exposeValues(chat);
     whenChatChanges(updateGlobalBadge);
     drawPanel();
-    countUnsaved(hasUnsentText, 'page');
+    addUnsavedCheck(hasUnsentText, 'page');
     element('chat-fab')?.addEventListener('click', toggleChatPanel);
     setInterval(checkChat, 2000);
     keepDaily('chat-messages', showDays);

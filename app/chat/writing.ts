@@ -6,7 +6,7 @@ import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import { state } from '../ground/state';
 import { failIfFullAndOffline, isSaved } from '../ground/writing';
-import { isUndecided, reasonOf, showCustomAlert, showFailure } from '../shell/dialogs';
+import { isOutcomeUnknown, reasonOf, showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { readColleagues } from './colleagues';
 import { chat, isOpenConversation } from './conversation-state';
@@ -78,7 +78,7 @@ export async function sendChatMessage() {
   );
   await isSaved(sending, (error) => {
     // If the server may have the message, do not return it to the field yet: the user would send it twice.
-    if (!isUndecided(error) || !error.later) return restoreMessage(message, error);
+    if (!isOutcomeUnknown(error) || !error.later) return restoreMessage(message, error);
     error.later.catch((refusal) => restoreMessage(message, refusal));
     // Without free storage on the device, the message is lost when the page closes.
     if (isInMemory()) showFailure('', error);

@@ -9,7 +9,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 import { readAllSchedules } from '../workflow/schedule-record';
-import { companyAtWork } from '../workflow/working-day';
+import { startOfCompanyDay } from '../workflow/working-day';
 import { type CleaningRecord, readRecordsOfTasks } from './cleaning-record';
 import type { GroupStatus } from './due';
 import { type CleaningTask, type Frequency, readAllPlans } from './plan-record';
@@ -98,7 +98,7 @@ const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfie
  * limit of an answer. Today's records are read together with those for the head office's menu.
  */
 async function readRelevantRecords(tasks: CleaningTask[]) {
-  const { midnight } = companyAtWork();
+  const { midnight } = startOfCompanyDay();
   const earlier = Object.entries(RELEVANT_DAYS).map(([frequency, days]) =>
     readRecordsOfTasks(
       tasks.filter(({ frequenza }) => frequenza === frequency).map(({ id }) => id),

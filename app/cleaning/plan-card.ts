@@ -8,7 +8,7 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import {
   type CleaningPlan,
@@ -124,7 +124,7 @@ export function showPlan() {
   whenStoreIsLeft(() => field('mcs-new-name').form!.reset());
   LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
   unsaved.whenSet(renderMcsAdminConfig);
-  countUnsaved(() => unsaved.value.length > 0);
+  addUnsavedCheck(() => unsaved.value.length > 0);
 }
 
 /** Shows the plan by zones, each with its tasks in the order in which they were added. */

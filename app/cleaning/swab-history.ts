@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { openStore } from '../ground/state';
-import { lastMonthIn } from '../register/period';
+import { lastMonthFilter } from '../register/period';
 import { recordOrigin } from '../register/record-origin';
 import { paddedDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
@@ -11,7 +11,7 @@ import { openPicker } from '../shell/typing';
 import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
 
 const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
-const chosenDays = lastMonthIn(...FILTER);
+const chosenDays = lastMonthFilter(...FILTER);
 
 /** Shows the results of the last thirty days, or of the dates chosen earlier. */
 export function initTamponiUI() {

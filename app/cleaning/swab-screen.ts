@@ -7,7 +7,7 @@ import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { saveForm } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { initTamponiUI, loadTamponiHistory } from './swab-history';
 import { addSwab, type SwabRecord, storeReport } from './swab-record';
 
@@ -28,7 +28,7 @@ export const swabScreen = html`
     `,
     add: label('lab_nuova_registrazione'),
     form: html`
-      <form class="card stack" data-needs-server="false" @keydown=${goOnWithReturn} @submit=${saveTampone}>
+      <form class="card stack" data-needs-server="false" @keydown=${focusNextOnEnter} @submit=${saveTampone}>
         <h2>${label('lab_nuova_registrazione')}</h2>
         <label class="field">
           ${label('lab_lbl_data')}

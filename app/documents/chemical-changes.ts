@@ -5,7 +5,7 @@ import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../s
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save, saveForm } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { addChemical, removeChemical, replaceSheet, storeSheet } from './chemical-record';
 import { forEachPictogram } from './pictograms';
 
@@ -20,7 +20,7 @@ const TEXTS = [
 
 /** The form that adds a product to the store's own catalogue. */
 export const chemicalForm = html`
-  <form id="sds-master-panel" class="card stack hidden" novalidate @keydown=${goOnWithReturn} @submit=${saveSDSProduct}>
+  <form id="sds-master-panel" class="card stack hidden" novalidate @keydown=${focusNextOnEnter} @submit=${saveSDSProduct}>
     <h3>➕ ${label('doc_sds_add_prod_testo')}</h3>
     <div class="fields">
       ${TEXTS.map(

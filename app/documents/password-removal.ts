@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { showCustomAlert, whileBusy } from '../shell/dialogs';
 import { type Text, text } from '../shell/dictionary';
-import { askPassword, provePassword } from '../shell/password-dialog';
+import { askPassword, verifyPassword } from '../shell/password-dialog';
 
 interface Words {
   title: string;
@@ -23,7 +23,7 @@ export async function removeWithPassword(remove: () => Promise<void>, words: Wor
   });
   if (password === null) return;
   try {
-    await whileBusy(provePassword(password).then(remove), text('js_verifica'), title);
+    await whileBusy(verifyPassword(password).then(remove), text('js_verifica'), title);
   } catch (error) {
     console.warn(error);
     return showCustomAlert(failure, text('js_accesso_negato'), '⛔');

@@ -12,7 +12,7 @@ import { inField, storePhoto } from '../shell/photo-storage';
 import { compressImageFile } from '../shell/pictures';
 import { rowButton } from '../shell/row-button';
 import { saveForm } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { fileLink, latestFirst, showList } from './listing';
 import { removeWithPassword } from './password-removal';
 import { openPestMapModal, showTrapMap } from './pest-map';
@@ -45,7 +45,7 @@ export const pestTab = listThenForm({
   `,
   add: spokenLabel('Nuova Rilevazione', 'New Check'),
   form: html`
-    <form id="pest-admin-panel" class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${savePestControl}>
+    <form id="pest-admin-panel" class="card stack" novalidate @keydown=${focusNextOnEnter} @submit=${savePestControl}>
       <h3>➕ ${label('doc_pest_nuova_testo')}</h3>
       <label class="field">
         ${label('doc_pest_data')}

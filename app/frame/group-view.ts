@@ -7,14 +7,14 @@ import { label, text } from '../shell/dictionary';
 // Shared by the views of the group's own lists: suppliers, products, allergen sheets and labels.
 
 /** Returns `true`, and shows a message, if the user may not change these lists. */
-export function isTurnedAway() {
+export function isAccessDenied() {
   const turnedAway = !may('manageSuppliersAndProducts');
   if (turnedAway) showCustomAlert(text('js_gp_err_admin'), text('js_gp_accesso_negato'), '🚫');
   return turnedAway;
 }
 
 /** The text in place of a list that is empty, still loading or not available. */
-export function noteOn(list: GroupList<unknown>, notes: { reading: string; none: string; failed: string }) {
+export function listNote(list: GroupList<unknown>, notes: { reading: string; none: string; failed: string }) {
   if (list.hasFailed) return html`<p class="notice bad">${notes.failed}</p>`;
   if (list.records.length) return undefined;
   return html`<p class="empty">${list.isRead ? notes.none : notes.reading}</p>`;
@@ -50,7 +50,7 @@ const fieldsOf = (form: HTMLFormElement) =>
   ([...form.elements] as HTMLInputElement[]).filter(({ name }) => name);
 
 /** Returns the values of a form by field name: `null` for an empty field. Disabled fields are left out. */
-export const typedIn = <Typed>(form: HTMLFormElement) =>
+export const formValues = <Typed>(form: HTMLFormElement) =>
   Object.fromEntries(
     fieldsOf(form)
       .filter(({ disabled }) => !disabled)

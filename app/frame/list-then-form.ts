@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { showCustomConfirm } from '../shell/dialogs';
 import { label, spoken } from '../shell/dictionary';
-import { fromNowOn } from '../shell/unsaved';
+import { trackEdits } from '../shell/unsaved';
 
 interface Managed {
   /** The existing records, with their heading. */
@@ -43,24 +43,24 @@ const openForm =
   async ({ currentTarget }: Event) => {
     const form = (currentTarget as Element).closest('.managed')!.querySelector('form')!;
     if (change?.isOn() && !form.inert) {
-      if (isTypedIn(form) && (await goesOnTyping(form))) return;
+      if (hasUnsavedInput(form) && (await staysInForm(form))) return;
       change.end();
     }
     bringIntoSight(form);
   };
 
 /** Tells for each form whether the user has typed in it since it was filled or cleared. */
-const editChecks = new WeakMap<HTMLElement, ReturnType<typeof fromNowOn>>();
-export const noteFilled = (form: HTMLElement) => void editChecks.set(form, fromNowOn());
+const editChecks = new WeakMap<HTMLElement, ReturnType<typeof trackEdits>>();
+export const markFormFilled = (form: HTMLElement) => void editChecks.set(form, trackEdits());
 
 /** Whether a form has input that is neither saved nor being saved. */
-export const isTypedIn = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
+export const hasUnsavedInput = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
 
 /**
  * Asks whether to discard a form's input. If the user keeps it, shows the form and returns `true`. With `isCertain`,
  * there is no question, and the input is kept.
  */
-export async function goesOnTyping(form: HTMLElement, isCertain = false) {
+export async function staysInForm(form: HTMLElement, isCertain = false) {
   const goesOn = isCertain || !(await confirmDiscard());
   if (goesOn) bringIntoSight(form);
   return goesOn;
@@ -80,7 +80,7 @@ const confirmDiscard = () =>
 
 /** Shows a form that has just been filled with a record of its list. */
 export function goToForm(form: HTMLElement) {
-  noteFilled(form);
+  markFormFilled(form);
   bringIntoSight(form);
 }
 

@@ -4,7 +4,7 @@ import { openStore, state } from '../ground/state';
 import { _resetSysModal, showCustomConfirm } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { pressCross, topLayer } from '../shell/top-layer';
-import { forgetTyped, isAnythingUnsaved } from '../shell/unsaved';
+import { forgetUnsaved, isAnythingUnsaved } from '../shell/unsaved';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 import { wholePage } from './whole-page';
 
@@ -176,7 +176,7 @@ async function mayLeaveFor({ card }: Screen) {
     spoken('Esci', 'Leave'),
     spoken('Resta', 'Stay'),
   );
-  if (leaves) forgetTyped();
+  if (leaves) forgetUnsaved();
   return leaves;
 }
 

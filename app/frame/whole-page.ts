@@ -32,14 +32,14 @@ const runWhenIdle = (drawPart: (idle?: IdleDeadline) => void) =>
 let isPaused = false;
 
 /** Draws the missing parts while the page is idle. */
-export function drawInTurns() {
+export function drawInIdleTime() {
   isPaused = false;
   if (missingParts.length === 0) return resolveDrawn();
   runWhenIdle((idle) => {
     if (isPaused) return;
     do missingParts.shift()?.();
     while (missingParts.length > 0 && idle?.timeRemaining());
-    drawInTurns();
+    drawInIdleTime();
   });
 }
 

@@ -9,7 +9,7 @@ import { filledText, label, text } from '../shell/dictionary';
 import { isMistypedCount } from '../shell/mistyped';
 import { saveForm } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { noonOf } from './cylinder-texts';
 import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
@@ -17,7 +17,7 @@ import { openGasAnagraficaModal } from './stock-corrections';
 
 /** The form for a delivery of full cylinders. */
 export const loadForm = html`
-  <form id="gas-load-form" class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${saveGasCarico}>
+  <form id="gas-load-form" class="card stack" novalidate @keydown=${focusNextOnEnter} @submit=${saveGasCarico}>
     <h2>📥 ${label('gas_titolo_carico_testo')}</h2>
     <label class="field">
       ${label('gas_lbl_tipo')}

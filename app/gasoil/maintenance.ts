@@ -8,7 +8,7 @@ import { label, spoken, type TextKey, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
 import { saveForm } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
@@ -38,7 +38,7 @@ export const maintenance = listThenForm({
         autocomplete="off"
         data-i18n-placeholder="gas_ph_ditta"
         data-i18n-label="gas_ph_ditta"
-        @keydown=${goOnWithReturn}
+        @keydown=${focusNextOnEnter}
       />
       <input id="gas-man-file" type="file" accept="image/*,application/pdf" data-i18n-label="js_doc" />
       <button id="btn-save-gas-man" type="submit" class="btn">💾 ${label('gas_btn_carica_doc_testo')}</button>

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { dayFilter, filters } from '../register/filters';
-import { daysOf, lastMonthIn } from '../register/period';
+import { daysOf, lastMonthFilter } from '../register/period';
 import { dayAndMonthText, startOfDay, timeText } from '../shell/dates';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -31,7 +31,7 @@ export const movementList = html`
   </section>
 `;
 
-const chosenDays = lastMonthIn('olio-filter-start', 'olio-filter-end');
+const chosenDays = lastMonthFilter('olio-filter-start', 'olio-filter-end');
 
 /** Listens to the store's movements, and shows the last month unless the user has chosen other dates. */
 export function loadMovements(store: string) {

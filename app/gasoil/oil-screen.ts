@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs
 import { label, richText, text } from '../shell/dictionary';
 import { isMistypedBulk } from '../shell/mistyped';
 import { saveForm } from '../shell/saving';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
 import { type Drum, type Drums, filledUp, fillOf, inTenths, levelText, roomInDrum } from './oil';
@@ -57,7 +57,7 @@ const pickUpForm = html`
       ${litresField('olio-ritiro-litri', label('smaltimento_litri_ritirati'))}
       <label class="field">
         ${label('smaltimento_num_fir')}
-        <input id="olio-fir" type="text" autocomplete="off" data-i18n-placeholder="smaltimento_ph_codice_fir" @keydown=${goOnWithReturn} />
+        <input id="olio-fir" type="text" autocomplete="off" data-i18n-placeholder="smaltimento_ph_codice_fir" @keydown=${focusNextOnEnter} />
       </label>
     </div>
     <label class="field">

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
+import { fillForm, formButtons, formValues, recordField } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { MAX_COUNT, typedCost } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
@@ -144,7 +144,7 @@ class Taken extends Error {}
 
 /** Adds a product, or saves the one being edited. */
 export async function saveGlobalProduct() {
-  const typed = typedIn<Typed>(form());
+  const typed = formValues<Typed>(form());
   const before = edited;
   const code = before?.code ?? typed.code?.toUpperCase();
   const { name, category, um1 } = typed;

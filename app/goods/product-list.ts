@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { isTurnedAway, noteOn } from '../frame/group-view';
+import { isAccessDenied, listNote } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -64,7 +64,7 @@ export const productView: ManagementView = {
 };
 
 export function openGlobalProductsManagement() {
-  if (isTurnedAway()) return;
+  if (isAccessDenied()) return;
   showManagementView('admin-view-global-products');
   offerChoices();
   loadGlobalProducts();
@@ -80,7 +80,7 @@ const place = () => element('global-products-list')!;
 export function showProducts() {
   if (!isDisplayed('global-products-list')) return;
   suggestCategories();
-  const note = noteOn(catalogue, {
+  const note = listNote(catalogue, {
     reading: text('js_gp_loading_catalogo'),
     none: text('js_gp_no_prodotti_master'),
     failed: text('js_gp_err_server'),

@@ -1,7 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { keepDaily } from '../ground/page';
 import { whenStoreIsLeft } from '../ground/state';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
 import { generateNonConformancePDF } from './complaint-letter';
 import { generateSAAlboFornitoriPDF } from './rating-print';
@@ -99,7 +99,7 @@ export const goods = {
     CONFIG_MERCI.whenSet(updateMerciFilterOptions);
     whenStoreIsLeft(forgetTypeWithoutTemperature);
     CART_ITEMS.whenSet(renderCart);
-    countUnsaved(() => CART_ITEMS.value.length > 0);
+    addUnsavedCheck(() => CART_ITEMS.value.length > 0);
     keepDaily('merci-list-today', loadMerciToday);
   },
 } satisfies Subsystem;

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
+import { fillForm, formButtons, formValues, recordField } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { element } from '../ground/page';
 import type { Listed } from '../ground/reading';
@@ -59,7 +59,7 @@ function show(supplier: typeof edited) {
 }
 
 export async function saveGlobalSupplier() {
-  const supplier = typedIn<Supplier>(form());
+  const supplier = formValues<Supplier>(form());
   const { name } = supplier;
   if (!name)
     return showCustomAlert(

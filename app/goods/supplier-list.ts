@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { isTurnedAway, noteOn } from '../frame/group-view';
+import { isAccessDenied, listNote } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -55,7 +55,7 @@ export const supplierView: ManagementView = {
 };
 
 export function openGlobalSuppliersManagement() {
-  if (isTurnedAway()) return;
+  if (isAccessDenied()) return;
   showManagementView('admin-view-global-suppliers');
   loadGlobalSuppliers();
   showSuppliers();
@@ -68,7 +68,7 @@ const place = () => element('global-suppliers-list')!;
 /** Shows the whole register, even if the user has searched: a colleague's new supplier must be visible. */
 export function showSuppliers() {
   if (!isDisplayed('global-suppliers-list')) return;
-  const note = noteOn(suppliers, {
+  const note = listNote(suppliers, {
     reading: spoken('Caricamento fornitori in corso...', 'Loading suppliers...'),
     none: spoken('Nessun fornitore presente.', 'No suppliers yet.'),
     failed: spoken('Errore di rete.', 'Network error.'),

@@ -3,7 +3,7 @@ import { element } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { calendarDay, timeText } from '../shell/dates';
 import { text } from '../shell/dictionary';
-import { AWAITED, listed } from '../shell/listed';
+import { LOADING_PLACEHOLDER, listed } from '../shell/listed';
 import { wasInOrder } from './compliance';
 import { followTodaysReceipts, type ListedReceipt } from './receipt-record';
 
@@ -14,7 +14,7 @@ export function loadMerciToday() {
   const store = openStore();
   if (!store) return;
   const today = calendarDay();
-  if (shownDay.value !== today) show(AWAITED);
+  if (shownDay.value !== today) show(LOADING_PLACEHOLDER);
   followTodaysReceipts(store, (receipts) => {
     shownDay.value = today;
     show(listed(receipts, arrival, text('js_nessun_arrivo'), 'records'));

@@ -1,6 +1,6 @@
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { type Order, type OrderLine, progressOf } from '../ordering/order';
-import { isBrought, type PickUp } from '../ordering/service-options';
+import { isAssumedServed, type PickUp } from '../ordering/service-options';
 
 /** The state of a dish that guests see. */
 export function stateOf(
@@ -13,7 +13,7 @@ export function stateOf(
   const station = stationOf(menu, line.id, line);
   const progress = progressOf(line, station, order);
   const isReady = progress !== 'waiting';
-  const isServed = progress === 'collected' || (isReady && isBrought(order, pickUp, now));
+  const isServed = progress === 'collected' || (isReady && isAssumedServed(order, pickUp, now));
   if (station === NO_STATION || isServed) return '✔️ Servito';
   return isReady ? '🔔 Pronto / In arrivo al tavolo!' : '⏳ In preparazione';
 }

@@ -5,7 +5,7 @@ import {
   extrasOfChoices,
 } from '../ordering/composed';
 import { INCLUDED_DRINK } from '../ordering/formulas';
-import { joins } from '../ordering/lines';
+import { mayJoin } from '../ordering/lines';
 import { type Category, type Dish, stockOf } from '../ordering/menu';
 import type { Extra, OrderLine } from '../ordering/order';
 
@@ -106,7 +106,7 @@ export function lineOf(dish: CustomDish, typedNote: string): OrderLine {
 
 /** Adds a portion to the first equal line of the cart, or at the end. */
 export function withOneMore(cart: OrderLine[], portion: OrderLine): OrderLine[] {
-  const like = cart.findIndex((line) => joins(portion, line));
+  const like = cart.findIndex((line) => mayJoin(portion, line));
   return like < 0
     ? [...cart, portion]
     : cart.map((line, place) => (place === like ? { ...line, qty: line.qty + 1 } : line));

@@ -1,5 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { controlRoom, loadParkDashboard, startRetries } from './controlroom/control-room';
 import { loadDashboardScarti } from './controlroom/waste-figures';
 import { groupRegisterControls, setSARegPreset } from './register/controls';
@@ -40,7 +40,7 @@ export const headOffice = {
     },
   },
   ready() {
-    countUnsaved(isReasonUnsaved, 'page');
+    addUnsavedCheck(isReasonUnsaved, 'page');
     startRetries();
   },
 } satisfies Subsystem;

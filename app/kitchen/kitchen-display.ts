@@ -9,9 +9,9 @@ import { missingOrders } from '../orders/orders-missing';
 import { spoken } from '../shell/dictionary';
 import { drawKeepingFocus } from '../shell/focus';
 import { drawLayer } from '../shell/layers';
-import { AWAITED } from '../shell/listed';
+import { LOADING_PLACEHOLDER } from '../shell/listed';
 import { closeSheet, openSheet } from '../shell/sheets';
-import { drawUnderFingers } from '../shell/stray-taps';
+import { drawWithTapGuard } from '../shell/stray-taps';
 import { type BoardTab, display } from './display-state';
 import { ticketsFor } from './display-tickets';
 import { type StationWork, stationWork } from './station-work';
@@ -75,12 +75,12 @@ export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
   // Wait for the menu, too: it tells which station prepares a dish.
   const isReady = areOrdersRead.value && isMenuRead.value;
-  const awaited = ordersTrouble.value ? nothing : AWAITED;
+  const awaited = ordersTrouble.value ? nothing : LOADING_PLACEHOLDER;
   const content = isReady ? (station ? board(station) : overview()) : awaited;
   const place = field('kds');
   const draw = () =>
     render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, place);
-  drawUnderFingers(place, () => drawKeepingFocus(place, '.kds-ticket', draw));
+  drawWithTapGuard(place, () => drawKeepingFocus(place, '.kds-ticket', draw));
 }
 
 export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS();

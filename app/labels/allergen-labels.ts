@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sheetsById } from '../allergens/catalogue';
-import { entryIn, tracesFor, withoutSign } from '../allergens/eu-allergens';
+import { entryIn, tracesFor, withoutIcon } from '../allergens/eu-allergens';
 import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import { state, workingStore } from '../ground/state';
@@ -30,7 +30,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
   const onPaper = (entries: string) =>
     entries
       .split(', ')
-      .map((one) => withoutSign(one) || one)
+      .map((one) => withoutIcon(one) || one)
       .join(', ');
   const unknown = [
     ...unsaid.files.map((name) =>

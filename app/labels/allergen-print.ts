@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sheets } from '../allergens/catalogue';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
-import { trustNote } from '../allergens/undeclared-note';
+import { staffWarnings } from '../allergens/undeclared-note';
 import { storeNow } from '../ground/clock';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -45,7 +45,7 @@ export async function printAllergenLabel(id: string) {
     const mayEndEarlier = job.scadenzaStr && !master?.isCurrent;
     showSummary(
       job,
-      html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)} ${mayEndEarlier ? outdatedNote() : nothing}`,
+      html`${sheet === copy ? nothing : newsNote()} ${staffWarnings(sheet)} ${mayEndEarlier ? outdatedNote() : nothing}`,
     );
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { offeredSheets, sheets } from '../allergens/catalogue';
-import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
+import { fillForm, formButtons, formValues, recordField } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, refill } from '../ground/page';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -105,7 +105,7 @@ export function cancelEditMasterLabel() {
 
 /** Adds a label, or saves the one that is being edited. */
 export async function createMasterLabel() {
-  const typed = typedIn<Record<string, string | null>>(form());
+  const typed = formValues<Record<string, string | null>>(form());
   const before = edited;
   const codice = before?.id ?? typed.codice?.toUpperCase();
   const { nome, categoria } = typed;

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { noteOn } from '../frame/group-view';
+import { listNote } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -81,7 +81,7 @@ export function searchAdminLabels() {
   if (!isDisplayed('master-labels-list')) return;
   const place = element('master-labels-list')!;
   const { records } = masterLabels;
-  const note = noteOn(masterLabels, {
+  const note = listNote(masterLabels, {
     reading: text('opt_caricamento_cat2'),
     none: text('js_nessun_prodotto_cat'),
     failed: text('js_gp_err_server'),

@@ -1,7 +1,7 @@
 import { render, type TemplateResult } from 'lit-html';
 import { pause } from '../ground/timeouts';
-import { focused } from '../shell/focus';
-import { dialogIsGone } from '../shell/print';
+import { focusedElement } from '../shell/focus';
+import { untilPrintDialogCloses } from '../shell/print';
 import labelStyle from './label.css?inline';
 
 /*
@@ -99,14 +99,14 @@ const DRAWING_TIME = 500;
 
 /** Opens the print dialog, with one label per page. */
 export async function printPages(labels: TemplateResult[]) {
-  const before = focused() as HTMLElement | null;
+  const before = focusedElement() as HTMLElement | null;
   await withLabels(labels, async (_, frame) => {
     frame.focus();
     await pause(DRAWING_TIME);
     frame.print();
     (frame.frameElement as HTMLElement).blur();
     before?.focus({ preventScroll: true });
-    await dialogIsGone();
+    await untilPrintDialogCloses();
   });
 }
 

@@ -6,9 +6,9 @@ import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistypedCount, isMistypedPrice } from '../shell/mistyped';
-import { figures } from '../shell/prices';
+import { formatAmount } from '../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
-import { fromNowOn } from '../shell/unsaved';
+import { trackEdits } from '../shell/unsaved';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
 import {
@@ -77,7 +77,7 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
   const pressed = dishAt(menu, category, position);
   if (!dish || !pressed) return;
   write('comp-dish', dish.nome);
-  write('comp-price', figures(dish.prezzo));
+  write('comp-price', formatAmount(dish.prezzo));
   sources = composedDishes(menu, { category, position });
   refill(
     'comp-source',
@@ -119,7 +119,7 @@ export async function salvaConfigComponibileAdmin() {
     beyond: field('comp-beyond').value,
   };
   const componibile = compositionToStore(entered, edited.gruppi);
-  const isTypedOn = fromNowOn();
+  const isTypedOn = trackEdits();
   const groups = JSON.stringify(edited.gruppi);
   await whileButtonWorks('btn-save-composition', spoken('Salvataggio...', 'Saving...'), async () => {
     const isSaved = await saveMenuConfigToDB((menu) => withDish(menu, edited.dish, () => ({ componibile })));

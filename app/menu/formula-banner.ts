@@ -3,7 +3,7 @@ import { element, field } from '../ground/page';
 import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
-import { forgetTyped } from '../shell/unsaved';
+import { forgetUnsaved } from '../shell/unsaved';
 import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
@@ -50,5 +50,5 @@ export async function salvaConfigAyceCategoria(position: number) {
   );
   const category = pressed.menu[position]!;
   if (isSaved) warnOfFreeDishes({ ...category, ...formula }, category);
-  if (isSaved) forgetTyped(element('formula-price'));
+  if (isSaved) forgetUnsaved(element('formula-price'));
 }

@@ -8,8 +8,8 @@ import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
-import { givenBackAsSeen, settledAtTill, withPayments } from './payments';
-import { ChangedTwice, sent } from './sending';
+import { applySeenRefund, settledAtTill, withPayments } from './payments';
+import { ChangedTwice, orderAfterSending } from './sending';
 import { coverCharge } from './service-options';
 
 const PER_COVER = 2;
@@ -277,7 +277,7 @@ class Evening {
       perCover: this.perCover,
       customer: isPaid ? ({ stato_pagamento: 'pagato' } as const) : {},
     };
-    this.store(sent(sending, this.menu, this.now, this.order).order);
+    this.store(orderAfterSending(sending, this.menu, this.now, this.order).order);
     if (isPaid) this.cash = accountOf(this.order!, this.perCover).total;
   }
 
@@ -309,9 +309,9 @@ class Evening {
       this.counting = seen;
       return;
     }
-    this.store(givenBackAsSeen(this.order!, seen, this.perCover)!);
+    this.store(applySeenRefund(this.order!, seen, this.perCover)!);
     // A colleague confirms the same refund: it must not be recorded twice.
-    if (!this.counting) expect(givenBackAsSeen(this.order!, seen, this.perCover)).toBeUndefined();
+    if (!this.counting) expect(applySeenRefund(this.order!, seen, this.perCover)).toBeUndefined();
     this.counting = undefined;
     // Money that was paid online is refunded first, then cash.
     const fromOnline = exact(now.online - accountOf(this.order!, this.perCover).online);
@@ -506,7 +506,7 @@ test('changing a paid dish charges only the difference, and removing it creates 
     }));
     const opened = { carrello: stored.carrello, coperti: 2 };
     const table = { sala: 'Sala', tavolo: '1', coperti: 2, operatore: 'anna', formulas: [], customer: {} };
-    const { order } = sent({ ...table, carrello, opened, perCover: PER_COVER }, [], 5, stored);
+    const { order } = orderAfterSending({ ...table, carrello, opened, perCover: PER_COVER }, [], 5, stored);
     const account = accountOf(order, PER_COVER);
     expect([account.due, account.surplus], what).toEqual([due, surplus]);
     expect(account.covers.owed, what).toBe(0);
@@ -603,7 +603,10 @@ test('covers added to a paid table are charged, minus what was paid for removed 
       const { sala, tavolo, carrello } = order;
       const sending = { sala, tavolo, coperti, carrello, operatore: 'anna', formulas: [], customer: {} };
       const perCover = coverCharge(options, order);
-      order = orderFrom({ ...order, ...sent({ ...sending, opened: order, perCover }, [], 5, order).order });
+      order = orderFrom({
+        ...order,
+        ...orderAfterSending({ ...sending, opened: order, perCover }, [], 5, order).order,
+      });
     }
     const { due, surplus } = accountOf(order, coverCharge(options, order));
     expect([due, surplus], JSON.stringify(changes)).toEqual(expected);
@@ -631,7 +634,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
       opened: table,
       perCover: PER_COVER,
     };
-    const changed = sent(sending, [], 5, { ...table, pagamenti: [checkout] }).order;
+    const changed = orderAfterSending(sending, [], 5, { ...table, pagamenti: [checkout] }).order;
     const [asked] = changed.pagamenti!;
     const paid = {
       ...changed,
@@ -663,7 +666,7 @@ test('money refunded for removed seats does not pay for new ones', () => {
 
   const seen = accountOf(table, 0);
   expect(seen.surplus).toBe(50);
-  const left = { ...table, ...givenBackAsSeen(table, seen, 0) };
+  const left = { ...table, ...applySeenRefund(table, seen, 0) };
   const formula_ayce = { Sushi: { ...left.formula_ayce.Sushi!, posti: 2 } };
   expect(accountOf({ ...left, formula_ayce }, 0).due).toBe(50);
 });
@@ -678,7 +681,7 @@ test('dishes that guests order during a refund have to be paid, but only once', 
     const order = orderFrom({ carrello: [{ id: 'pasta', prezzo: 10 }], incassato });
     const { carrello } = orderFrom({ carrello: [...order.carrello, { id: 'pizza', prezzo: 12 }] });
     const more = { ...order, carrello };
-    const left = { ...more, ...givenBackAsSeen(more, accountOf(order, 0), 0) };
+    const left = { ...more, ...applySeenRefund(more, accountOf(order, 0), 0) };
     expect(accountOf(left, 0).due).toBe(12);
     expect(accountOf({ ...left, ...settledAtTill(left, true, 0) }, 0)).toMatchObject({
       due: 0,

@@ -1,5 +1,5 @@
-import { joins, withoutMarks } from './lines';
-import { ADDED, courseOf, type OrderLine } from './order';
+import { mayJoin, withoutMarks } from './lines';
+import { ADDING_PRESSES, courseOf, type OrderLine } from './order';
 
 /**
  * Adds a portion to an equal line, or else at the end. Lines in `closed` get no more portions. An included drink always
@@ -13,10 +13,15 @@ export function withPortion(cart: OrderLine[], portion: OrderLine, closed?: Set<
 }
 
 /** Adds the portions of another line. */
-export const withMore = (line: OrderLine, more: Pick<OrderLine, 'qty' | typeof ADDED>): OrderLine => ({
+export const withMore = (
+  line: OrderLine,
+  more: Pick<OrderLine, 'qty' | typeof ADDING_PRESSES>,
+): OrderLine => ({
   ...line,
   qty: line.qty + more.qty,
-  ...(more[ADDED] && { [ADDED]: [...(line[ADDED] ?? []), ...more[ADDED]] }),
+  ...(more[ADDING_PRESSES] && {
+    [ADDING_PRESSES]: [...(line[ADDING_PRESSES] ?? []), ...more[ADDING_PRESSES]],
+  }),
 });
 
 /** Replaces a line by its changed version, or merges it into the line that it now equals. */
@@ -29,7 +34,7 @@ function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): Or
 }
 
 /** Whether two lines can become one: they must be equal, and neither paid, ready or collected. */
-const canMerge = (line: OrderLine, other: OrderLine) => joins(line, other) && joins(other, line);
+const canMerge = (line: OrderLine, other: OrderLine) => mayJoin(line, other) && mayJoin(other, line);
 
 /** Moves a line to another course. */
 export const movedTo = (cart: OrderLine[], line: OrderLine, course: number) =>

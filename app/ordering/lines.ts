@@ -1,4 +1,4 @@
-import { courseOf, type Extra, ITSELF, type OrderLine } from './order';
+import { courseOf, type Extra, LINE_IDENTITY, type OrderLine } from './order';
 
 /**
  * Whether a line is the stored one: then it is neither printed nor taken from the stock again. Lines of two stations
@@ -17,7 +17,7 @@ export const isSameLine = (line: OrderLine, stored: OrderLine) =>
  * Whether a new portion can join a line. In a paid, ready or collected line, it would count as paid or ready, too.
  * Portions with another price stay apart.
  */
-export const joins = (portion: OrderLine, line: OrderLine) =>
+export const mayJoin = (portion: OrderLine, line: OrderLine) =>
   !line.pagato_online &&
   !line.stato_kds &&
   portion.prezzo === line.prezzo &&
@@ -29,7 +29,7 @@ export function withoutMarks({
   stato_kds: _r,
   pagato_online: _p,
   posti_formula: _s,
-  [ITSELF]: _i,
+  [LINE_IDENTITY]: _i,
   ...dish
 }: OrderLine): OrderLine {
   return dish;

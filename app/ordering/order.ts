@@ -37,8 +37,8 @@ export interface Extra {
  * Used only by the till. `ITSELF` identifies a line, and `ADDED` lists the presses of "+" that added portions. Symbols
  * are never stored.
  */
-export const ITSELF = Symbol('itself');
-export const ADDED = Symbol('added');
+export const LINE_IDENTITY = Symbol('itself');
+export const ADDING_PRESSES = Symbol('added');
 
 /** Equal portions of a dish in an order. */
 export interface OrderLine {
@@ -66,8 +66,8 @@ export interface OrderLine {
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
-  [ITSELF]?: object;
-  [ADDED]?: object[];
+  [LINE_IDENTITY]?: object;
+  [ADDING_PRESSES]?: object[];
 }
 
 /** An all-you-can-eat formula (a set menu per person) at a table, stored under its name. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
-import { counterparts, isSameLine, joins } from './lines';
+import { counterparts, isSameLine, mayJoin } from './lines';
 import { type Category, changeableMenu, isSoldOut, menuFrom, sell, stationOf } from './menu';
 import { coursesToCollect, nextFreeCourse, type OrderLine, orderFrom } from './order';
 
@@ -114,7 +114,7 @@ test('a new portion joins no line that is paid, ready, or of another formula or 
     [{ prezzo: 99 }, false],
   ];
   for (const [other, expected] of cases)
-    expect(joins(line(), line(other)), JSON.stringify(other)).toBe(expected);
+    expect(mayJoin(line(), line(other)), JSON.stringify(other)).toBe(expected);
 });
 
 const MENU = menuFrom([

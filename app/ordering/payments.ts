@@ -233,7 +233,7 @@ const withRefund = (order: BillableOrder, amount: number, perCover: number) =>
  * Records a refund of the surplus that the waiter saw. Returns `undefined` if a colleague has recorded the same refund
  * meanwhile. Dishes ordered since then are owed.
  */
-export function givenBackAsSeen(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
+export function applySeenRefund(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
   const now = accountOf(order, perCover);
   const since = Math.max(0, exact(seen.online + seen.cassa - now.online - now.cassa));
   const amount = exact(seen.surplus - since);

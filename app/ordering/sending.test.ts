@@ -3,7 +3,7 @@ import { accountOf } from './account';
 import { byNames, formulasAt, menuAtTable } from './formulas';
 import { formulaCalled, isFormula, menuFrom, stationOf } from './menu';
 import { isCourseCalled, type Order, type OrderLine, orderFrom } from './order';
-import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
+import { inTheKitchen, mergedLines, orderAfterSending, type Sending, slipsOf } from './sending';
 
 const MENU = menuFrom([
   { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta' }, { id_catalogo: 'pesce' }] },
@@ -153,7 +153,7 @@ test.each([
   ],
 ])('conflicting changes to the same dish are refused: %s', (_what, opened, cart, stored) => {
   const order = { opened: { carrello: lines(opened), coperti: 2 }, carrello: lines(cart) };
-  const send = () => sent(sending(order), MENU, 5, orderFrom({ carrello: lines(stored) }));
+  const send = () => orderAfterSending(sending(order), MENU, 5, orderFrom({ carrello: lines(stored) }));
   expect(send).toThrow('CHANGED_TWICE|pasta');
 });
 
@@ -213,7 +213,9 @@ test('a dish that becomes part of a formula is printed again only if its station
 });
 
 test('a new order calls its lowest course, or the first if it has no dishes yet', () => {
-  expect(sent(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order).toMatchObject({
+  expect(
+    orderAfterSending(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order,
+  ).toMatchObject({
     totale: 50,
     ultima_chiamata: 'uscita_2',
     chiamate_uscite: { 2: 3 },
@@ -221,7 +223,7 @@ test('a new order calls its lowest course, or the first if it has no dishes yet'
     tipo_ordine: 'tavolo',
     stato_pagamento: 'da_pagare',
   });
-  expect(sent(sending({}), MENU, 5).order).toMatchObject({
+  expect(orderAfterSending(sending({}), MENU, 5).order).toMatchObject({
     ultima_chiamata: 'uscita_1',
     chiamate_uscite: { 1: 0 },
   });
@@ -230,7 +232,9 @@ test('a new order calls its lowest course, or the first if it has no dishes yet'
 test('after a menu change, dishes stay at their station and finished ones stay finished', () => {
   const bread = { nome: 'Forno', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] };
   const menu = menuFrom([bread]);
-  const order = orderFrom(sent(sending({ carrello: lines('2 pizza, 1 pizza/2') }), menu, 5).order);
+  const order = orderFrom(
+    orderAfterSending(sending({ carrello: lines('2 pizza, 1 pizza/2') }), menu, 5).order,
+  );
   const finished = { ...order, uscite_smarcate: { pizzeria: [1] } };
   for (const changed of [
     [],
@@ -259,10 +263,15 @@ test('sending an order again keeps the called course, and the covers that a coll
     carrello: lines('1 pasta€'),
   });
   const opened = { carrello: stored.carrello, coperti: 2 };
-  const unchanged = sent(sending({ carrello: stored.carrello, opened }), MENU, 5, stored).order;
+  const unchanged = orderAfterSending(sending({ carrello: stored.carrello, opened }), MENU, 5, stored).order;
   expect(unchanged).toMatchObject({ coperti: 5, operatore: '📱 Cliente QR', stato_pagamento: 'pagato' });
   expect(unchanged).not.toHaveProperty('ultima_chiamata');
-  const more = sent(sending({ carrello: lines('2 pasta€'), opened, coperti: 3 }), MENU, 5, stored).order;
+  const more = orderAfterSending(
+    sending({ carrello: lines('2 pasta€'), opened, coperti: 3 }),
+    MENU,
+    5,
+    stored,
+  ).order;
   expect(more).toMatchObject({ coperti: 3, stato_pagamento: 'da_pagare' });
 });
 
@@ -275,7 +284,7 @@ test('sending an order again without new food keeps its formula seats and starts
     chosen: { Sushi: 2 },
     holdsUp: () => false,
   });
-  const first = sent(sending({ carrello: [roll], formulas }), MENU, 5).order;
+  const first = orderAfterSending(sending({ carrello: [roll], formulas }), MENU, 5).order;
   expect(first.formula_ayce.Sushi).toMatchObject({
     posti: 2,
     prezzo_unitario: 25,
@@ -286,7 +295,12 @@ test('sending an order again without new food keeps its formula seats and starts
   // Meanwhile guests have taken two more seats.
   const stored = orderFrom({ ...first, formula_ayce: { Sushi: { ...first.formula_ayce.Sushi, posti: 4 } } });
   const opened = { carrello: first.carrello, coperti: 2 };
-  const again = sent(sending({ carrello: first.carrello, opened, formulas }), MENU, 6, stored).order;
+  const again = orderAfterSending(
+    sending({ carrello: first.carrello, opened, formulas }),
+    MENU,
+    6,
+    stored,
+  ).order;
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
@@ -299,7 +313,7 @@ test('removing a dish that was called alone ends its call', () => {
     chiamate_uscite: { 1: 1, 3: 1 },
   });
   const called = (carrello: OrderLine[]) => {
-    const { order } = sent(sending({ carrello, opened: stored }), MENU, 5, stored);
+    const { order } = orderAfterSending(sending({ carrello, opened: stored }), MENU, 5, stored);
     return [1, 2, 3].filter((course) => isCourseCalled({ ...stored, ...order }, course));
   };
   expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
@@ -317,11 +331,11 @@ test("removing a formula's last dish removes its seats, unless a dish was served
     const formulas = (order?: Order, chosen = 2) =>
       formulasAt({ menu: MENU, order, covers: 4, chosen: { Sushi: chosen }, holdsUp: () => false });
     const sale = sending({ coperti: 4, carrello: [pasta, roll], formulas: formulas(undefined, sold) });
-    const first = sent(sale, MENU, 5).order;
+    const first = orderAfterSending(sale, MENU, 5).order;
     const stored = orderFrom({ ...first, ...change });
     const opened = { carrello: stored.carrello, coperti: 4 };
     const next = sending({ coperti: 4, carrello, opened, formulas: formulas(stored, seats) });
-    const { total, due, surplus } = accountOf(orderFrom(sent(next, MENU, 6, stored).order), 0);
+    const { total, due, surplus } = accountOf(orderFrom(orderAfterSending(next, MENU, 6, stored).order), 0);
     return [total, due, surplus];
   };
   expect(takeOut([pasta])).toEqual([10, 10, 0]);
@@ -338,7 +352,9 @@ test('at a table that has paid online, a new formula seat is owed even before it
     const chosen = { Sushi: seats };
     const formulas = formulasAt({ menu: MENU, order: stored, covers: 4, chosen, holdsUp: () => false });
     const opened = { carrello: stored?.carrello ?? [], coperti: 4 };
-    return orderFrom(sent(sending({ carrello, opened, coperti: 4, formulas }), MENU, 5, stored).order);
+    return orderFrom(
+      orderAfterSending(sending({ carrello, opened, coperti: 4, formulas }), MENU, 5, stored).order,
+    );
   };
   const owed = (order: Order) => accountOf(order, 0).due / 25;
   const paid = (order: Order, isFormulaMarked = true): Order => ({
@@ -389,7 +405,7 @@ test.each([
       holdsUp: () => false,
     });
     const send = () =>
-      sent(
+      orderAfterSending(
         sending({
           coperti: 4,
           opened: { carrello: [], coperti: 4 },
@@ -422,7 +438,7 @@ test('a formula renamed during the service keeps its old name at tables that hav
   // Meanwhile a guest began the formula under its new name.
   const begun = orderFrom({ coperti: 3, formula_ayce: { Cena: { posti: 1, prezzo_unitario: 30 } } });
   const late = sending({ coperti: 3, carrello: [roll], formulas: at(renamed, null, [roll]) });
-  const { carrello, formula_ayce: seats } = sent(late, renamed, 5, begun).order;
+  const { carrello, formula_ayce: seats } = orderAfterSending(late, renamed, 5, begun).order;
   expect(Object.keys(seats)).toEqual(['Cena']);
   expect(carrello[0]!.ayce_formula).toBe('Cena');
 });

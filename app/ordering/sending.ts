@@ -100,7 +100,7 @@ export function withEntered(entered: Entered, menu: Category[], stored?: Order) 
 }
 
 /** The order's fields after sending, and the changes for the kitchen. */
-export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
+export function orderAfterSending(sending: Sending, menu: Category[], now: number, stored?: Order) {
   const { customer, perCover } = sending;
   const { next, places, news, moved, refusal } = withEntered(sending, menu, stored);
   if (refusal) throw refusal;

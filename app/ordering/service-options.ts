@@ -32,7 +32,7 @@ export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
  * Whether ready dishes count as served: in automatic mode, after `timeout`. Later orders and payments do not restart
  * that time.
  */
-export function isBrought(
+export function isAssumedServed(
   {
     timestamp_modifica: changed,
     timestamp_pronto: ready = changed,
@@ -49,7 +49,7 @@ export function isBrought(
  * automatic mode does not wait for `timeout`: a guest's new order must not block the others who share the formula.
  */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
-  isBrought(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
+  isAssumedServed(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 
 const METHODS: unknown[] = ['manuale', 'rapido', 'automatico'];
 

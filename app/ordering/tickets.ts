@@ -1,5 +1,5 @@
 import { asLine, asList, asMap, asName } from '../ground/stored';
-import { spelledPlainly } from '../shell/plain-letters';
+import { toAscii } from '../shell/plain-letters';
 import { asStation } from './stations';
 
 // Parts of tickets, for both the staff's page and the guests' page. The codes are printer commands (ESC/POS).
@@ -32,13 +32,13 @@ const LAST_ACCENT = /([àèéìíòóùú])(?![\p{L}\p{M}])/giu;
 export const printable = (text = '') =>
   text
     .normalize('NFC')
-    .replace(LAST_ACCENT, (letter) => `${spelledPlainly(letter)}'`)
-    .replace(/[^ -~]/gu, (sign) => spelledPlainly(sign) ?? ' ')
+    .replace(LAST_ACCENT, (letter) => `${toAscii(letter)}'`)
+    .replace(/[^ -~]/gu, (sign) => toAscii(sign) ?? ' ')
     .trim();
 
 /** Whether `printable` loses letters or digits, as from another alphabet. Emoji do not count. */
 const losesLetters = (text = '') =>
-  [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
+  [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && toAscii(sign) === undefined);
 
 /**
  * Smileys, hearts, ticks and greeting hands carry no meaning. Any other symbol in a guest's note may be essential:
@@ -48,9 +48,7 @@ const HARMLESS_SYMBOLS =
   /[\s\p{Cc}\p{Sk}\u{1f600}-\u{1f644}\u{1f64b}-\u{1f64f}\u{1f493}-\u{1f49f}\u{1f970}🤗🤩🤤🤞👋👌👍👏💪🎉🎂✨☺❤♥✅✔]/u;
 
 const losesMeaning = (remark: string) =>
-  [...remark.normalize('NFC')].some(
-    (sign) => spelledPlainly(sign) === undefined && !HARMLESS_SYMBOLS.test(sign),
-  );
+  [...remark.normalize('NFC')].some((sign) => toAscii(sign) === undefined && !HARMLESS_SYMBOLS.test(sign));
 
 const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
 

@@ -23,7 +23,7 @@ import {
   tableKey,
   tableRecordName,
 } from '../ordering/order';
-import { isUndecided } from '../shell/dialogs';
+import { isOutcomeUnknown } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import { sellingDay } from '../workflow/working-day';
@@ -277,7 +277,7 @@ export async function changeOrder(
     if (attempts.includes(stored.order)) print?.(stored.order);
     return stored;
   } catch (error) {
-    if (print && mark && isUndecided(error))
+    if (print && mark && isOutcomeUnknown(error))
       waitForArrival(store, mark).then((arrived) => arrived !== undefined && print(attempts[arrived]!));
     throw error;
   }

@@ -6,7 +6,7 @@ import { may } from '../ground/rights';
 import { openStore } from '../ground/state';
 import { caricaConfigMenu } from '../menu/menu-record';
 import { spokenLabel } from '../shell/dictionary';
-import { drawUnderFingers } from '../shell/stray-taps';
+import { drawWithTapGuard } from '../shell/stray-taps';
 import { CURRENT_COMANDA_TAB, type OrdersTab } from './current-tab';
 import { loadComandeConfig } from './options/options-record';
 import { apriOpzioniComande } from './options/options-sheet';
@@ -80,7 +80,7 @@ export function switchComandeTab(tab: OrdersTab) {
 function drawTab() {
   const [tab, , , draw] = TABS.find(([tab]) => tab === CURRENT_COMANDA_TAB.value)!;
   const place = element(`comande-view-${tab}`)!;
-  drawUnderFingers(place, () => draw(place));
+  drawWithTapGuard(place, () => draw(place));
 }
 
 /** Redraws the orders wherever they are visible. */

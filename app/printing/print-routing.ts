@@ -10,7 +10,7 @@ import type { Order } from '../ordering/order';
 import type { Slip, SlipLine } from '../ordering/sending';
 import { encoded, type Printer, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
-import { isUndecided, showCustomAlert } from '../shell/dialogs';
+import { isOutcomeUnknown, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { canReachPrinters, sendToPrinter } from '../shell/printer';
 import { billTicket } from './bill-ticket';
@@ -161,7 +161,7 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
     tellIfDelayed(sent);
     // `tellIfDelayed` reports tickets without an answer.
     await isSaved(sent, (error) =>
-      isUndecided(error) ? error.later?.catch(tellQueueError) : tellQueueError(error),
+      isOutcomeUnknown(error) ? error.later?.catch(tellQueueError) : tellQueueError(error),
     );
   }
 }

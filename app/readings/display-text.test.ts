@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { pickValue } from './display-text';
-import { type Equipment, fromRecord } from './equipment-record';
+import { type Equipment, equipmentFrom } from './equipment-record';
 
 const freezer: Partial<Equipment> = { min: -22, max: -18 };
 const room: Partial<Equipment> = { min: 0, max: 4 };
@@ -24,7 +24,7 @@ describe('the value on a display', () => {
     ['Err', room, null],
     ['70 12', null, 12],
   ])('value read from a display with "%s" and limits %o', (read, record, value) => {
-    const equipment = record ? fromRecord({ name: 'Frigo', ...record }) : undefined;
+    const equipment = record ? equipmentFrom({ name: 'Frigo', ...record }) : undefined;
     expect(pickValue(read, equipment)).toBe(value);
   });
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { byName, type Equipment, fromRecord, machineCalled } from './equipment-record';
+import { byName, type Equipment, equipmentFrom, findMachine } from './equipment-record';
 
-const fridge = (max: number, rest: Partial<Equipment> = {}) => fromRecord({ name: 'Frigo', max, ...rest });
+const fridge = (max: number, rest: Partial<Equipment> = {}) => equipmentFrom({ name: 'Frigo', max, ...rest });
 
 test.each([
   ['one switched off', [fridge(4), fridge(8, { active: false })], 4],
@@ -12,26 +12,26 @@ test.each([
 });
 
 test('the equipment type of older records is read from another field', () => {
-  expect(fromRecord({ tipo: 'olio' }).type).toBe('olio');
-  expect(fromRecord({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
+  expect(equipmentFrom({ tipo: 'olio' }).type).toBe('olio');
+  expect(equipmentFrom({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });
 
 test('equipment types and photo rules are recognised in upper and lower case', () => {
   const records = [{ type: 'Olio' }, { tipo: ' CALDO ' }, { photoRule: 'mandatory' }, { type: 7 }].map(
-    fromRecord,
+    equipmentFrom,
   );
   expect(records.map(({ type }) => type)).toEqual(['olio', 'caldo', 'freddo', 'freddo']);
   expect(records[2]!.photoRule).toBe('MANDATORY');
 });
 
 test('equipment without a name is left out', () => {
-  expect(byName([fromRecord({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
+  expect(byName([equipmentFrom({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
 });
 
 test('older readings are found by a former name, unless another machine has that name now', () => {
-  const fryer = fromRecord({ name: 'Sala', type: 'olio', nomi_precedenti: ['Bassa', 'Frigo'] });
+  const fryer = equipmentFrom({ name: 'Sala', type: 'olio', nomi_precedenti: ['Bassa', 'Frigo'] });
   const equipment = byName([fryer, fridge(4)]);
-  const types = ['Sala', 'Bassa', 'Frigo', 'Altra'].map((name) => machineCalled(name, equipment)?.type);
+  const types = ['Sala', 'Bassa', 'Frigo', 'Altra'].map((name) => findMachine(name, equipment)?.type);
   expect(types).toEqual(['olio', 'olio', 'freddo', undefined]);
   expect(equipment.Sala?.nomi_precedenti).toEqual(['Bassa']);
 });

@@ -76,7 +76,7 @@ export interface Equipment {
 export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.5 };
 
 /** Converts a stored record for the screens. Older ones lack newer fields. */
-export const fromRecord = (stored: DocumentData): Equipment => ({
+export const equipmentFrom = (stored: DocumentData): Equipment => ({
   name: asName(stored.name),
   nomi_precedenti: asTexts(stored.nomi_precedenti),
   limiti_precedenti: asRecords<DocumentData>(stored.limiti_precedenti).map((limits) => ({
@@ -109,7 +109,7 @@ const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Wo
   known.find((word) => word.toLowerCase() === asLine(stored)?.trim().toLowerCase()) ?? known[0]!;
 
 const equipmentOf = (store: string): CollectionReference<Equipment> =>
-  storeCollection(store, 'macchinari').withConverter(readAs(fromRecord));
+  storeCollection(store, 'macchinari').withConverter(readAs(equipmentFrom));
 
 /** Equipment by name, whether switched on or off. `CONFIG_MACCHINARI` is that of the open store. */
 export type EquipmentMap = Record<string, Equipment>;
@@ -149,11 +149,11 @@ export const readEquipment = async (store: string): Promise<EquipmentMap> =>
   byName(withoutDeleted((await readSoon(equipmentOf(store))).docs));
 
 /** A store's equipment by name, including deleted machines, to which older records refer. */
-export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
+export const readEquipmentWithDeleted = async (store: string): Promise<EquipmentMap> =>
   byName((await readMany({ from: equipmentOf(store) })).map(({ data }) => data));
 
 /** The equipment of many stores by name, including deleted machines, for users who see the whole company. */
-export async function readAllEquipmentEver(stores: string[]): Promise<Map<string, EquipmentMap>> {
+export async function readAllEquipmentWithDeleted(stores: string[]): Promise<Map<string, EquipmentMap>> {
   const found = await readAllOfEach(stores.map(equipmentOf));
   return new Map(stores.map((store, place) => [store, byName(found[place]!.map(({ data }) => data))]));
 }
@@ -186,12 +186,12 @@ export function byName(equipment: Equipment[]): EquipmentMap {
 }
 
 /** Finds a machine by its current name or a former one. */
-export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equipment | undefined =>
+export const findMachine = (name: string, equipment: EquipmentMap = {}): Equipment | undefined =>
   equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
 
 /** The current name of a machine that was recorded under `name`. */
-export const nameNow = (name: string, equipment: EquipmentMap) =>
-  machineCalled(name, equipment)?.name ?? name;
+export const currentName = (name: string, equipment: EquipmentMap) =>
+  findMachine(name, equipment)?.name ?? name;
 
 /**
  * A machine with the limits that it had at a moment (epoch ms). These limits are printed beside the reading, to explain
@@ -269,7 +269,7 @@ export async function readNamesInUse(store: string, besides?: string): Promise<S
  * Restores deleted equipment, and returns whether it is in use again. If another machine in use has its name by now,
  * the restored one stays off: staff would see only one of the two, whose limits would then apply to both.
  */
-export async function takeOutOfTrash(store: string, id: string, name: string): Promise<boolean> {
+export async function restoreFromTrash(store: string, id: string, name: string): Promise<boolean> {
   const isReplaced = (await readNamesInUse(store, id)).has(name);
   await changeOnServer(async (transaction) => {
     transaction.update(doc(storeCollection(store, 'macchinari'), id), {

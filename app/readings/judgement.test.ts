@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { typedNumber } from '../ground/numbers';
-import { type Equipment, fromRecord } from './equipment-record';
+import { type Equipment, equipmentFrom } from './equipment-record';
 import { isOilChangeDue, judge, type Measured } from './judgement';
 
 const room: Partial<Equipment> = { min: 0, max: 4 };
@@ -10,7 +10,7 @@ const pool: Partial<Equipment> = { type: 'spa', min: 26, max: 30, minCloro: 0.7,
 const oven: Partial<Equipment> = { type: 'caldo', min: 0, max: 1 };
 const sensor: Partial<Equipment> = { type: 'ambiente', max: 25 };
 
-const equipment = (record: Partial<Equipment>) => fromRecord({ name: 'Frigo', ...record });
+const equipment = (record: Partial<Equipment>) => equipmentFrom({ name: 'Frigo', ...record });
 const water = (value: number, chlorine: number | null, ph: number | null) => ({ value, chlorine, ph });
 const core = (cycle: string, value: number) => ({ value, cycle });
 
@@ -82,6 +82,6 @@ test.each([
   [{ type: 'olio', max: 'venticinque' }, 10, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ min: '', max: null }, 15, '✅ CONFORME'],
 ])('outcome with limits stored as %j and a reading of %s', (record, value, words) => {
-  const judgement = judge(fromRecord({ name: 'Frigo', ...record }), { value });
+  const judgement = judge(equipmentFrom({ name: 'Frigo', ...record }), { value });
   expect(judgement).toMatchObject({ words, compliant: words === '✅ CONFORME' });
 });

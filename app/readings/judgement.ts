@@ -99,7 +99,7 @@ const isWithin = (value: number, lowest: number | null, highest: number | null) 
   (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
 
 /** Whether the stored outcome of a reading is an alarm. Sensors and older records use other words for an alarm. */
-export const tellsOfAlarm = (outcome: string) => /NON|ERR|FUORI|SCARTO|ANOMALI/i.test(outcome);
+export const isAlarmOutcome = (outcome: string) => /NON|ERR|FUORI|SCARTO|ANOMALI/i.test(outcome);
 
 const good = (words: string): Judgement => ({ words, compliant: true, tone: 'ok' });
 const bad = (words: string): Judgement => ({ words, compliant: false, tone: 'bad' });

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field, refill, show } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
-import { coverFromTaps } from '../shell/stray-taps';
+import { blockTapsOnKeys } from '../shell/stray-taps';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
 import { equipmentIcon, limitsText } from './equipment-texts';
 
@@ -66,5 +66,5 @@ export function beginReading(name: string) {
   chooseMachine(name);
   element('reading-form')!.scrollIntoView({ behavior: 'smooth', block: 'start' });
   field('res-temp-input').focus({ preventScroll: true });
-  coverFromTaps(element('virtual-keypad')!);
+  blockTapsOnKeys(element('virtual-keypad')!);
 }

@@ -10,7 +10,7 @@ import { addToRegister, type TemperatureRecord } from '../register/register-reco
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
-import { nameNow, readEquipmentEver } from './equipment-record';
+import { currentName, readEquipmentWithDeleted } from './equipment-record';
 import { readingsOf } from './reading-record';
 
 /** A notice that a fryer's oil should be changed soon. */
@@ -51,10 +51,10 @@ export async function readOilNotices(store: string): Promise<(OilNotice & { id: 
   });
   const { docs } = await readSoon(open);
   if (!docs.length) return [];
-  const equipment = await readEquipmentEver(store);
+  const equipment = await readEquipmentWithDeleted(store);
   return docs
     .map(withId)
-    .map((notice) => ({ ...notice, macchinario: nameNow(notice.macchinario, equipment) }))
+    .map((notice) => ({ ...notice, macchinario: currentName(notice.macchinario, equipment) }))
     .filter(({ macchinario }) => equipment[macchinario]?.deleted !== true)
     .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());
 }

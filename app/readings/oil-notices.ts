@@ -5,7 +5,7 @@ import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { filledText, richText, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { takeNoTapYet } from '../shell/stray-taps';
+import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
 /** The visit to a store (`stay`) for which the question is open or being prepared, so that it appears only once. */
@@ -29,7 +29,7 @@ export async function checkOilWarnings() {
       spoken('Non ora', 'Not now'),
     );
     // Ignores a tap that was meant for the screen below.
-    takeNoTapYet(element('sys-modal')!);
+    pauseTaps(element('sys-modal')!);
     if (!(await answer)) return;
     // The question may have been open for hours: a colleague's oil change must not be recorded twice.
     const open = await readOilNotices(store);

@@ -7,7 +7,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
 import { drawPicture } from '../shell/pictures';
-import { takeNoTapYet } from '../shell/stray-taps';
+import { pauseTaps } from '../shell/stray-taps';
 import { isBeingTyped } from '../shell/typing';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
@@ -133,7 +133,7 @@ export async function populateResults(read: string) {
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();
-      takeNoTapYet(element('reading-form')!);
+      pauseTaps(element('reading-form')!);
     } else valueField().click();
   }
   judgeChangedValue();

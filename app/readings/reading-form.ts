@@ -4,7 +4,7 @@ import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { unlock } from '../shell/locked';
-import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedHeat } from '../shell/mistyped';
+import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedOvenTemperature } from '../shell/mistyped';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { limitText, rangeText } from './equipment-texts';
@@ -157,7 +157,7 @@ export const isExtraMistyped = () =>
   isMistyped('res-spa-cloro-comb', 'res-spa-torbidita') ||
   isMistypedBulk('res-spa-reintegro') ||
   isMistypedCount('res-spa-bagnanti', 'res-termico-minuti') ||
-  isMistypedHeat('res-termico-temp-start');
+  isMistypedOvenTemperature('res-termico-temp-start');
 
 /** The additional fields of pools and thermal cycles. Zero bathers are a valid count; an empty field is `null`. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
-import { goOnWithReturn } from '../shell/typing';
+import { focusNextOnEnter } from '../shell/typing';
 import { photoTaken, takePhoto } from './photo-reading';
 import { judgeChangedValue, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
@@ -56,7 +56,7 @@ const cyclePanel = html`
           type="text"
           autocomplete="off"
           data-i18n-placeholder="ril_termico_ph_prodotto"
-          @keydown=${goOnWithReturn}
+          @keydown=${focusNextOnEnter}
         />
       </label>
       <label class="field">

@@ -8,12 +8,12 @@ import { openStore, stay } from '../ground/state';
 import { reasonOf, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { locked } from '../shell/locked';
-import { isMistypedHeat } from '../shell/mistyped';
+import { isMistypedOvenTemperature } from '../shell/mistyped';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
-import { fileOf } from '../shell/pictures';
+import { fileFromDataUrl } from '../shell/pictures';
 import { save } from '../shell/saving';
-import { fromNowOn } from '../shell/unsaved';
+import { trackEdits } from '../shell/unsaved';
 import { chosenCorrection, needsNote } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
@@ -56,7 +56,7 @@ export async function handleSave() {
           'res-temp-input',
         );
 
-  if (isMistypedHeat('res-temp-input')) return;
+  if (isMistypedOvenTemperature('res-temp-input')) return;
 
   // The hidden dropdown may still hold an action chosen for a mistyped value.
   const action = judgement.compliant ? null : chosenCorrection();
@@ -104,7 +104,7 @@ async function saveReading(reading: NewReading) {
   const mine = stay;
   const record = doc(readingsOf(store));
   let photo: string | null = null;
-  const isTypedOn = fromNowOn();
+  const isTypedOn = trackEdits();
   const { beginnings } = currentReading.value;
   // Lock the form while saving: values typed for the next tray would be saved with this tray's photo and minutes.
   const saved = await locked(element('reading-form')!, () =>
@@ -147,7 +147,7 @@ async function saveReading(reading: NewReading) {
 
 /** The file name has the time, by which the technician deletes old photos. */
 const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
-  storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${+storeNow()}_${auth.currentUser!.uid}.jpg`, [
+  storePhoto(fileFromDataUrl(photo), `foto_rilevazioni/haccp_${+storeNow()}_${auth.currentUser!.uid}.jpg`, [
     inField(record, 'url_immagine'),
   ]);
 

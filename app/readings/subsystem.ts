@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { whenStoreIsLeft } from '../ground/state';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
 import {
   addLocaleMachine,
@@ -82,6 +82,6 @@ export const readings = {
     whenStoreIsLeft(endReading);
     for (const touch of ['pointerdown', 'focusin', 'keydown'])
       document.addEventListener(touch, discardOldReading, { capture: true });
-    countUnsaved(() => currentReading.value.photo !== null);
+    addUnsavedCheck(() => currentReading.value.photo !== null);
   },
 } satisfies Subsystem;

@@ -16,7 +16,7 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
  * Returns a function that reads a filter's two dates. At first these cover the last 30 days, and move on each day
  * unless the user has changed them. A date that the user has cleared stays empty until a call with `afresh`.
  */
-export function lastMonthIn(...ids: [first: string, last: string]) {
+export function lastMonthFilter(...ids: [first: string, last: string]) {
   let usual = ['', ''];
   return (afresh = false) => {
     const now = daysOf('mese');
@@ -46,7 +46,7 @@ export function markPreset(place: string, preset: Preset | null) {
  * The days of a filter: a preset, or typed dates. A preset moves on with the calendar, so that a tablet that is never
  * switched off shows today's records.
  */
-export function shownDays(place: string, ...ids: [first: string, last: string]) {
+export function periodFilter(place: string, ...ids: [first: string, last: string]) {
   let preset: Preset | null = null;
   const choose = (chosen: Preset | null) => {
     preset = chosen;
@@ -68,7 +68,7 @@ export function shownDays(place: string, ...ids: [first: string, last: string]) 
 }
 
 /** The days that all views of the store's register show. */
-export const registerDays = shownDays('local-reg-controls', 'filter-date-start', 'filter-date-end');
+export const registerDays = periodFilter('local-reg-controls', 'filter-date-start', 'filter-date-end');
 
 /** Whether a new day has begun since the preset was shown. */
 export const hasNewDayBegun = () =>

@@ -18,7 +18,7 @@ const DAY = 86_400_000;
  * Reports offline records from an earlier session that the server refuses now. The page that saved them is gone, so
  * they would be lost unnoticed. Call this before they are sent. `since` is when the first of them was saved.
  */
-export async function tellOfRefused(since: number) {
+export async function reportRefusedRecords(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);

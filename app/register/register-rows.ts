@@ -13,7 +13,7 @@ export interface StoredRow {
 
 export const nameOf = ({ task, item, nome }: StoredRow) => asText(task ?? item ?? nome) ?? '';
 
-export const passes = ({ esito, status }: StoredRow) =>
+export const isRowCompliant = ({ esito, status }: StoredRow) =>
   esito === 1 ||
   esito === true ||
   status === 'SÌ' ||

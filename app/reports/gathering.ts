@@ -5,8 +5,8 @@ import { type GroupRecord, readGroupRegister } from '../headoffice/register/grou
 import {
   type Equipment,
   type EquipmentMap,
-  readAllEquipmentEver,
-  readEquipmentEver,
+  readAllEquipmentWithDeleted,
+  readEquipmentWithDeleted,
   withLimitsAt,
 } from '../readings/equipment-record';
 import { findConfigInMap } from '../register/register-record';
@@ -98,13 +98,13 @@ async function readStores({ choice, store }: ReportRequest): Promise<ReportedSto
 
 /** Reads all stores with a few queries. The access rules refuse these to users who may see only some stores. */
 const ofGroup = {
-  equipment: async (names: string[]) => [...(await readAllEquipmentEver(names)).values()],
+  equipment: async (names: string[]) => [...(await readAllEquipmentWithDeleted(names)).values()],
   gas: readAllGas,
 };
 
 const ofStore = {
   equipment: (names: string[]) =>
-    Promise.all(names.map((name) => orUndefined(name, readEquipmentEver(name)))),
+    Promise.all(names.map((name) => orUndefined(name, readEquipmentWithDeleted(name)))),
   gas: (names: string[]) => Promise.all(names.map((name) => orUndefined(name, readGas(name)))),
 };
 

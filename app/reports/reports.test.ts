@@ -3,7 +3,7 @@ import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { companyHour, detectClockOffset, serverNow } from '../ground/clock';
 import { startOfPeriod } from '../headoffice/controlroom/waste-period';
 import { groupRecordFrom } from '../headoffice/register/group-record';
-import { type EquipmentType, fromRecord } from '../readings/equipment-record';
+import { type EquipmentType, equipmentFrom } from '../readings/equipment-record';
 import { legalDateText } from '../shell/dates';
 import { loadAllTables } from '../shell/dictionary';
 import { closedAt } from '../workflow/day';
@@ -205,7 +205,7 @@ test.each<[object | undefined, string[]]>([
   [{ type: 'ambiente', min: 10, max: 20 }, ['10°/20°']],
   [{ type: 'ambiente' }, ['-']],
 ])('the limits of %j', (machine, range) => {
-  expect(rangeOf(machine && fromRecord(machine))).toEqual(range);
+  expect(rangeOf(machine && equipmentFrom(machine))).toEqual(range);
 });
 
 describe('a signed checklist', () => {

@@ -20,4 +20,4 @@ export const broadcast = (): DocumentReference<Broadcast> =>
 export const sendMessage = (broadcastMessage: string) =>
   mergeOnServer(broadcast(), { broadcastMessage, broadcastDate: serverTimestamp() });
 
-export const callForNewStart = (appVersion: string) => mergeOnServer(broadcast(), { appVersion });
+export const requestReload = (appVersion: string) => mergeOnServer(broadcast(), { appVersion });

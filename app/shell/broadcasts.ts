@@ -4,8 +4,8 @@ import { followServer } from '../ground/listeners';
 import { broadcast } from './broadcast-record';
 import { reasonOf, showCustomAlert, whileBusy } from './dialogs';
 import { richText, text } from './dictionary';
-import { untilNobodyLoses } from './new-start';
-import { bringNewestRelease } from './versions';
+import { untilReloadIsSafe } from './new-start';
+import { downloadNewestRelease } from './versions';
 
 /** Set while the page reloads. It then ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
@@ -32,12 +32,12 @@ const TAG_KEY = 'app_version';
 const rememberTag = (tag: string) => localStorage.setItem(TAG_KEY, tag);
 
 /** Called by the technician's page that sends this tag: that page reloads by itself, without showing the request. */
-export function leaveUnasked(tag: string) {
+export function ignoreBroadcasts(tag: string) {
   rememberTag(tag);
   isReloading = true;
 }
 
-export function stayAfterAll() {
+export function resumeBroadcasts() {
   isReloading = false;
 }
 
@@ -52,10 +52,10 @@ function isNewTag(tag: string | undefined) {
 async function updateAndReload() {
   const title = text('js_agg_richiesto');
   await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, title, '🔄');
-  await untilNobodyLoses();
+  await untilReloadIsSafe();
   isReloading = true;
   try {
-    await whileBusy(bringNewestRelease(), text('js_caricamento'), title, '🔄');
+    await whileBusy(downloadNewestRelease(), text('js_caricamento'), title, '🔄');
     rememberTag(requestedTag!);
     location.reload();
   } catch (error) {

@@ -9,7 +9,7 @@ import { pendingSince } from '../ground/pending-writes';
 import { clearMarkOnceSent } from '../ground/writing';
 import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
-import { drawUnderFingers } from './stray-taps';
+import { drawWithTapGuard } from './stray-taps';
 
 /** How long a connection must last before photos are sent, in ms. */
 const STABLE_TIME = 3000;
@@ -34,7 +34,7 @@ function onceStable(send: () => void) {
  * Shows the badge even with a network, if the server is silent or saves nothing, as with a full disk. Users must know
  * that their data is still on this device, or they may put the device away.
  */
-export function tellOfSilence() {
+export function showBadgeIfSilent() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);
   else if (badgeTimer) {
     cancelBadgeTimer();
@@ -96,7 +96,7 @@ function showBadge(isLost = true) {
     updateBadgeText(element('offline-badge')!);
     reserveBadgeHeight();
   };
-  drawUnderFingers(document.body, draw, TAPPABLE);
+  drawWithTapGuard(document.body, draw, TAPPABLE);
 }
 
 /** Full-screen views, such as the till and the chat, begin below the badge, however high it is. */

@@ -4,7 +4,7 @@ import { element } from '../ground/page';
 import { Unreadable } from '../ground/stored';
 import { isLocalWriteError, NoAnswer } from '../ground/timeouts';
 import { spoken, type Text, text } from './dictionary';
-import { focused } from './focus';
+import { focusedElement } from './focus';
 import { openKeyboard } from './keyboard';
 
 /**
@@ -98,13 +98,13 @@ function isGoodNews(message: Message, title: string, icon: string) {
 /** Shows what has failed, and why. If the outcome is still unknown, it says so instead. */
 export function showFailure(what: string, error: unknown, title: string = text('js_errore'), icon?: string) {
   const reason = reasonOf(error as Error);
-  if (isUndecided(error))
+  if (isOutcomeUnknown(error))
     return showCustomAlert(html`${reason}`, spoken('Non si sa ancora', 'Not known yet'), '⏳');
   return showCustomAlert(html`${what}${reason}`, title, icon);
 }
 
 /** Whether it is still unknown if a change has been saved. */
-export const isUndecided = (error: unknown): error is NoAnswer =>
+export const isOutcomeUnknown = (error: unknown): error is NoAnswer =>
   error instanceof NoAnswer && error.outcome === 'unknown';
 
 /** Error codes of the database and the sign-in service for a lost network. */
@@ -112,7 +112,7 @@ const NETWORK_ERRORS = ['unavailable', 'auth/network-request-failed'];
 
 /** Explains the usual errors in plain words. Others keep their own message. */
 export function reasonOf(error: Error) {
-  if (isUndecided(error))
+  if (isOutcomeUnknown(error))
     return spoken(
       'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',
       'The server has not answered yet. Before you repeat it, check whether the change has arrived.',
@@ -254,7 +254,7 @@ function showNext() {
 function show(dialog: Dialog) {
   const { overlay, title, message, icon, inputRow, input, cancel, confirm } = _getSysEls();
   if (!overlay || !title || !message || !icon || !inputRow || !input || !cancel || !confirm) return;
-  if (!shownDialog || shownDialog.passes) previousFocus = focused();
+  if (!shownDialog || shownDialog.passes) previousFocus = focusedElement();
   shownDialog = dialog;
   const passes = dialog.passes === true;
   overlay.classList.toggle('passing', passes);

@@ -2,7 +2,7 @@
 let busyButton: HTMLElement | undefined;
 
 /** The focused element, or the busy button that will get the focus back. */
-export const focused = () =>
+export const focusedElement = () =>
   document.activeElement === document.body && busyButton ? busyButton : document.activeElement;
 
 /** Returns the focus to a button after its work, unless the user has moved on. */

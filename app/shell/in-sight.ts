@@ -2,7 +2,7 @@
 let firstDrawing: { isCut: boolean } | undefined;
 
 /** Draws the visible part first, so that a slow tablet reacts at once, and the rest a moment later. */
-export function drawInSightFirst(draw: () => void) {
+export function drawVisibleFirst(draw: () => void) {
   const mine = { isCut: false };
   firstDrawing = mine;
   try {
@@ -14,7 +14,7 @@ export function drawInSightFirst(draw: () => void) {
 }
 
 /** During the first drawing, returns only as many entries as fill the largest screen; later, all of them. */
-export function inSight<T>(list: T[], screenful: number): T[] {
+export function visiblePart<T>(list: T[], screenful: number): T[] {
   if (!firstDrawing || list.length <= screenful) return list;
   firstDrawing.isCut = true;
   return list.slice(0, screenful);

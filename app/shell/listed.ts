@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { spoken } from './dictionary';
 
 /** Placeholder while a list is loading. */
-export const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
+export const LOADING_PLACEHOLDER = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 /**
  * Renders records as a list, or the text `none` if there are none. Each record keeps its own row element, or a click

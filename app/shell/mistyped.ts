@@ -33,7 +33,7 @@ export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): bo
   hasInvalidInput(ids, typedTemperature, showNoTemperature);
 
 /** Like `isMistypedTemperature`, for equipment that may include an oven. */
-export const isMistypedHeat = (...ids: string[]): boolean =>
+export const isMistypedOvenTemperature = (...ids: string[]): boolean =>
   hasInvalidInput(ids, typedOvenTemperature, showNoTemperature);
 
 function hasInvalidInput(

@@ -40,7 +40,7 @@ function showReleaseNotice(isReady: boolean) {
  * user has abandoned for hours does not count. Until then, a small notice announces the new version. Download the new
  * version only afterwards, since this page still needs the files of its own.
  */
-export async function untilNobodyLoses(isWanted = () => true) {
+export async function untilReloadIsSafe(isWanted = () => true) {
   while (isInUse() && isWanted()) {
     showReleaseNotice(true);
     await pause(CHECK_INTERVAL);
@@ -52,7 +52,7 @@ export async function untilNobodyLoses(isWanted = () => true) {
  * Resolves once a page that has lost its local database can reload. It can still save what needs the server, so the
  * user may log in or finish an order first. A kitchen display reloads at once, since it would only show old orders.
  */
-export async function untilNothingCanBeSaved() {
+export async function untilServerWorkIsDone() {
   const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');
   const isOrdering = () => topLayer() && isServerNeeded() && !isDisplayed('kds');
   while ((isLoggingIn() || isOrdering()) && isAnythingUnsaved()) await pause(CHECK_INTERVAL);

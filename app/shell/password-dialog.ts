@@ -73,7 +73,7 @@ export function askPassword({
 }
 
 /** Resolves if this is the signed-in user's password; rejects if it is not, or if the server is silent. */
-export async function provePassword(password: string) {
+export async function verifyPassword(password: string) {
   const user = auth.currentUser!;
   await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email ?? '', password)));
 }

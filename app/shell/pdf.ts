@@ -3,7 +3,7 @@ import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
 import { characterWidths, drawLineAsImage } from './drawn-line';
-import { spelledPlainly } from './plain-letters';
+import { toAscii } from './plain-letters';
 import { getPrintText } from './print-texts';
 import { saveFile } from './save-file';
 
@@ -151,7 +151,7 @@ const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘�
  * disappear.
  */
 export const inFont = (text: string) =>
-  text.normalize('NFC').replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (isLetter(sign) ? '?' : ''));
+  text.normalize('NFC').replace(NOT_IN_FONT, (sign) => toAscii(sign) ?? (isLetter(sign) ? '?' : ''));
 
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
@@ -161,5 +161,5 @@ const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
  */
 const hasForeignLetters = (line: string) =>
   (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(
-    (sign) => isLetter(sign) && spelledPlainly(sign) === undefined,
+    (sign) => isLetter(sign) && toAscii(sign) === undefined,
   );

@@ -70,7 +70,7 @@ export const within =
   };
 
 /** Converts a picture's data URL to a file. */
-export function fileOf(dataAddress: string): Blob {
+export function fileFromDataUrl(dataAddress: string): Blob {
   const [, type, content] = /^data:([^;]*);base64,(.*)$/.exec(dataAddress)!;
   return new Blob([Uint8Array.from(atob(content!), (letter) => letter.charCodeAt(0))], { type });
 }

@@ -50,7 +50,7 @@ const REPLACEMENTS: Record<string, string> = {
 };
 
 /** Converts a character to ASCII; `undefined` if that is impossible. Accents and invisible joiners are removed. */
-export function spelledPlainly(sign: string): string | undefined {
+export function toAscii(sign: string): string | undefined {
   const known = REPLACEMENTS[sign];
   if (known !== undefined) return known;
   const parts = [...sign.normalize('NFKD').replace(/\p{M}|\p{Cf}/gu, '')].map(

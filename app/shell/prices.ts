@@ -1,13 +1,13 @@
 import { isUnknown } from '../ground/stored';
 
 /** A stored price that cannot be read is shown as "?", never as 0. */
-export const figures = (amount: number) => (isUnknown(amount) ? '?' : amount.toFixed(2));
+export const formatAmount = (amount: number) => (isUnknown(amount) ? '?' : amount.toFixed(2));
 
 /** € 8.50 */
-export const euro = (amount: number) => `€ ${figures(amount)}`;
+export const euro = (amount: number) => `€ ${formatAmount(amount)}`;
 
 /** Within a text: +€0.50 */
-export const tightEuro = (amount: number) => `€${figures(amount)}`;
+export const tightEuro = (amount: number) => `€${formatAmount(amount)}`;
 
 /** Whether to show a price: only if it is above 0, or unknown. */
 export const hasPrice = (amount: number) => amount > 0 || isUnknown(amount);

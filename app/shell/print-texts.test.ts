@@ -1,13 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { state } from '../ground/state';
 import { loadAllTables, setLanguage } from './dictionary';
-import { getLabelHTML, getPrintText, readDailyModeFrom, translateDBValue } from './print-texts';
+import { getLabelHTML, getPrintText, setOnePhaseCheck, translateDBValue } from './print-texts';
 
 beforeAll(loadAllTables);
 beforeEach(() => {
   state.COMPANY_LEGAL_LANG = 'it';
   setLanguage('it');
-  readDailyModeFrom(() => false);
+  setOnePhaseCheck(() => false);
 });
 
 test.each([
@@ -50,6 +50,6 @@ test.each([
 });
 
 test('in a store with one phase a day, the opening phase is printed as "FASE UNICA"', () => {
-  readDailyModeFrom(() => true);
+  setOnePhaseCheck(() => true);
   expect(translateDBValue('APERTURA')).toBe('FASE UNICA');
 });

@@ -35,7 +35,7 @@ const textIn = (table: (typeof traduzioni)['it'], key: TextKey) =>
 let hasOnePhase = () => false;
 
 /** Sets the function that tells whether the open store has one phase a day. */
-export function readDailyModeFrom(schedule: () => boolean) {
+export function setOnePhaseCheck(schedule: () => boolean) {
   hasOnePhase = schedule;
 }
 
@@ -54,7 +54,7 @@ const STORED_WORDS: [RegExp, TextKey][] = [
 ];
 
 /** Returns the key of a stored status or phase, in whatever language it is stored. */
-export function wordOf(value: unknown): TextKey | undefined {
+export function storedWordKey(value: unknown): TextKey | undefined {
   // Emoji and their invisible selectors surround the words of many records.
   const word = inCapitals(value)
     .replace(/[^\x20-\x7e]/g, '')
@@ -68,7 +68,7 @@ const inCapitals = (value: unknown) => String(value ?? '').toUpperCase();
  * Translates a stored status or phase to the legal language. Other words are not translated. The result is in capitals.
  */
 export function translateDBValue(value: unknown) {
-  const key = wordOf(value);
+  const key = storedWordKey(value);
   if (!key) return inCapitals(value);
   const phase = key === 'js_apertura' && hasOnePhase() ? 'js_fase_unica' : key;
   return textIn(legalTable(), phase).toUpperCase();

@@ -78,7 +78,7 @@ const TIME_TO_DRAW = 500;
  * document in the page: an iPad reports the end of printing at once, but reads the page again for each printer that the
  * user chooses.
  */
-export const dialogIsGone = () =>
+export const untilPrintDialogCloses = () =>
   new Promise<void>((done) => {
     for (const touch of ['pointerdown', 'keydown'])
       addEventListener(touch, () => done(), { capture: true, once: true });
@@ -119,7 +119,7 @@ async function printDocument({ title, onEachPage, pageStyle, content }: Paper) {
   await pause(TIME_TO_DRAW);
   openPrintDialog();
 
-  dialogIsGone().then(() => {
+  untilPrintDialogCloses().then(() => {
     if (currentPrint !== mine) return;
     style.remove();
     document.title = usualTitle!;

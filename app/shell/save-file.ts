@@ -25,7 +25,7 @@ export async function saveFile(content: Blob, name: string) {
  * In an application opened from the home screen, links to stored files save them with `saveFile`. Links to other sites
  * open in a window that can be closed.
  */
-export function keepFilesApart() {
+export function saveLinkedFiles() {
   document.addEventListener('click', async (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]');
     if (!isOnHomeScreen() || link?.origin !== location.origin) return;

@@ -5,10 +5,10 @@ import { endIdleWait } from '../ground/idle';
 import { element, field, showStart } from '../ground/page';
 import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
-import { isUndecided, showFailure, showPassingAlert } from './dialogs';
+import { isOutcomeUnknown, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 import { locked } from './locked';
-import { forgetTyped, fromNowOn } from './unsaved';
+import { forgetUnsaved, trackEdits } from './unsaved';
 
 interface Saving<Prepared> {
   /** The pressed button, or its ID. It is busy until the record is safe. */
@@ -45,15 +45,15 @@ export async function save<Prepared = void>({
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
   const form = (pressed as HTMLButtonElement | null)?.form as HTMLFormElement;
-  const isTypedOn = fromNowOn();
+  const isTypedOn = trackEdits();
   const leaveForm = () => {
     if (form && isTypedOn(form)) return false;
-    if (pressed) forgetTyped(pressed);
+    if (pressed) forgetUnsaved(pressed);
     empty?.(form);
     return Boolean(empty);
   };
   const tell = (error: Error) => {
-    if (!isUndecided(error)) return failed(error);
+    if (!isOutcomeUnknown(error)) return failed(error);
     error.later?.then(leaveForm).then(showArrived, failed);
     return showFailure('', error);
   };

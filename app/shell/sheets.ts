@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { element, hide, show } from '../ground/page';
-import { focused } from './focus';
+import { focusedElement } from './focus';
 import { drawLayer } from './layers';
-import { forgetTyped } from './unsaved';
+import { forgetUnsaved } from './unsaved';
 
 /** A dialog of a screen, which lies over the page. */
 export interface Sheet {
@@ -40,7 +40,7 @@ const previousFocus = new Map<string, Element | null>();
 /** Shows a dialog, and focuses the given field, or else the dialog itself. */
 export function openSheet(id: string, field?: string) {
   // If the dialog is opened twice, the focus is already inside.
-  if (!element(id)?.contains(focused())) previousFocus.set(id, focused());
+  if (!element(id)?.contains(focusedElement())) previousFocus.set(id, focusedElement());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
   start?.focus();
@@ -53,6 +53,6 @@ export function closeSheet(id: string) {
 
 /** Closes a dialog whose input the user has saved or discarded. */
 export function dismiss(id: string) {
-  forgetTyped(element(id)!.querySelector('.sheet'));
+  forgetUnsaved(element(id)!.querySelector('.sheet'));
   closeSheet(id);
 }

@@ -73,30 +73,30 @@ function countTaps() {
 }
 
 /** Ignores taps on a new element for a moment: they were meant for what was there before. */
-export const takeNoTapYet = (place: Element) =>
+export const pauseTaps = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
 /**
  * For a moment, on-screen keys that have just opened ignore taps, and keep them from the page above, which has moved.
  * So the second tap of a double tap hits nothing else.
  */
-export function coverFromTaps(keys: HTMLElement) {
+export function blockTapsOnKeys(keys: HTMLElement) {
   keys.animate({ pointerEvents: ['auto', 'auto'] }, DOUBLE_TAP_TIME);
-  takeNoTapYet(keys.firstElementChild!);
+  pauseTaps(keys.firstElementChild!);
 }
 
 /**
  * Redraws a board that colleagues change while the user works on it. Entries that have moved, grown or appeared ignore
  * taps for a moment: a tap on the wrong one would finish the course of a table whose food is not cooked yet.
  */
-export function drawUnderFingers(place: Element, draw: () => void, selector = 'li, article') {
+export function drawWithTapGuard(place: Element, draw: () => void, selector = 'li, article') {
   const entries = () => [...place.querySelectorAll(selector)];
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
   // Measure all of them before changing any, or the browser recalculates the styles for each.
   const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
-  for (const entry of moved) takeNoTapYet(entry);
+  for (const entry of moved) pauseTaps(entry);
 }
 
 /**

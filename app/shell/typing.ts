@@ -43,7 +43,7 @@ export function changeField(field: Field, value: string) {
  * Selects a whole number when the user taps its field, so that typing replaces it. Otherwise, a 4 typed after the old 2
  * would make a table for 24.
  */
-export function typeOverCounts() {
+export function selectNumbersOnFocus() {
   const select = ({ target }: Event) =>
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Runs before the keys of a kiosk take the focus.
@@ -61,7 +61,7 @@ export function typeOverCounts() {
  * For forms that need all their fields: Enter moves to the next one, as on Android by default. On an iPad it would
  * submit the form, and record the linen after its first kind is counted.
  */
-export function goOnWithReturn(event: KeyboardEvent) {
+export function focusNextOnEnter(event: KeyboardEvent) {
   const { target: typedInto } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
   if (!(typedInto instanceof HTMLInputElement) || typedInto.type === 'file' || !typedInto.form) return;
@@ -76,9 +76,9 @@ export function goOnWithReturn(event: KeyboardEvent) {
 }
 
 /** On touch devices, Enter moves to the next field in every form. */
-export function goOnByFinger() {
+export function focusNextOnTouchDevices() {
   document.addEventListener('keydown', (event) => {
-    if (isTouchDevice() && !event.defaultPrevented) goOnWithReturn(event);
+    if (isTouchDevice() && !event.defaultPrevented) focusNextOnEnter(event);
   });
 }
 

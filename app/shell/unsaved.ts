@@ -76,7 +76,7 @@ const lastInputOf = new WeakMap<EventTarget, number>();
  * Returns a function that tells whether the user has changed a field, or anything in a form, since this call. What they
  * correct during a save must not be overwritten.
  */
-export function fromNowOn(): (place: Element) => boolean {
+export function trackEdits(): (place: Element) => boolean {
   const before = inputCount;
   return (place) =>
     [place, ...place.querySelectorAll('input, select, textarea')].some(
@@ -91,7 +91,7 @@ const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean
  * Adds a check for other unsaved work, such as a photo. Work that is still there after a visit to another store, such
  * as an unfinished message, is lost only with the `page`.
  */
-export const countUnsaved = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
+export const addUnsavedCheck = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
   void otherChecks[lostWith].push(isThere);
 
 /** Whether a field no longer matters. Choices in a closed dialog do not: they are reset when the dialog opens again. */
@@ -106,7 +106,7 @@ export const isAnythingUnsaved = (lostWith: keyof typeof otherChecks = 'page') =
   (lostWith === 'page' && otherChecks.page.some((isThere) => isThere()));
 
 /** Forgets the unsaved input in a button's form, or else in its card or dialog; without a button, all of it. */
-export function forgetTyped(button?: Element | null) {
+export function forgetUnsaved(button?: Element | null) {
   const form = button && ((button as HTMLButtonElement).form ?? button.closest(`.card, ${FORMS}`));
   for (const field of unsavedFields.keys()) if (!form || form.contains(field)) unsavedFields.delete(field);
 }

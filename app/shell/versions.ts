@@ -2,7 +2,7 @@ import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { inTime, NoAnswer } from '../ground/timeouts';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
-import { untilNobodyLoses } from './new-start';
+import { untilReloadIsSafe } from './new-start';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
@@ -25,13 +25,13 @@ export async function runExpectedVersion(expected: string | undefined) {
   expectedVersion = expected;
   if (!expected || expected === CURRENT_APP_VERSION) return forgetUpdateAttempt();
   const shouldUpdate = () => expectedVersion === expected && sessionStorage.getItem(ATTEMPT_KEY) !== expected;
-  if (shouldUpdate()) await untilNobodyLoses(shouldUpdate);
+  if (shouldUpdate()) await untilReloadIsSafe(shouldUpdate);
   if (!shouldUpdate()) return;
   sessionStorage.setItem(ATTEMPT_KEY, expected);
   try {
-    await bringNewestRelease();
+    await downloadNewestRelease();
     // During a slow download, the user may have started something.
-    await untilNobodyLoses();
+    await untilReloadIsSafe();
     location.reload();
   } catch {
     // The listener fires again as soon as the network is back.
@@ -45,7 +45,7 @@ export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT_KEY);
  * Downloads the newest release before a reload. The old one stays until the new one is complete: if the network fails
  * meanwhile, the application still opens.
  */
-export async function bringNewestRelease() {
+export async function downloadNewestRelease() {
   try {
     const answer = await inTime(fetch('/sw.js', { cache: 'no-store' }));
     if (!answer.ok) throw new Error(`${answer.status}`);

@@ -3,7 +3,7 @@ import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore'
 import { html, nothing } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
-import { completePage, drawInTurns, pauseDrawing, wholePage } from '../frame/whole-page';
+import { completePage, drawInIdleTime, pauseDrawing, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { untilInMemory } from '../ground/full-device';
@@ -15,7 +15,7 @@ import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { type Role, state } from '../ground/state';
 import { pause } from '../ground/timeouts';
-import { tellOfRefused } from '../register/refused-records';
+import { reportRefusedRecords } from '../register/refused-records';
 import { operatorName } from '../register/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';
 import { showCustomAlert, whileBusy } from '../shell/dialogs';
@@ -28,7 +28,7 @@ import { storesOf } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
 import { endStart, forgetPicture, keepPicture, rememberSignIn } from './first-screen';
-import { noteLeftRecords } from './left-behind';
+import { markUnsentRecords } from './left-behind';
 import { openPrivacyModal } from './privacy-gate';
 import { forgetAccount } from './sign-out';
 import { loadLocalesForSelection } from './store-picker';
@@ -46,11 +46,12 @@ export async function accountChanged(account: User | null) {
     field('email').value = '';
     return location.reload();
   }
-  if (!account) return drawInTurns();
+  if (!account) return drawInIdleTime();
   wasSignedIn = true;
   pauseDrawing();
   const waitingSince = pendingSince();
-  if (waitingSince) tellOfRefused(waitingSince).catch((error) => console.warn('Refused records:', error));
+  if (waitingSince)
+    reportRefusedRecords(waitingSince).catch((error) => console.warn('Refused records:', error));
   const email = account.email ?? '';
   const technician = isTechnicianAccount();
   const ghost = technician ? impersonated() : null;
@@ -69,7 +70,7 @@ export async function accountChanged(account: User | null) {
   operations.initGlobalLaundryListener();
   followCompanyName();
   checkSystemConfig();
-  waitForPendingWrites(db).then(() => noteLeftRecords(email, false), console.warn);
+  waitForPendingWrites(db).then(() => markUnsentRecords(email, false), console.warn);
 }
 
 /** Shows the application to the technician with another user's role. Nothing else is taken from that user. */

@@ -15,7 +15,7 @@ import { countPhotosLeft } from '../shell/offline-photo-record';
 import { sendLeftPhotos } from '../shell/offline-photos';
 import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
-import { noteLeftRecords } from './left-behind';
+import { markUnsentRecords } from './left-behind';
 
 /** How long a sign-out waits for pending writes, and for free space, in ms. */
 const MAX_WAIT = 3000;
@@ -126,7 +126,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
   // Only records wait for this user: photos are also sent when the next user signs in.
-  noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
+  markUnsentRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);
   return [

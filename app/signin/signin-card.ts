@@ -6,7 +6,7 @@ import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { takePictureDown } from './first-screen';
-import { tellOfLeftRecords } from './left-behind';
+import { showUnsentRecords } from './left-behind';
 import { supportLetter } from './support';
 
 /** Resolves when the texts of the device's language have loaded. The card works before that. */
@@ -26,7 +26,7 @@ export async function startSignInCard() {
   for (const choice of languageChoices())
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
-  tellOfLeftRecords();
+  showUnsentRecords();
   // The page already has Italian texts: do not wait for others.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 

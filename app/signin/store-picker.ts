@@ -2,7 +2,7 @@
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { drawInTurns } from '../frame/whole-page';
+import { drawInIdleTime } from '../frame/whole-page';
 import { auth } from '../ground/cloud';
 import { latestOnly } from '../ground/latest';
 import { follow, stopOf } from '../ground/listeners';
@@ -94,7 +94,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
     put(html`<p class="notice bad" role="alert">
       ${text('js_errore_connessione')}
     </p>`);
-    drawInTurns();
+    drawInIdleTime();
     // Load the list as soon as the server answers again.
     readSoon(offered).then(() => {
       if (isLatest()) loadLocalesForSelection();
@@ -106,7 +106,7 @@ function draw() {
   if (stores === undefined) return;
   const list = element('location-buttons-list')!;
   replacePicture(list, () => render(stores ? groups(stores) : emptyRegistry(), list));
-  drawInTurns();
+  drawInIdleTime();
   clearTimeout(pictureTimer);
   if (!may('chooseWorkspace'))
     pictureTimer = setTimeout(() => keepPicture('location-select-card'), PICTURE_DELAY);

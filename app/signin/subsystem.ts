@@ -4,7 +4,7 @@ import { operations } from '../ground/operations';
 import { element, keepFresh } from '../ground/page';
 import type { WorkspaceMode } from '../ground/state';
 import { toggleKioskMode } from '../shell/kiosk';
-import { countUnsaved } from '../shell/unsaved';
+import { addUnsavedCheck } from '../shell/unsaved';
 import { _finalizeUserLogin } from './account';
 import { openInfoModal } from './info-text';
 import { acceptPrivacy, openPrivacyModal } from './privacy-gate';
@@ -32,7 +32,7 @@ export const navigation = {
     _finalizeUserLogin,
   },
   ready() {
-    countUnsaved(isSigningIn, 'page');
+    addUnsavedCheck(isSigningIn, 'page');
     connectUserControls();
     keepFresh('location-select-card', refreshRooms, 30_000);
     for (const card of document.querySelectorAll<HTMLElement>('[data-workspace]'))

@@ -5,7 +5,7 @@ import { operations } from '../ground/operations';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
+import { askPassword, isWrongPassword, verifyPassword } from '../shell/password-dialog';
 import { deleteStore } from './store-record';
 
 /** Deletes a store with its configuration. The user has to confirm it, and to type the password. */
@@ -41,7 +41,7 @@ export async function deleteLocale(store: string) {
 }
 
 async function confirmedDeletion(store: string, password: string) {
-  await provePassword(password);
+  await verifyPassword(password);
   // Stop the listeners of the configuration screen: one of them would create its document again.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   await deleteStore(store);

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
-import { callForNewStart, sendMessage } from '../shell/broadcast-record';
-import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
+import { requestReload, sendMessage } from '../shell/broadcast-record';
+import { ignoreBroadcasts, resumeBroadcasts } from '../shell/broadcasts';
 import {
   _resetSysModal,
   showCustomAlert,
@@ -9,7 +9,7 @@ import {
   showFailure,
 } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
-import { bringNewestRelease } from '../shell/versions';
+import { downloadNewestRelease } from '../shell/versions';
 import { openTechPanel } from './panel';
 
 /** Sends a message that every user sees once. An empty text removes the current message. */
@@ -35,15 +35,15 @@ export async function triggerGlobalRefresh() {
   if (!(await showCustomConfirm(question, text('js_force_refresh')))) return openTechPanel();
 
   const version = `Build-${Date.now()}`;
-  leaveUnasked(version);
+  ignoreBroadcasts(version);
   try {
-    await callForNewStart(version);
+    await requestReload(version);
     const started = html`✅ ${richText('js_agg_lanciato', [version])}`;
     await showCustomAlert(started, text('js_successo'), '✅', text('js_ok_btn'));
-    await bringNewestRelease();
+    await downloadNewestRelease();
     location.reload();
   } catch (error) {
-    stayAfterAll();
+    resumeBroadcasts();
     await tellFailure(error);
   }
 }

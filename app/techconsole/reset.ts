@@ -4,7 +4,7 @@ import { auth } from '../ground/cloud';
 import { element } from '../ground/page';
 import { reasonOf, showCustomAlert, showCustomConfirm, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
+import { askPassword, isWrongPassword, verifyPassword } from '../shell/password-dialog';
 import type { StoreRecord } from '../stores/store-record';
 import { deleteRecords } from './reset-record';
 import { chosenStore } from './target';
@@ -36,7 +36,7 @@ export async function wipeLocaleData() {
     html`⏳ Reset in progress, do not close the app... ${progress}`,
   );
   let hasBegun = false;
-  const reset = provePassword(password).then(() =>
+  const reset = verifyPassword(password).then(() =>
     deleteRecords(store, (deleted, all) => {
       hasBegun = true;
       progress.textContent = `${deleted.toLocaleString('it')} / ${all.toLocaleString('it')}`;

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { latestOnly } from '../ground/latest';
 import { operations } from '../ground/operations';
 import { openStore } from '../ground/state';
-import { type ListedEquipment, readTrash, takeOutOfTrash } from '../readings/equipment-record';
+import { type ListedEquipment, readTrash, restoreFromTrash } from '../readings/equipment-record';
 import { whileButtonWorks } from '../shell/busy-button';
 import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
@@ -63,7 +63,7 @@ export async function restoreMacchinario(id: string, name: string, store = openS
   if (!store) return alert(text('js_err_loc_non_id'));
   let isInUse: boolean;
   try {
-    isInUse = await takeOutOfTrash(store, id, name);
+    isInUse = await restoreFromTrash(store, id, name);
   } catch (error) {
     return alert(`${text('js_errore_ripristino')}${reasonOf(error as Error)}`);
   }

@@ -82,10 +82,10 @@ export const originOf = (store: string, moment: Date, operator: string) => ({
   locale_id: store,
   locale: store,
   timestamp: moment.getTime(),
-  data_str: dayInGreenwich(moment),
+  data_str: utcDay(moment),
   operatore: operator,
   esecutore: operator,
 });
 
 /** The UTC date of a moment, as the register stores it. */
-export const dayInGreenwich = (moment: Date) => moment.toISOString().slice(0, 10);
+export const utcDay = (moment: Date) => moment.toISOString().slice(0, 10);

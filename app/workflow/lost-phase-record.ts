@@ -17,9 +17,9 @@ import { spoken } from '../shell/dictionary';
 import {
   type ChecklistRecord,
   checklistsOf,
-  dayInGreenwich,
   originOf,
   type StoredChecklist,
+  utcDay,
 } from './checklist-record';
 import { deadlineOf, type Hours } from './phases';
 
@@ -82,7 +82,9 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
  * Looks up phases of hundreds of stores with few queries. Returns for each phase whether it was signed, lost, or lost
  * with an accepted reason, or `null` without a record.
  */
-export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lost' | 'justified' | null)[]> {
+export async function readPhaseOutcomes(
+  lost: LostPhase[],
+): Promise<('signed' | 'lost' | 'justified' | null)[]> {
   const days = [...new Set(lost.map(({ day }) => day))];
   const found = new Map(
     await Promise.all(days.map(async (day) => [day, await readPhases(day, lost)] as const)),
@@ -205,7 +207,7 @@ async function justifyBoth(
     ],
   });
   const copies = unjustified
-    .filter(({ data }) => dayInGreenwich(data.timestamp.toDate()) === day)
+    .filter(({ data }) => utcDay(data.timestamp.toDate()) === day)
     .map((copy): Copy => [doc(checklistsOf(store), copy.id), inStoreCopy(reason, operator), store]);
   const place = doc(registerRecords<ChecklistRecord>(), id);
   const record: Copy = [place, inRegisterCopy(reason, operator), store];

@@ -3,7 +3,7 @@ import { catalogue } from '../goods/product-record';
 import { whenClockStateChanges } from '../ground/clock';
 import { equipmentRecords } from '../readings/equipment-record';
 import { setWorkingDayStart } from '../register/period';
-import { readDailyModeFrom } from '../shell/print-texts';
+import { setOnePhaseCheck } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
 import { salvaGiustificazione } from './archive/justification';
@@ -116,7 +116,7 @@ export const workflow = {
     },
   },
   ready() {
-    readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
+    setOnePhaseCheck(() => CONFIG_FASI.value.daily_mode === true);
     setWorkingDayStart(() => workingHours(workingDay())[0]);
     CONFIG_FASI.whenSet(showSchedule);
     CONFIG_FASI.whenSet(repeatDailyCheck);

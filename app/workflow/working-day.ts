@@ -34,7 +34,7 @@ export const sellingDay = (moment: Date | number = storeNow()) =>
  * The midnight and the morning at which the head office's current day began. The day lasts until the next morning, so
  * that problems of the evening stay visible after midnight.
  */
-export function companyAtWork() {
+export function startOfCompanyDay() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
   const day = workingDay(serverNow(), usual);
   return { midnight: companyHour(day, 0), morning: workingHours(day, usual)[0] };

@@ -4,7 +4,7 @@ import { CannotStart, endWithReason } from '../cannot-start';
 import { DATABASE_FILE, deleteCompanions, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER, STORED_FILE_NAME } from '../files/store';
-import { isInUse, takeFolder } from '../installation';
+import { isInUse, reserveFolder } from '../installation';
 import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
@@ -24,7 +24,7 @@ mkdirSync(files, { recursive: true, mode: 0o700 });
 if (isInUse(folder) || realpathSync(folder) === realpathSync(data.folder))
   throw new CannotStart(`${folder} is where a server keeps its data. Choose another folder for the backup.`);
 // Only one backup at a time may use the folder.
-takeFolder(folder, `Another backup is being written into ${folder}. Try again when it is done.`, 2000);
+reserveFolder(folder, `Another backup is being written into ${folder}. Try again when it is done.`, 2000);
 const database = join(folder, DATABASE_FILE);
 const unfinished = join(folder, 'unfinished.sqlite');
 const storedChecksums = readChecksums(folder);

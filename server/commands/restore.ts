@@ -8,7 +8,7 @@ import { latestTimeIn } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
-import { LOCK_FILE, takeFolder } from '../installation';
+import { LOCK_FILE, reserveFolder } from '../installation';
 import { readSettings } from '../settings';
 import { checksumOf, readChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
@@ -28,7 +28,7 @@ if (!process.argv[3]) throw new CannotStart('From where? npm run restore -- /pat
 if (!existsSync(join(source, DATABASE_FILE))) throw new CannotStart(`There is no backup in ${source}.`);
 
 const { dataFolder } = readSettings(process.env);
-takeFolder(dataFolder);
+reserveFolder(dataFolder);
 
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);

@@ -4,7 +4,7 @@ import { openAccounts } from '../accounts/accounts';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { openDatabase } from '../database';
 import { openDocuments } from '../documents/store';
-import { takeFolder } from '../installation';
+import { reserveFolder } from '../installation';
 import { changeRole } from '../role-records';
 import { documentGuard } from '../rules/guard';
 import { existingData } from './existing-data';
@@ -23,7 +23,7 @@ if (!ROLES.includes(role)) throw new CannotStart(`Which role? There are ${ROLES.
 const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
 
 const { folder, databaseFile } = existingData();
-takeFolder(folder);
+reserveFolder(folder);
 const database = openDatabase(databaseFile);
 const accounts = openAccounts(database);
 const account = accounts.findByEmail(email);

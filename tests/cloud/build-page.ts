@@ -1,7 +1,7 @@
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { changeOf } from '../../setup/prepare.mjs';
+import { detectChange } from '../../setup/prepare.mjs';
 
 const PROJECT = join(import.meta.dirname, '../..');
 const FOLDER = join(PROJECT, 'dist/cloud-tests');
@@ -21,7 +21,7 @@ const SOURCES = [
 export default async function buildPage() {
   if (!existsSync(join(PROJECT, 'dist/server/main.js')))
     throw new Error('Build the system first: npm run build');
-  const done = changeOf('dist/cloud-tests/.made', SOURCES);
+  const done = detectChange('dist/cloud-tests/.made', SOURCES);
   if (!done) return;
   rmSync(FOLDER, { recursive: true, force: true });
   cpSync(join(PROJECT, 'dist/server'), join(FOLDER, 'dist/server'), { recursive: true });

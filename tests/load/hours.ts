@@ -6,7 +6,7 @@ interface Hours {
 }
 
 /** Runs in the page before all else. Only repeated tasks run early: requests to the server take their real time. */
-export function keepHours() {
+export function trackRepeatedTasks() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();
   const begin = globalThis.setInterval;
   const end = globalThis.clearInterval;
@@ -34,7 +34,7 @@ export function keepHours() {
 }
 
 /** Lets `time` (ms) pass in a page, whose clock then shows `moment`. */
-export async function pass(page: Page, time: number, moment: number) {
+export async function passTime(page: Page, time: number, moment: number) {
   await page.clock.setFixedTime(moment);
   await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);
 }

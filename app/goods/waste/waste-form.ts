@@ -7,7 +7,7 @@ import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
-import { figures } from '../../shell/prices';
+import { formatAmount } from '../../shell/prices';
 import { saveForm } from '../../shell/saving';
 import { offerProducts } from '../product-options';
 import { catalogue, categoriesOf, type Product, productOf } from '../product-record';
@@ -158,7 +158,7 @@ const quantityTyped = () => exactNumber(field('scarti-qty').value);
 /** Shows the cost of the loss in the form. */
 export function calcScartoCostLive() {
   const cost = priceOf(quantityTyped(), productOf(field('scarti-product').value));
-  write('scarti-cost', `${figures(cost)} €`);
+  write('scarti-cost', `${formatAmount(cost)} €`);
 }
 
 export async function saveScarto() {

@@ -2,12 +2,12 @@ import { html, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { dayFilter, filters } from '../../register/filters';
-import { daysOf, lastMonthIn } from '../../register/period';
+import { daysOf, lastMonthFilter } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
-import { figures, hasPrice } from '../../shell/prices';
+import { formatAmount, hasPrice } from '../../shell/prices';
 import { workingDay } from '../../workflow/working-day';
 import { catalogue } from '../product-record';
 import { matchingWaste, monthFigures } from './figures';
@@ -66,7 +66,7 @@ export function loadScartiHistory() {
   followWaste(store, startOfDay(usual));
 }
 
-const chosenDays = lastMonthIn('scarti-date-start', 'scarti-date-end');
+const chosenDays = lastMonthFilter('scarti-date-start', 'scarti-date-end');
 
 /** Shows the losses of the chosen days with the chosen reason. */
 export function applyScartiFilters() {
@@ -91,7 +91,7 @@ const entry = (waste: ListedWaste) => {
       <p class="record-name"><strong>${icon} ${waste.product_name}</strong> [${waste.product_code}]</p>
       <p class="record-value">-${waste.qty} ${waste.um}</p>
       ${recordOrigin(moment, `${text('js_scarti_lbl_op')}${waste.operatore}`)}
-      ${hasPrice(waste.cost) ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${figures(waste.cost)}</p>` : ''}
+      ${hasPrice(waste.cost) ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${formatAmount(waste.cost)}</p>` : ''}
       <p class="record-more">
         ${text('js_scarti_lbl_causale')}${nameOf(waste.reason)}
         ${waste.notes && html`<br />${text('js_scarti_lbl_note')}${waste.notes}`}

@@ -6,7 +6,7 @@ import { asMeasure, asName, asNumber, asStory, isUnknown, readAs } from '../../g
 import { readWatched } from '../../ground/watched';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
-import { figures } from '../../shell/prices';
+import { formatAmount } from '../../shell/prices';
 import { storeCollection } from '../../stores/store-record';
 
 /** Why a product was thrown away, as stored. */
@@ -106,7 +106,7 @@ export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
   filledText('js_scarti_azione_log', {
     qty,
     um,
-    costo: figures(cost),
+    costo: formatAmount(cost),
     causale: reason,
     note: notes || 'N/A',
   });

@@ -7,14 +7,14 @@ import { keepFresh, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { NoAnswer, pause } from '../../ground/timeouts';
 import { readWatched } from '../../ground/watched';
-import { readAllEquipmentEver } from '../../readings/equipment-record';
+import { readAllEquipmentWithDeleted } from '../../readings/equipment-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
 import { readAllSchedules } from '../../workflow/schedule-record';
-import { companyAtWork, keepsCalendarDay } from '../../workflow/working-day';
+import { keepsCalendarDay, startOfCompanyDay } from '../../workflow/working-day';
 import { readGroupSince } from '../register/group-record';
 import { figure } from './figure';
 import { linenFigures, readLinen, showLinen } from './linen-figures';
@@ -85,7 +85,7 @@ async function refresh(isWanted: () => boolean) {
     if (isWanted()) draw(found);
   };
   const midnight = startOfDay();
-  const { midnight: began, morning } = companyAtWork();
+  const { midnight: began, morning } = startOfCompanyDay();
   const recorded = readGroupSince(began, 'control room');
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
@@ -93,7 +93,7 @@ async function refresh(isWanted: () => boolean) {
     // Request equipment and schedules now, while thousands of today's records are still loading.
     return {
       stores,
-      equipment: awaitedLater(readAllEquipmentEver(names)),
+      equipment: awaitedLater(readAllEquipmentWithDeleted(names)),
       schedules: awaitedLater(readAllSchedules(names)),
     };
   });

@@ -1,5 +1,5 @@
-import { type EquipmentMap, type EquipmentType, machineCalled } from '../../readings/equipment-record';
-import { tellsOfAlarm } from '../../readings/judgement';
+import { type EquipmentMap, type EquipmentType, findMachine } from '../../readings/equipment-record';
+import { isAlarmOutcome } from '../../readings/judgement';
 import type { GroupRecord } from '../register/group-record';
 import { measuredOf } from '../register/row-facts';
 
@@ -29,11 +29,11 @@ export function machinesOf(
   for (const reading of newestFirst) {
     const { type, locale, macchinario = '' } = reading;
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
-    const machine = machineCalled(macchinario, equipment.get(locale));
+    const machine = findMachine(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
     // A machine that was renamed today is still the same one.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
-    const alarm = tellsOfAlarm(reading.esito) ? reading : undefined;
+    const alarm = isAlarmOutcome(reading.esito) ? reading : undefined;
     const state = states.get(key);
     if (state) state.alarm ??= alarm;
     else {

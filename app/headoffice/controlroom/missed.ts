@@ -2,7 +2,7 @@ import { isTill } from '../../frame/tabs';
 import { companyHour, timeOnBothClocks } from '../../ground/clock';
 import { may } from '../../ground/rights';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
-import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
+import { type LostPhase, readPhaseOutcomes, recordLostPhases } from '../../workflow/lost-phase-record';
 import { phasesOf, stateOn } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
 import { noActivity, type OpenPhase, openPhases } from './phases';
@@ -41,7 +41,7 @@ export const undonePhasesOn = (
  * missed, unless the user may only read.
  */
 export async function settleUndone(undone: UndonePhase[]) {
-  const found = await whatIsRecorded(undone);
+  const found = await readPhaseOutcomes(undone);
   const unknown = undone.filter((_, place) => !found[place]);
   const missed = unknown.filter(({ state }) => state === 'lost');
   const past = timeOnBothClocks();

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { may } from '../../ground/rights';
 import { asRecords } from '../../ground/stored';
 import { isFryer } from '../../readings/equipment-record';
-import { nameOf, passes } from '../../register/register-rows';
+import { isRowCompliant, nameOf } from '../../register/register-rows';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
 import type { CheckRow, GroupRecord, Lot } from './group-record';
@@ -55,7 +55,7 @@ export const signedPhase = (record: GroupRecord): Detail => ({
 function checkRow(row: CheckRow, record: GroupRecord) {
   const name = nameOf(row) || text('js_controllo');
   const value = row.valore ? String(row.valore) : '';
-  const tone = toneOf(passes(row));
+  const tone = toneOf(isRowCompliant(row));
   if (row.tipo === 'macchinari') {
     const isOil = isFryer(name, machineOf({ ...record, macchinario: name }));
     return html`<li class=${isOil ? 'warn' : 'info'}>${isOil ? '🍟' : '❄️'} ${name}: ${value}</li>`;

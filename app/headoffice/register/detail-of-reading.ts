@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { asNumber } from '../../ground/stored';
 import type { EquipmentType } from '../../readings/equipment-record';
-import { tellsOfAlarm } from '../../readings/judgement';
+import { isAlarmOutcome } from '../../readings/judgement';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, outcomeBox, passage, toneOf } from './detail-parts';
 import type { GroupRecord } from './group-record';
@@ -12,7 +12,7 @@ import { measuredOf } from './row-facts';
 export function reading(record: GroupRecord, machine?: EquipmentType): Detail {
   const measured = measuredOf(record, machine);
   const action = record.azione_correttiva || record.azione;
-  const tone = toneOf(!action && !tellsOfAlarm(record.esito));
+  const tone = toneOf(!action && !isAlarmOutcome(record.esito));
   const [title, icon] = titleOf(measured);
   return {
     title,

@@ -6,7 +6,7 @@ import { operatorName } from '../../register/register-record';
 import { _resetSysModal, showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
-import { dayInGreenwich } from '../../workflow/checklist-record';
+import { utcDay } from '../../workflow/checklist-record';
 import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
@@ -42,7 +42,7 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
       id="btn-giustifica-sa"
       type="button"
       class="btn"
-      @click=${() => salvaGiustificazioneSA(docId, fase, data_str || dayInGreenwich(new Date(timestamp)), locale)}
+      @click=${() => salvaGiustificazioneSA(docId, fase, data_str || utcDay(new Date(timestamp)), locale)}
     >
       ${spoken('✍️ Firma e Giustifica nel Registro', '✍️ Sign and Justify in the Register')}
     </button>

@@ -1,5 +1,9 @@
 import { readMany } from '../../ground/bulk';
-import { type EquipmentMap, type EquipmentType, readAllEquipmentEver } from '../../readings/equipment-record';
+import {
+  type EquipmentMap,
+  type EquipmentType,
+  readAllEquipmentWithDeleted,
+} from '../../readings/equipment-record';
 import { findConfigInMap } from '../../register/register-record';
 import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
@@ -17,7 +21,7 @@ export function loadOrigins() {
   async function read() {
     const stores = await readMany({ from: storeRecords() });
     for (const { id, data } of stores) if (data.type === 'rooms') rooms.add(id);
-    equipment = await readAllEquipmentEver(stores.map(({ id }) => id));
+    equipment = await readAllEquipmentWithDeleted(stores.map(({ id }) => id));
     machines.clear();
   }
 

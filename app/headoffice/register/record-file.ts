@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { fileAddress } from '../../ground/files';
-import { fileOf } from '../../shell/pictures';
+import { fileFromDataUrl } from '../../shell/pictures';
 import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 
 /** Matches a file stored inside the record. Other types are refused: an SVG, for example, could run scripts here. */
@@ -24,7 +24,7 @@ export function fileLink(
 const A_MINUTE = 60_000;
 
 function openEmbedded(stored: string) {
-  const file = fileOf(stored);
+  const file = fileFromDataUrl(stored);
   if (isOnHomeScreen()) return saveFile(file, file.type.replace('/', '.'));
   const address = URL.createObjectURL(file);
   window.open(address, '_blank', 'noopener');

@@ -1,6 +1,6 @@
 import { isMissed } from '../../cleaning/cleaning-record';
 import { type EquipmentType, isFryer } from '../../readings/equipment-record';
-import { passes } from '../../register/register-rows';
+import { isRowCompliant } from '../../register/register-rows';
 import { spoken, type TextKey, text } from '../../shell/dictionary';
 import { phaseName } from '../../workflow/phase-texts';
 import type { Origin } from './categories';
@@ -123,7 +123,7 @@ const lostPhase = (record: GroupRecord): PartialFacts => ({
 
 function signedPhase(record: GroupRecord, { isRoom }: Origin): PartialFacts {
   const rows = record.dati!;
-  const isFine = rows.every(passes);
+  const isFine = rows.every(isRowCompliant);
   const phase = phaseOf(record).toUpperCase();
   return {
     kind: rows.every(({ tipo }) => tipo === 'macchinari')

@@ -10,7 +10,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
-import { changeField, goOnWithReturn } from '../../shell/typing';
+import { changeField, focusNextOnEnter } from '../../shell/typing';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
@@ -66,7 +66,7 @@ const controlsOf = (form: HTMLElement) => [
 const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`
-  <form id="laundry-card" class="card stack" novalidate @keydown=${goOnWithReturn} @submit=${saveLaundryMovement}>
+  <form id="laundry-card" class="card stack" novalidate @keydown=${focusNextOnEnter} @submit=${saveLaundryMovement}>
     <label class="field">
       <span>${spoken('Tipo di Operazione', 'Type of Movement')}</span>
       <select id="laundry-type" @change=${updateLaundryTheme}>

@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
 import { inField, storePhoto } from '../../shell/photo-storage';
 import { saveForm } from '../../shell/saving';
-import { goOnWithReturn } from '../../shell/typing';
+import { focusNextOnEnter } from '../../shell/typing';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry, newEntry } from './legionella-record';
 
@@ -40,7 +40,7 @@ const tab = () => html`
         </label>
         <label class="field">
           <span>${text('js_esito_breve')}</span>
-          <input id="leg-doc-esito" type="text" autocomplete="off" placeholder=${text('js_esito_breve_ph')} @keydown=${goOnWithReturn} />
+          <input id="leg-doc-esito" type="text" autocomplete="off" placeholder=${text('js_esito_breve_ph')} @keydown=${focusNextOnEnter} />
         </label>
         <label class="field">
           <span>${text('js_allega_referto')}</span>

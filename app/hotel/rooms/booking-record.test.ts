@@ -4,10 +4,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { companyDay, companyTime, storeNow } from '../../ground/clock';
 import { connectDatabase } from '../../ground/database';
 import type { StoredChecklist } from '../../workflow/checklist-record';
-import type { Departed } from '../../workflow/minibar/minibar';
+import type { DepartedGuest } from '../../workflow/minibar/minibar';
 import {
   billOf,
-  departedFrom,
+  departedGuestsOf,
   fridgeOf,
   type RoomRecord,
   roomRecord,
@@ -15,7 +15,7 @@ import {
 import { countsInRoom, isStillAsLeft, recentRecords, recordsOf } from '../../workflow/recent-records';
 import { roomState } from '../../workflow/room-state';
 import { DEFAULT_SCHEDULE } from '../../workflow/schedule-record';
-import { assemble, type OpenPhase } from '../../workflow/signing/open-phase';
+import { buildOpenPhase, type OpenPhase } from '../../workflow/signing/open-phase';
 import { signRoom } from '../../workflow/signing/signing-record';
 import { cancelBooking, checkOut, type RoomBooking, saveBooking } from './booking-record';
 
@@ -83,7 +83,7 @@ class Room {
   remembered: RoomRecord | undefined;
   /** Guests whose pieces the maid has recorded. */
   readonly found: string[] = [];
-  readonly paid: Departed[] = [];
+  readonly paid: DepartedGuest[] = [];
 
   constructor(
     readonly name: string,
@@ -227,7 +227,7 @@ class Room {
     const now = +storeNow();
     const fridge = fridgeOf(this.remembered && this.chance(0.3) ? this.remembered : record);
     const opening = { store: this.name, phase: asked, place: '', early: false, since: new Date(now) };
-    const open = assemble(
+    const open = buildOpenPhase(
       { ...opening, day: companyDay(now) },
       {
         checks: [],
@@ -263,9 +263,9 @@ class Room {
   }
 
   /** The unpaid bills with their guests. */
-  get bills(): Departed[] {
+  get bills(): DepartedGuest[] {
     const { record } = this;
-    return [{ ospite: record.guest ?? '', consumo: billOf(record) }, ...departedFrom(record)];
+    return [{ ospite: record.guest ?? '', consumo: billOf(record) }, ...departedGuestsOf(record)];
   }
 
   check() {
@@ -314,6 +314,6 @@ test.each<[string, string, string, string, number?]>([
   records.set(path, { ...stay, arrivato_il, minibar_consumo_attuale: consumo });
   await saveBooking('Camera', stay, { ...stay, guest, checkIn, checkOut: '2026-03-06' });
   const room = records.get(path) as RoomRecord;
-  const bills = [{ ospite: room.guest, consumo: billOf(room) }, ...departedFrom(room)];
+  const bills = [{ ospite: room.guest, consumo: billOf(room) }, ...departedGuestsOf(room)];
   expect(bills.filter((bill) => Object.keys(bill.consumo).length)).toEqual([{ ospite: debtor, consumo }]);
 });

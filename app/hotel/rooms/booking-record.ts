@@ -6,7 +6,7 @@ import { asList, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
-import type { Departed } from '../../workflow/minibar/minibar';
+import type { DepartedGuest } from '../../workflow/minibar/minibar';
 import {
   areSameBills,
   billOf,
@@ -156,7 +156,7 @@ function keepPreviousBill(room: RoomRecord, next: string): object {
   if (!consumo || !Object.keys(billOf(room)).length || (ospite && ospite === next)) return {};
   return {
     minibar_consumo_attuale: deleteField(),
-    minibar_ospiti_partiti: [...(asList(minibar_ospiti_partiti) as Departed[]), { ospite, consumo }],
+    minibar_ospiti_partiti: [...(asList(minibar_ospiti_partiti) as DepartedGuest[]), { ospite, consumo }],
   };
 }
 

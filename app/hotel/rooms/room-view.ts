@@ -8,7 +8,7 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dia
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
-import { fromNowOn } from '../../shell/unsaved';
+import { trackEdits } from '../../shell/unsaved';
 import { charges, chargesOfDeparted } from '../../workflow/minibar/minibar-account';
 import { billOf, readRoom } from '../../workflow/minibar/minibar-record';
 import {
@@ -39,7 +39,7 @@ export function clearRoom() {
 }
 
 /** Draws the current room's card, unless the user has started to fill it in meanwhile. */
-export async function loadRoomsGrid(isEdited = fromNowOn()) {
+export async function loadRoomsGrid(isEdited = trackEdits()) {
   const room = openStore();
   if (!room) return;
   const isLatest = nextDraw();
@@ -143,7 +143,7 @@ async function change(
   if (shown?.room !== room) return;
   const { booking } = shown;
   const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
-  const isEdited = fromNowOn();
+  const isEdited = trackEdits();
   const refresh = () => refreshRoom(room, card, isEdited);
   const failed = (error: Error) => reportFailure(room, error, refresh);
   if (!(await locked(card, () => save({ button, write: () => write(booking), failed })))) return;
@@ -155,7 +155,7 @@ async function change(
  * Refreshes the list only after the room has been read, so that it shows the change. Until then the card is locked: a
  * user could type the next guest into the old booking.
  */
-async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof fromNowOn>) {
+async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof trackEdits>) {
   if (openStore() === room) await locked(card, () => loadRoomsGrid(isEdited));
   else await readBooking(room).catch(console.warn);
   operations.loadLocalesForSelection(true);

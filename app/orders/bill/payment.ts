@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { openStore } from '../../ground/state';
 import { type Account, accountOf } from '../../ordering/account';
 import { isTakeaway, type Order } from '../../ordering/order';
-import { givenBackAsSeen, settledAtTill } from '../../ordering/payments';
+import { applySeenRefund, settledAtTill } from '../../ordering/payments';
 import { showCustomAlert, showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
@@ -34,7 +34,7 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
     const { order } = await changeOrder(store, id, (stored) => {
       paid = accountOf(stored, perCover(stored)).due;
       return isGivenBack
-        ? givenBackAsSeen(stored, seen, perCover(stored))
+        ? applySeenRefund(stored, seen, perCover(stored))
         : paymentOf(stored, stato_pagamento);
     });
     now = order && accountOf(order, perCover(order));

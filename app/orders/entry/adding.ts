@@ -14,7 +14,13 @@ import {
   isSoldOut,
   stockOf,
 } from '../../ordering/menu';
-import { ADDED, courseOf, ITSELF, nextFreeCourse, type OrderLine } from '../../ordering/order';
+import {
+  ADDING_PRESSES,
+  courseOf,
+  LINE_IDENTITY,
+  nextFreeCourse,
+  type OrderLine,
+} from '../../ordering/order';
 import {
   changedSince,
   entry,
@@ -126,8 +132,8 @@ let presses: Press[] = [];
 let pressesFor = opened;
 
 const identityOf = (line: OrderLine) => {
-  line[ITSELF] ??= {};
-  return line[ITSELF];
+  line[LINE_IDENTITY] ??= {};
+  return line[LINE_IDENTITY];
 };
 
 function addPortion(position: number, isApart: boolean) {
@@ -135,7 +141,7 @@ function addPortion(position: number, isApart: boolean) {
   if (pressesFor !== opened) [pressesFor, presses] = [opened, []];
   const press: Press = isApart ? { beside: identityOf(line) } : {};
   presses.push(press);
-  const portion = { qty: 1, [ADDED]: [press] };
+  const portion = { qty: 1, [ADDING_PRESSES]: [press] };
   entry.CARRELLO_COMANDA = isApart
     ? withPortion(entry.CARRELLO_COMANDA, { ...newPortionOf(line, hasEnded(position)), ...portion })
     : entry.CARRELLO_COMANDA.map((other) => (other === line ? withMore(line, portion) : other));
@@ -148,12 +154,12 @@ function addPortion(position: number, isApart: boolean) {
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
-  const isHere = (press: Press) => line[ADDED]?.includes(press) === true;
+  const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
   // After one of several portions got a note, both lines list this press of "+": prefer the unsent line.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
-    isHere(press) ? line : unsentFirst.find((other) => other[ADDED]?.includes(press));
+    isHere(press) ? line : unsentFirst.find((other) => other[ADDING_PRESSES]?.includes(press));
   const wasHere = (press: Press) =>
     press.beside ? press.beside === identityOf(line) && holderOf(press) : isHere(press);
   const last = left.findLast(wasHere) ?? left.findLast(isHere);

@@ -7,9 +7,9 @@ import { costOfLines, exact, sumOf } from '../../ordering/account';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { doubtsAbout } from '../../ordering/price-check';
 import { spoken } from '../../shell/dictionary';
-import { inSight } from '../../shell/in-sight';
+import { visiblePart } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
-import { drawUnderFingers } from '../../shell/stray-taps';
+import { drawWithTapGuard } from '../../shell/stray-taps';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { missingOrders } from '../orders-missing';
 import { cartFooter } from './cart-footer';
@@ -46,7 +46,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const sortedLines = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))
     .sort((one, other) => one.course - other.course);
-  const shown = inSight(sortedLines, linesPerScreen());
+  const shown = visiblePart(sortedLines, linesPerScreen());
   const courses = [...new Set(shown.map(({ course }) => course))];
   const keys = lineKeys(lines);
   if (added) unfoldedKey = keys[lines.indexOf(added)];
@@ -114,7 +114,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
 /** Shows the buttons of the touched line. The lines below it move, so they ignore the second tap of a double tap. */
 function unfold(name: string, position: number) {
   unfoldedKey = name;
-  drawUnderFingers(field('comanda-righe'), () => {
+  drawWithTapGuard(field('comanda-righe'), () => {
     renderCarrelloPOS();
     const line = lineAt(position);
     for (const part of [line?.querySelector('b'), line?.lastElementChild])

@@ -6,7 +6,7 @@ import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
 import { twoDigits } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { drawInSightFirst } from '../../shell/in-sight';
+import { drawVisibleFirst } from '../../shell/in-sight';
 import { drawLayer } from '../../shell/layers';
 import { openSheet } from '../../shell/sheets';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
@@ -85,7 +85,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
   show('comanda-coperti', isTable);
   show('comanda-orologio', isTable);
   startClock(isTable ? order?.timestamp_invio : undefined);
-  drawInSightFirst(() => {
+  drawVisibleFirst(() => {
     renderCategoriePOS();
     entryChanged();
   });

@@ -6,7 +6,7 @@ import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
 import { spoken } from '../../shell/dictionary';
-import { drawInSightFirst, inSight } from '../../shell/in-sight';
+import { drawVisibleFirst, visiblePart } from '../../shell/in-sight';
 import { euro, hasPrice } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
@@ -55,7 +55,7 @@ const SCREENFUL = 40;
 
 export function selezionaCategoriaPOS(position: number) {
   entry.CATEGORIA_POS_ATTIVA = position;
-  drawInSightFirst(renderCategoriePOS);
+  drawVisibleFirst(renderCategoriePOS);
   field('comanda-piatti').scrollTop = 0;
 }
 
@@ -83,7 +83,7 @@ export function showSeats() {
 const dishes = (list: Dish[], part?: FormulaPart) =>
   list.length
     ? html`<div class="dishes">${repeat(
-        inSight(list, SCREENFUL),
+        visiblePart(list, SCREENFUL),
         ({ id_catalogo }) => id_catalogo,
         (dish, place) => card(dish, place, part),
       )}</div>`

@@ -5,7 +5,7 @@ import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
 import { type Category, menuFrom, portionsByDish, sell } from '../../ordering/menu';
 import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
-import { type Sending, sent, slipsOf } from '../../ordering/sending';
+import { orderAfterSending, type Sending, slipsOf } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
 import { queueOrder } from '../../printing/print-routing';
 import { isPrinter, printersWithin } from '../../printing/printer-record';
@@ -62,7 +62,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const menu = menuFrom(before);
       // Use the cover charge of the stored order: dishes of a closed order may join an order with another charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
-      const { order, news, moved } = sent(charged, menu, now, stored?.data());
+      const { order, news, moved } = orderAfterSending(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));
 
       if (stored)

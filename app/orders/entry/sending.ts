@@ -7,7 +7,7 @@ import { courseOf, isCourseCalled, isTakeaway } from '../../ordering/order';
 import { ChangedTwice, namesOf } from '../../ordering/sending';
 import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
-import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { isOutcomeUnknown, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { OrderIsClosed, waitForArrival } from '../order-record';
 import { chiudiModaleComanda } from './closing';
@@ -193,7 +193,7 @@ function showSendingError(error: Error) {
     );
   }
   console.warn(error);
-  if (isUndecided(error))
+  if (isOutcomeUnknown(error))
     return showCustomAlert(
       spoken(
         html`Il server non ha ancora risposto: l'ordine può essere già arrivato. Premi di nuovo INVIA, conta una volta sola.`,

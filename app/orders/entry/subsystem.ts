@@ -4,7 +4,7 @@ import { exposeValues } from '../../ground/globals';
 import { hide, isDisplayed } from '../../ground/page';
 import { whenStoreIsLeft } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { countUnsaved } from '../../shell/unsaved';
+import { addUnsavedCheck } from '../../shell/unsaved';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
 import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
@@ -108,6 +108,6 @@ export const orderEntry = {
     whenClosed(checkUnconfirmedOrder);
     COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || checkUnconfirmedOrder());
     whenStoreIsLeft(closeOrderDialogs);
-    countUnsaved(() => isDisplayed(DIALOG) && hasUnsentChanges());
+    addUnsavedCheck(() => isDisplayed(DIALOG) && hasUnsentChanges());
   },
 } satisfies Subsystem;

@@ -9,7 +9,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { isMistyped, isMistypedPrice } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { fromNowOn } from '../../shell/unsaved';
+import { trackEdits } from '../../shell/unsaved';
 import { openConfiguraTavoli } from '../room/rooms-editor';
 import { type EnteredOptions, optionsToStore, validationError } from './entered-options';
 import { areOptionsRead, CONFIG_COMANDE_PREFS, changeOptions } from './options-record';
@@ -278,7 +278,7 @@ export async function salvaOpzioniComande() {
   const known = CONFIG_COMANDE_PREFS.value;
   const changes = changesOf(optionsToStore(entered), openedOptions);
   const options = { ...known, ...changes };
-  const isTypedOn = fromNowOn();
+  const isTypedOn = trackEdits();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;
   CONFIG_COMANDE_PREFS.value = options;

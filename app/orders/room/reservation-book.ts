@@ -1,5 +1,11 @@
 import { html, nothing, render } from 'lit-html';
-import { goesOnTyping, goToForm, isTypedIn, listThenForm, noteFilled } from '../../frame/list-then-form';
+import {
+  goToForm,
+  hasUnsavedInput,
+  listThenForm,
+  markFormFilled,
+  staysInForm,
+} from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
@@ -16,7 +22,7 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
-import { goOnWithReturn } from '../../shell/typing';
+import { focusNextOnEnter } from '../../shell/typing';
 import { automaticDayOf, dayOfTime } from '../expected';
 import {
   addReservation,
@@ -57,7 +63,7 @@ export const reservationBook: Sheet = {
     add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
     change: { isOn: () => ID_PRENOTAZIONE_IN_MODIFICA, end: startNewReservation },
     form: html`
-      <form id="reservation-form" class="stack" novalidate @keydown=${goOnWithReturn} @submit=${salvaNuovaPrenotazione}>
+      <form id="reservation-form" class="stack" novalidate @keydown=${focusNextOnEnter} @submit=${salvaNuovaPrenotazione}>
         <h3 id="reservation-entered"></h3>
         <label class="field">
           <span>${spokenLabel('Nome Prenotazione *', 'Name *')}</span>
@@ -180,7 +186,7 @@ function setEditedReservation(id: string | null) {
 function fillForm(id: string | null, reservation?: EnteredReservation) {
   isSameFilling = startFilling();
   loadedReservation = reservation ?? {};
-  noteFilled(element('reservation-form')!);
+  markFormFilled(element('reservation-form')!);
   setEditedReservation(id);
   emptyFields(element('reservation-form')!, ['reservation-day']);
   field('reservation-people').value = String(reservation?.coperti || 2);
@@ -221,7 +227,7 @@ export const refreshTables = () =>
  */
 export async function apriModificaPrenotazioneTavolo(id: string) {
   const form = element('reservation-form')!;
-  if (isTypedIn(form) && (await goesOnTyping(form, id === ID_PRENOTAZIONE_IN_MODIFICA))) return;
+  if (hasUnsavedInput(form) && (await staysInForm(form, id === ID_PRENOTAZIONE_IN_MODIFICA))) return;
   const reservation = PRENOTAZIONI_MAP.value[id];
   if (!reservation) return;
   fillForm(id, reservation);

@@ -7,11 +7,11 @@ import { tableKey } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { drawInSightFirst, inSight } from '../../shell/in-sight';
+import { drawVisibleFirst, visiblePart } from '../../shell/in-sight';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { fromNowOn } from '../../shell/unsaved';
+import { trackEdits } from '../../shell/unsaved';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import {
   type Pressed,
@@ -81,7 +81,7 @@ export async function openConfiguraTavoli() {
       spoken('Accesso Negato', 'Access Denied'),
       '⛔',
     );
-  drawInSightFirst(renderSaleConfigList);
+  drawVisibleFirst(renderSaleConfigList);
   openSheet(EDITOR);
 }
 
@@ -116,7 +116,7 @@ const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => htm
       ${arrow('⬇️', spoken('Sposta Giù', 'Move down'), position < last, () => spostaSala(position, 1))}
     </header>
     <ul class="room-tables">
-      ${inSight(tavoli, SCREENFUL).map(
+      ${visiblePart(tavoli, SCREENFUL).map(
         (tavolo, table) => html`
           <li>
             ${arrow('◀️', spoken('Sposta a Sinistra', 'Move left'), table > 0, () => spostaTavolo(position, table, -1))}
@@ -158,7 +158,7 @@ export async function addSalaComande() {
       spoken('Dati Errati', 'Wrong Data'),
     );
   // Empty the form after the save, unless the user has typed on. A second press must not create the room again.
-  const isTypedOn = fromNowOn();
+  const isTypedOn = trackEdits();
   const empty = () => isTypedOn(name.form!) || name.form!.reset();
   await whileButtonWorks('btn-add-room', '⏳...', async () => {
     await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count], empty);

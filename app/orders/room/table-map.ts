@@ -7,7 +7,7 @@ import { accountOf } from '../../ordering/account';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
-import { AWAITED } from '../../shell/listed';
+import { LOADING_PLACEHOLDER } from '../../shell/listed';
 import { save } from '../../shell/saving';
 import { areOptionsRead, CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import {
@@ -36,7 +36,7 @@ export function renderViewSala(place: HTMLElement) {
         <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 ${spoken('PRENOTAZIONI', 'RESERVATIONS')}</button>
       </header>
       ${missingOrders()}
-      ${isMapReady() ? rooms() : ordersTrouble.value ? nothing : AWAITED}
+      ${isMapReady() ? rooms() : ordersTrouble.value ? nothing : LOADING_PLACEHOLDER}
     `,
     place,
   );

@@ -1,5 +1,5 @@
 import { isGuestOrder, isReadyForPickUp, type Order } from '../../ordering/order';
-import { isBrought, type PickUp } from '../../ordering/service-options';
+import { isAssumedServed, type PickUp } from '../../ordering/service-options';
 
 /** The state of a table. The last three call a waiter. */
 export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
@@ -8,7 +8,7 @@ export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto'
 export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): TableState {
   if (!order) return 'libero';
   if (order.richiesta_cliente) return order.richiesta_cliente === 'conto' ? 'conto' : 'servizio';
-  if (isReadyForPickUp(order) && !isBrought(order, pickUp, now)) return 'ritirare';
+  if (isReadyForPickUp(order) && !isAssumedServed(order, pickUp, now)) return 'ritirare';
   return order.carrello.length ? 'occupato' : 'aperto';
 }
 

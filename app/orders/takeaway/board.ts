@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { calendarDay, longDayText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
-import { AWAITED } from '../../shell/listed';
+import { LOADING_PLACEHOLDER } from '../../shell/listed';
 import { sellingDay } from '../../workflow/working-day';
 import { areOrdersRead, COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
 import { missingOrders } from '../orders-missing';
@@ -33,7 +33,7 @@ export function renderViewAsporto(place: HTMLElement) {
       </header>
       ${missingOrders()}
       ${areScheduledOpen && areOrdersRead.value ? scheduled(orders) : nothing}
-      ${areOrdersRead.value ? today(orders) : ordersTrouble.value ? nothing : AWAITED}
+      ${areOrdersRead.value ? today(orders) : ordersTrouble.value ? nothing : LOADING_PLACEHOLDER}
       <section class="takeaway-past">
         <header class="toolbar">
           <h2 class="push">📜 ${spoken('Storico Asporti (Oggi)', 'Orders closed today')}</h2>

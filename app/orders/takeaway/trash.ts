@@ -4,9 +4,9 @@ import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { OpenOrder, Order } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
-import { isUndecided, showCustomConfirm, showFailure } from '../../shell/dialogs';
+import { isOutcomeUnknown, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
-import { AWAITED, listed } from '../../shell/listed';
+import { LOADING_PLACEHOLDER, listed } from '../../shell/listed';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { paidNote } from '../bill/warnings';
 import {
@@ -84,7 +84,11 @@ function drawTrash() {
   const now = +storeNow();
   const orders = binned().filter((order) => timeInTrash(order, now) >= 0);
   const none = spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
-  const missing = ordersTrouble.value ? missingOrders() : areOrdersRead.value ? undefined : AWAITED;
+  const missing = ordersTrouble.value
+    ? missingOrders()
+    : areOrdersRead.value
+      ? undefined
+      : LOADING_PLACEHOLDER;
   render(
     orders.length || !missing ? listed(orders, (order) => row(order, now), none) : missing,
     field('takeaway-trash'),
@@ -120,7 +124,7 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
       await restoreOrder(store, id, (order) => tellKitchen(store, order));
     } catch (error) {
       console.warn(error);
-      if (isUndecided(error)) return showFailure('', error);
+      if (isOutcomeUnknown(error)) return showFailure('', error);
       window.alert(spoken('Errore durante il recupero.', 'The order could not be restored.'));
     }
   });

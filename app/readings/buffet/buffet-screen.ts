@@ -7,7 +7,7 @@ import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
-import { AWAITED, listed } from '../../shell/listed';
+import { LOADING_PLACEHOLDER, listed } from '../../shell/listed';
 import { isMistypedTemperature } from '../../shell/mistyped';
 import { saveForm } from '../../shell/saving';
 import {
@@ -111,7 +111,9 @@ export function loadActiveBuffets() {
 
 const showExposures = () =>
   render(
-    exposures.value ? listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records') : AWAITED,
+    exposures.value
+      ? listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records')
+      : LOADING_PLACEHOLDER,
     element('buffet-active-list')!,
   );
 

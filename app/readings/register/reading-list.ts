@@ -7,7 +7,7 @@ import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
-import { CONFIG_MACCHINARI, isFryer, machineCalled } from '../equipment-record';
+import { CONFIG_MACCHINARI, findMachine, isFryer } from '../equipment-record';
 import { readingsOf, type StoredReading } from '../reading-record';
 import { readingRow } from './reading-row';
 
@@ -53,7 +53,7 @@ export function loadRegistro() {
 }
 
 const typeOf = (machine: string) =>
-  machineCalled(machine, CONFIG_MACCHINARI.value)?.type ?? (isFryer(machine) ? 'olio' : undefined);
+  findMachine(machine, CONFIG_MACCHINARI.value)?.type ?? (isFryer(machine) ? 'olio' : undefined);
 
 /** Fills the machine filter for the chosen type, and selects all. */
 export const updateMacchinariFilterOptions = () => offerMachines('ALL');
@@ -80,7 +80,7 @@ export function applyLocalFilters() {
   const [type, machine] = [field('filter-type').value, field('filter-machine').value];
   const passing = loaded.filter(
     ({ macchinario }) =>
-      (machine === 'ALL' || machineCalled(macchinario, CONFIG_MACCHINARI.value)?.name === machine) &&
+      (machine === 'ALL' || findMachine(macchinario, CONFIG_MACCHINARI.value)?.name === machine) &&
       (type === 'ALL' || (typeOf(macchinario) ?? 'freddo') === type),
   );
   if (passing.length) showRows(passing);

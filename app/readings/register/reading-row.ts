@@ -5,7 +5,7 @@ import { operatorName } from '../../register/register-record';
 import { spoken, text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import { equipmentIcon } from '../equipment-texts';
-import { tellsOfAlarm } from '../judgement';
+import { isAlarmOutcome } from '../judgement';
 import type { StoredReading } from '../reading-record';
 import { kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
 
@@ -14,7 +14,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
   const { azione_correttiva: action, note } = reading;
   const photo = fileAddress(reading.url_immagine);
   // Check the outcome as well: a sensor's alarm has no corrective action.
-  const tone = action || tellsOfAlarm(outcomeOf(reading)) ? 'bad' : 'ok';
+  const tone = action || isAlarmOutcome(outcomeOf(reading)) ? 'bad' : 'ok';
   return html`
     <li class=${tone}>
       <p class="record-name">

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { element, hide, show, write } from '../../ground/page';
 import { dayFilter, periods } from '../../register/filters';
-import { type Preset, shownDays } from '../../register/period';
+import { type Preset, periodFilter } from '../../register/period';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
@@ -54,7 +54,7 @@ export const trendControls = (
 };
 
 const daysIn = (panel: TrendPanel) =>
-  shownDays(`${panel}-period`, `${panel}-date-start`, `${panel}-date-end`);
+  periodFilter(`${panel}-period`, `${panel}-date-start`, `${panel}-date-end`);
 
 /** The days that each chart shows. */
 export const trendDays = { graph: daysIn('graph'), 'sa-graph': daysIn('sa-graph') };

@@ -1,12 +1,12 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
 import { saysAnyOf } from '../../headoffice/register/row-facts';
 import { type EquipmentType, isFryer } from '../../readings/equipment-record';
-import { tellsOfAlarm } from '../../readings/judgement';
+import { isAlarmOutcome } from '../../readings/judgement';
 
 type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
 
 export const isBadReading = (record: Counted) =>
-  String(record.type).toUpperCase() === 'TEMPERATURE' && tellsOfAlarm(record.esito);
+  String(record.type).toUpperCase() === 'TEMPERATURE' && isAlarmOutcome(record.esito);
 
 /** Counts bad readings, those of fryers separately, and late records. A late bad reading counts as both. */
 export function alarmsIn<Record extends Counted>(

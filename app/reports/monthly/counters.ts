@@ -4,7 +4,7 @@ import { pause } from '../../ground/timeouts';
 import { readGroupSince, whenGroupRecords } from '../../headoffice/register/group-record';
 import { loadOrigins, type Origins } from '../../headoffice/register/origins';
 import { followOpenTickets } from '../../tickets/ticket-record';
-import { companyAtWork } from '../../workflow/working-day';
+import { startOfCompanyDay } from '../../workflow/working-day';
 import { alarmsIn, isBadReading } from './alarms';
 
 const TICKETS = 'unsubWelcomeTickets';
@@ -24,7 +24,7 @@ let counting: Count | undefined;
 /** Shows the number of open tickets and of today's alarms on the head office's menu, and keeps it current. */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
-  counting = { midnight: companyAtWork().midnight, stop: stopOf(TICKETS) };
+  counting = { midnight: startOfCompanyDay().midnight, stop: stopOf(TICKETS) };
   countAlarms(counting);
 }
 
@@ -60,7 +60,7 @@ export function keepCountersRunning() {
   });
   const look = () => {
     if (!counting) return;
-    const isOfToday = +counting.midnight === +companyAtWork().midnight;
+    const isOfToday = +counting.midnight === +startOfCompanyDay().midnight;
     if (!isOfToday || counting.hasFailed || !counting.stop || counting.stop !== stopOf(TICKETS))
       countForMenu();
   };

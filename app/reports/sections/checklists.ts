@@ -3,7 +3,7 @@ import { asRecords } from '../../ground/stored';
 import type { CheckRow, Lot } from '../../headoffice/register/group-record';
 import { saysAnyOf } from '../../headoffice/register/row-facts';
 import { isFryer } from '../../readings/equipment-record';
-import { nameOf, passes } from '../../register/register-rows';
+import { isRowCompliant, nameOf } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
 import type { ReportedRecord } from '../gathering';
@@ -63,7 +63,7 @@ const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
 /** Returns a record's outcome: `ANOMALOUS` if a check that `counts` selects has failed. A late record stays late. */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
-  if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row)))
+  if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !isRowCompliant(row)))
     return ANOMALOUS;
   const isGood =
     !saysAnyOf(record, 'NON CONFORME') && saysAnyOf(record, 'COMPLETED', 'COMPLETATO', 'CONFORME');
@@ -105,7 +105,7 @@ export function phaseOf({ fase, is_daily_mode }: ReportedRecord) {
 const checkName = (row: CheckRow) => nameOf(row) || printLine('js_controllo', '/');
 
 const tick = (row: CheckRow) =>
-  html`<li>${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>${row.valore ? remark(html`${printLine('js_nota_lbl', '/')} ${row.valore}`) : nothing}</li>`;
+  html`<li>${isRowCompliant(row) ? '✅' : '❌'} <b>${checkName(row)}</b>${row.valore ? remark(html`${printLine('js_nota_lbl', '/')} ${row.valore}`) : nothing}</li>`;
 
 const remark = (words: unknown) => html`<i class="line bad">(${words})</i>`;
 

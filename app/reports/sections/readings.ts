@@ -6,7 +6,7 @@ import { limitText } from '../../readings/equipment-texts';
 import { dateAndTimeText } from '../../shell/dates';
 import type { TextKey } from '../../shell/dictionary';
 import { printLine } from '../../shell/pdf';
-import { getPrintText, translateDBValue, wordOf } from '../../shell/print-texts';
+import { getPrintText, storedWordKey, translateDBValue } from '../../shell/print-texts';
 import type { ReportedRecord } from '../gathering';
 import { type Column, type Section, storeColumn } from '../section';
 
@@ -172,7 +172,7 @@ function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRec
     look: 'strong',
     cell: outcome,
     isAlarm(record) {
-      const word = wordOf(record.esito);
+      const word = storedWordKey(record.esito);
       return word ? words.includes(word) : saysAnyOf(record, ...parts);
     },
   };

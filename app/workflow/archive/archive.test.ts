@@ -1,13 +1,13 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { loadAllTables, setLanguage } from '../../shell/dictionary';
-import { readDailyModeFrom } from '../../shell/print-texts';
+import { setOnePhaseCheck } from '../../shell/print-texts';
 import { archivedPhase, failedChecks, outcomeOf } from './checklist-facts';
 import { completion, type DayRecord, toneOf } from './completion';
 
 beforeAll(loadAllTables);
 beforeEach(() => {
   setLanguage('it');
-  readDailyModeFrom(() => false);
+  setOnePhaseCheck(() => false);
 });
 
 describe('the archive', () => {
@@ -22,7 +22,7 @@ describe('the archive', () => {
   });
 
   test('an opening is shown as the single daily phase if the store now has only one', () => {
-    readDailyModeFrom(() => true);
+    setOnePhaseCheck(() => true);
     expect(archivedPhase('APERTURA', false)).toBe('FASE UNICA');
   });
 

@@ -1,6 +1,6 @@
 import { asMap, asRecords } from '../../ground/stored';
 import type { RegisterRecord } from '../../register/register-record';
-import { nameOf, passes, type StoredRow } from '../../register/register-rows';
+import { isRowCompliant, nameOf, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
 import { questionsOf } from '../signing/phase-tasks';
 
@@ -41,7 +41,7 @@ export function completion(
     const rows = rowsOf(record);
     if (rows) {
       for (const row of rows)
-        if (row.tipo !== 'prodotto' && row.tipo !== 'macchinari' && passes(row))
+        if (row.tipo !== 'prodotto' && row.tipo !== 'macchinari' && isRowCompliant(row))
           count(phaseOfCheck.get(plain(nameOf(row))) ?? phase, 1);
     } else if (record.type === 'checklist' && record.esito === 'COMPLETED') count(phase, expected(phase));
   }

@@ -7,7 +7,7 @@ import { readOnServer } from '../../ground/reading';
 import { during } from '../../ground/selection';
 import { asText } from '../../ground/stored';
 import { doneAt, registerRecords } from '../../register/register-record';
-import { nameOf, passes } from '../../register/register-rows';
+import { isRowCompliant, nameOf } from '../../register/register-rows';
 import { dateText, timeText } from '../../shell/dates';
 import { label, type TextKey, text } from '../../shell/dictionary';
 import { openSheet, type Sheet } from '../../shell/sheets';
@@ -130,7 +130,7 @@ const recordBox = (record: DayRecord) => {
         ? html`<ul class="day-log-rows">${rows.map(
             (row) => html`
               <li>
-                ${passes(row) ? '✅' : '❌'} ${nameOf(row) || text('js_controllo')}
+                ${isRowCompliant(row) ? '✅' : '❌'} ${nameOf(row) || text('js_controllo')}
                 ${row.valore ? html`(${asText(row.valore)})` : nothing}
               </li>
             `,

@@ -3,7 +3,7 @@ import { dateText } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import type { Bill } from './minibar';
-import { billOf, departedFrom, quantityOf, type RoomRecord, readRoom } from './minibar-record';
+import { billOf, departedGuestsOf, quantityOf, type RoomRecord, readRoom } from './minibar-record';
 
 /** Shows the reception what the guest of a room has taken from the minibar so far. */
 export async function openMinibarAccount(room: string) {
@@ -64,7 +64,7 @@ const totalOf = (bill: Bill) =>
 
 /** The minibar bills that departed guests have not paid. */
 export const chargesOfDeparted = (room: RoomRecord) =>
-  departedFrom(room).map(
+  departedGuestsOf(room).map(
     ({ ospite, consumo }) => html`
       <h3>
         ${spoken('Trovati dopo la partenza di', 'Found after the departure of')}

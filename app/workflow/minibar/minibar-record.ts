@@ -4,7 +4,7 @@ import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import { isReadySinceLeft, isStillAsLeft, recentRecords } from '../recent-records';
-import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
+import type { Bill, Charge, DepartedGuest, Fridge, Lot } from './minibar';
 
 /** A hotel room is a store whose record also holds its minibar. When the guest checks out, the bill is deleted. */
 export interface RoomRecord extends StoreRecord {
@@ -13,7 +13,7 @@ export interface RoomRecord extends StoreRecord {
   /** What the current guest has taken so far. */
   minibar_consumo_attuale?: Bill;
   /** Unpaid bills of earlier guests, such as for a piece found missing after the check-out. */
-  minibar_ospiti_partiti?: Departed[];
+  minibar_ospiti_partiti?: DepartedGuest[];
   /** The name of the guest who left last. */
   ultimo_ospite?: string;
 }
@@ -33,7 +33,7 @@ export const fridgeOf = (
   seenAt,
   departedPayer: wasTakenByDeparted(room, seenAt, records) ? String(room?.ultimo_ospite ?? '') : undefined,
   leftAt: room?.partito_il,
-  departed: departedFrom(room),
+  departed: departedGuestsOf(room),
 });
 
 /**
@@ -47,9 +47,9 @@ const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: type
     ? isStillAsLeft(room, moment, records)
     : !room.checkIn || companyDay(moment) <= room.checkIn || !isReadySinceLeft(room, moment, records));
 
-export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
+export const departedGuestsOf = (room: RoomRecord | undefined): DepartedGuest[] =>
   asList(room?.minibar_ospiti_partiti).map((stored) => {
-    const { ospite, consumo } = asMap<Departed>(stored) ?? {};
+    const { ospite, consumo } = asMap<DepartedGuest>(stored) ?? {};
     return { ospite: String(ospite ?? ''), consumo: billFrom(consumo) };
   });
 
@@ -76,7 +76,7 @@ export const quantityOf = ({ qty, unread }: Charge) =>
 export function areSameBills(room: RoomRecord | undefined, now: RoomRecord | undefined) {
   const [seen, stored] = [room, now].map((one) => [
     billOf(one),
-    ...departedFrom(one).map(({ consumo }) => consumo),
+    ...departedGuestsOf(one).map(({ consumo }) => consumo),
   ]);
   return seen!.length === stored!.length && seen!.every((bill, place) => isSameBill(bill, stored![place]!));
 }
@@ -106,13 +106,13 @@ export function billsAfter(
   { bill, departed }: Required<Pick<Fridge, 'bill' | 'departed'>>,
 ) {
   const guests = asList(room?.minibar_ospiti_partiti);
-  const storedGuest = (guest: Departed) => {
+  const storedGuest = (guest: DepartedGuest) => {
     const place = before.departed?.indexOf(guest) ?? -1;
     return place < 0 ? { ...guest, consumo: storedCharges(guest.consumo, {}) } : guests[place];
   };
   return {
     minibar_consumo_attuale: storedCharges(bill, before.bill, room?.minibar_consumo_attuale) as Bill,
-    ...(departed.length && { minibar_ospiti_partiti: departed.map(storedGuest) as Departed[] }),
+    ...(departed.length && { minibar_ospiti_partiti: departed.map(storedGuest) as DepartedGuest[] }),
   };
 }
 

@@ -61,10 +61,10 @@ export interface Fridge {
   /** When a guest left last, in epoch milliseconds. */
   leftAt?: number;
   /** The bills of guests who have left. */
-  departed?: Departed[];
+  departed?: DepartedGuest[];
 }
 
-export interface Departed {
+export interface DepartedGuest {
   ospite: string;
   consumo: Bill;
 }

@@ -1,7 +1,7 @@
 import { companyHour, isInFuture } from '../../ground/clock';
-import { type EquipmentMap, nameNow } from '../../readings/equipment-record';
+import { currentName, type EquipmentMap } from '../../readings/equipment-record';
 import type { JustMeasured } from '../../readings/hand-off';
-import { tellsOfAlarm } from '../../readings/judgement';
+import { isAlarmOutcome } from '../../readings/judgement';
 import type { StoredReading } from '../../readings/reading-record';
 import { outcomeOf } from '../../readings/register/reading-facts';
 import { hoursIn, isFixedPhase } from '../phases';
@@ -69,7 +69,7 @@ export function machineStatuses(
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
       // Do not judge by the corrective action: an oil change has one without an alarm, and a sensor's alarm has none.
-      isAlarm: tellsOfAlarm(outcomeOf(reading)),
+      isAlarm: isAlarmOutcome(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
   }));
@@ -87,6 +87,6 @@ export function machineStatuses(
   return new Map(
     counting
       .sort((one, other) => one.at - other.at)
-      .map(({ name, status }) => [nameNow(name, equipment), status]),
+      .map(({ name, status }) => [currentName(name, equipment), status]),
   );
 }

@@ -1,12 +1,12 @@
 import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
 import { earlierNamesOf, type Product } from '../../goods/product-record';
-import { byName, fromRecord } from '../../readings/equipment-record';
+import { byName, equipmentFrom } from '../../readings/equipment-record';
 import type { Fridge } from '../minibar/minibar';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import type { DraftContext } from './draft';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
-import { assemble, type PhaseSources } from './open-phase';
+import { buildOpenPhase, type PhaseSources } from './open-phase';
 import { movedSince, productText } from './phase-tasks';
 
 const opening = {
@@ -18,7 +18,7 @@ const opening = {
   day: '2026-03-24',
 };
 const equipment = (machines: Record<string, string>) =>
-  Object.entries(machines).map(([name, type]) => [name, fromRecord({ name, type } as never)] as const);
+  Object.entries(machines).map(([name, type]) => [name, equipmentFrom({ name, type } as never)] as const);
 const product = (name: string, category = 'Latticini') =>
   ({ code: name.toUpperCase(), name, category, pos_ven: null }) as Product;
 const item = (name: string, rest = {}) => ({ isCategory: false, code: name.toUpperCase(), name, ...rest });
@@ -41,7 +41,7 @@ describe('the tasks of a phase', () => {
       { isCategory: true, name: 'Latticini', loc: 'Cella' },
       item('Uova'),
     ];
-    const { products } = assemble(
+    const { products } = buildOpenPhase(
       opening,
       sources({ products: { random: false, items }, catalogue }),
       {},
@@ -61,7 +61,9 @@ describe('the tasks of a phase', () => {
       categorie_precedenti: ['Latticini'],
     });
     const codes = (catalogue: Product[]) =>
-      assemble(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(({ name }) => name);
+      buildOpenPhase(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(
+        ({ name }) => name,
+      );
     const [butter, milk, eggs] = [
       moved('Burro', 'Latte e derivati'),
       moved('Latte', 'Bar'),
@@ -85,10 +87,10 @@ describe('the tasks of a phase', () => {
       checks,
       equipment: equipment({ cella: 'freddo', Forno: 'caldo', Bar: 'freddo' }),
     });
-    expect(assemble(opening, found, {}, 'a').blocks).toEqual(
+    expect(buildOpenPhase(opening, found, {}, 'a').blocks).toEqual(
       machines ? [{ title: 'Temperature', machines }] : [],
     );
-    expect(assemble(opening, sources({ checks }), {}, 'a').blocks).toEqual([
+    expect(buildOpenPhase(opening, sources({ checks }), {}, 'a').blocks).toEqual([
       { title: 'Controllo Parametri', machines: [] },
     ]);
   });
@@ -103,7 +105,7 @@ describe('reopening a phase', () => {
     };
     const bearings = { products: rows.map((name) => name.toUpperCase()) };
     const products = { random, items: items.map((name) => item(name)) };
-    const open = assemble(opening, sources({ products }), { draft, bearings }, 'a');
+    const open = buildOpenPhase(opening, sources({ products }), { draft, bearings }, 'a');
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
@@ -141,7 +143,7 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
     changes.map((changed) => {
       const fridge = { ...fridgeBefore, ...changed };
       const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
-      const open = assemble(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
+      const open = buildOpenPhase(opening, given, { draft, bearings: { fridgeBefore, ...begun } }, 'a');
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
@@ -157,7 +159,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
     // The draft as the browser stores it, without undefined fields.
     const kept = JSON.parse(JSON.stringify({ draft: { minibarState: {} }, bearings }));
-    return assemble(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
+    return buildOpenPhase(opening, sources({ fridge }), kept, 'a').fridgeBefore?.seenAt;
   };
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
@@ -182,7 +184,12 @@ it('minibar lots are found under the former name of a product', () => {
   const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
   const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
   const fridge = { inventory, bill: {} };
-  const { minibar } = assemble(opening, sources({ products: { random: false, items }, fridge }), {}, 'a');
+  const { minibar } = buildOpenPhase(
+    opening,
+    sources({ products: { random: false, items }, fridge }),
+    {},
+    'a',
+  );
   expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
 });
 
@@ -191,7 +198,9 @@ it('draft answers are used for questions still asked, even if one is "__proto__"
   const draft = JSON.parse(
     '{"checksObj":{"__proto__":{"status":true,"note":""},"Old":{"status":true,"note":""}}}',
   );
-  expect([...assemble(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual(['__proto__']);
+  expect([...buildOpenPhase(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual([
+    '__proto__',
+  ]);
 });
 
 test('a machine counts as read by its last reading since the phase began, or by one just saved', () => {
@@ -216,7 +225,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
   // Readings saved here count from the same time as others, and a colleague's later reading replaces them.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
-  const renamed = fromRecord({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });
+  const renamed = equipmentFrom({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });
   const statuses = machineStatuses(readings, from, just, byName([renamed]));
   expect(
     [...statuses].map(([name, { valore, hasPhoto, isAlarm }]) => [name, valore, hasPhoto, isAlarm]),

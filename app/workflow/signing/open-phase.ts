@@ -75,7 +75,7 @@ export interface PhaseSources {
 }
 
 /** Builds an open phase from its sources and its draft. */
-export function assemble(
+export function buildOpenPhase(
   opening: Opening,
   { checks, products, catalogue, equipment, statuses, fridge }: PhaseSources,
   { draft, bearings }: { draft?: Partial<Draft>; bearings?: Partial<DraftContext> },

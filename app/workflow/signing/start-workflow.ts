@@ -14,7 +14,7 @@ import { countsInRoom, isSignedSince } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
 import { deleteDraft, openingOfDraft, readDraft } from './draft';
-import { assemble, type Opening } from './open-phase';
+import { buildOpenPhase, type Opening } from './open-phase';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { isConfigured, sourcesOf } from './phase-sources';
 import { isSigned, newRecord } from './signing-record';
@@ -90,7 +90,7 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
     if (!isWanted()) return;
     // The page was closed before it could delete the signed draft.
     if (signed) deleteDraft(opening, bearings!.record);
-    const opened = assemble(opening, sources, readDraft(opening), newRecord(store));
+    const opened = buildOpenPhase(opening, sources, readDraft(opening), newRecord(store));
     openPhase.value = opened;
     if (place && !opened.notes) {
       opened.notes = `${phase === 'SOSTA' ? 'Sosta presso' : 'Destinazione'}: ${place}`;
