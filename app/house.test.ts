@@ -40,7 +40,7 @@ const STOPWATCHES = [
   'chat/start.ts',
   'headoffice/register/group-register.ts',
   'readings/reading-form.ts',
-  'shell/new-start.ts',
+  'shell/safe-reload.ts',
 ];
 
 test('only ground/clock.ts tells the time, since a device’s clock or time zone may be wrong', () => {

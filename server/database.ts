@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { migrate } from './tables';
+import { migrate } from './migrations';
 
 export type { Database } from 'better-sqlite3';
 

@@ -1,6 +1,6 @@
 import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
-import { namedIn } from './words';
+import { namedIn } from './allergen-words';
 
 // The 14 allergens that EU law requires to declare, and how to find them in stored texts. The guests' pages use this
 // file too, so it imports no page, database or dictionary.

@@ -4,7 +4,7 @@ import { dateText } from '../shell/dates';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { sheets } from './catalogue';
 import { entryIn, tracesFor } from './eu-allergens';
-import type { Part } from './parts';
+import type { Part } from './recipe-parts';
 import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import { staffWarnings } from './undeclared-note';

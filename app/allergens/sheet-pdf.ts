@@ -18,8 +18,8 @@ import {
 import { getPrintText } from '../shell/print-texts';
 import { sheetOf, sheets } from './catalogue';
 import { entryIn, tracesFor } from './eu-allergens';
-import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
+import { type Part, partsOf } from './recipe-parts';
 import type { AllergenSheet } from './sheet-record';
 import { warningsOf } from './undeclared-note';
 

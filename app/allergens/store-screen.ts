@@ -12,9 +12,9 @@ import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets } from './catalogue';
-import { ALL, DANGERS, hasTraces, matchesFilters, type SheetFilters } from './dangers';
 import { allergensIn } from './eu-allergens';
 import { linkSheet, unlinkSheet } from './linked-sheet-record';
+import { ALL, DANGERS, hasTraces, matchesFilters, type SheetFilters } from './sheet-filters';
 import { readSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import {

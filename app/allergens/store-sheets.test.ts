@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { ALL, matchesFilters, type SheetFilters } from './dangers';
 import type { LinkedSheet } from './linked-sheet-record';
+import { ALL, matchesFilters, type SheetFilters } from './sheet-filters';
 import type { AllergenSheet } from './sheet-record';
 import { type StoreSheet, standingOf } from './store-sheets';
 

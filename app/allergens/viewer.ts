@@ -9,7 +9,7 @@ import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { sheetOf, sheets } from './catalogue';
 import { linkSheet, readLinkedSheet } from './linked-sheet-record';
-import { type Part, partsOf } from './parts';
+import { type Part, partsOf } from './recipe-parts';
 import { sheetPage } from './sheet-page';
 import type { AllergenSheet } from './sheet-record';
 import { isOlder } from './store-sheets';

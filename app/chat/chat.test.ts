@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { countUnread } from './counting';
 import type { ChatMessage } from './message-record';
 import { getPrivateRoomId } from './room-record';
+import { countUnread } from './unread-counts';
 
 const message = (channel: string, timestamp: number, more: Partial<ChatMessage> = {}) =>
   ({ channel, timestamp, senderEmail: 'luca@example.com', taggedUser: 'ALL', ...more }) as ChatMessage;

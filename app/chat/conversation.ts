@@ -9,9 +9,9 @@ import { calendarDay, longDayText, timeText } from '../shell/dates';
 import { linguaAttuale, richText, spoken, text } from '../shell/dictionary';
 import { nameAmong } from './colleagues';
 import { chat } from './conversation-state';
+import { keepDraft, populateTagDropdown, takeDraft } from './message-form';
 import { confirmMessage, followConversation, type Place, type SentMessage, TO_ALL } from './message-record';
 import { readOpenConversation } from './read-marks';
-import { keepDraft, populateTagDropdown, takeDraft } from './writing';
 
 /** Opens a channel of the company or of a store. */
 export function selectChatChannel(channelId: string, channelName: string, targetLocale: Place) {

@@ -4,8 +4,8 @@ import { label, spokenLabel } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { renderChatChannels } from './channel-list';
 import { scrollToEnd } from './conversation';
+import { sendChatMessage, toggleUrgent } from './message-form';
 import { isInSight, readOpenConversation } from './read-marks';
-import { sendChatMessage, toggleUrgent } from './writing';
 
 /** Keeps the focus in the text field when a button is pressed, so that the phone's keyboard stays open. */
 const keepFocus = (event: Event) => event.preventDefault();

@@ -7,12 +7,12 @@ import { renderChatChannels } from './channel-list';
 import './chat.css';
 import { acknowledgeMessage, selectChatChannel, selectPrivateChat, showDays } from './conversation';
 import { chat, whenChatChanges } from './conversation-state';
+import { hasUnsentText, populateTagDropdown, sendChatMessage } from './message-form';
 import { newPrivateChat, startNewPrivateChat } from './new-private-chat';
 import { drawPanel, toggleChatPanel } from './panel';
 import { getPrivateRoomId } from './room-record';
 import { checkChat, initTeamChat } from './start';
 import { processUnreadMessages, startGlobalChatListener, unreadListeners } from './unread';
-import { hasUnsentText, populateTagDropdown, sendChatMessage } from './writing';
 
 /** The team chat: for the whole company, by store and department, and in private. */
 export const teamChat = {

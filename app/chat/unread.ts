@@ -2,7 +2,6 @@ import { isInFuture, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
-import { countUnread } from './counting';
 import {
   followRecent,
   followRecentOfAll,
@@ -13,6 +12,7 @@ import {
 import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
+import { countUnread } from './unread-counts';
 
 /* Counts unread messages, with one listener per place, or a single one for all stores. */
 

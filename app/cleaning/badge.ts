@@ -2,7 +2,7 @@ import { element, keepFresh, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { type CleaningRecord, followLatest } from './cleaning-record';
 import { type CleaningTask, followPlan } from './plan-record';
-import { judgeTasks } from './standings';
+import { judgeTasks } from './task-status';
 
 /** The open store's cleaning plan and records. The badge stays empty until both have loaded. */
 const plan = perStore<CleaningTask[] | null>(() => null);

@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import { label } from '../shell/dictionary';
+import { initPulizieUI, missedQuestion } from './missed-question';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import { boardPlan, handleMcsCameraCapture } from './recording';
-import { initPulizieUI, missedQuestion } from './recovery';
 import './cleaning.css';
 
 /** The screen that shows staff what to clean, and records it. */

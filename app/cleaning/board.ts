@@ -10,7 +10,7 @@ import { weekdayOf } from './due';
 import { type CleaningTask, readPlan } from './plan-record';
 import { weekdayName } from './plan-texts';
 import { boardPlan, startPulizia } from './recording';
-import { type JudgedTask, judgeTasks } from './standings';
+import { type JudgedTask, judgeTasks } from './task-status';
 
 /**
  * The open store's cleaning records that decide what is due, newest first; `null` until they have been read: without

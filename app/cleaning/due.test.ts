@@ -4,7 +4,7 @@ import { DEFAULT_SCHEDULE } from '../workflow/schedule-record';
 import type { Workplace } from '../workflow/working-day';
 import type { CleaningRecord } from './cleaning-record';
 import type { CleaningTask } from './plan-record';
-import { evaluateMcsTasksGlobal, judgeTasks } from './standings';
+import { evaluateMcsTasksGlobal, judgeTasks } from './task-status';
 
 // The status of a task on several days, one character per day:
 //   ! late   o due today   3 2 1 days until it is due   x done   . nothing

@@ -13,7 +13,7 @@ import { startOfCompanyDay } from '../workflow/working-day';
 import { type CleaningRecord, readRecordsOfTasks } from './cleaning-record';
 import type { GroupStatus } from './due';
 import { type CleaningTask, type Frequency, readAllPlans } from './plan-record';
-import { evaluateMcsTasksGlobal } from './standings';
+import { evaluateMcsTasksGlobal } from './task-status';
 import './cleaning.css';
 
 interface Box {

@@ -4,6 +4,15 @@ import { CURRENT_PULIZIE_LOGS, generateTaskCard, processMcsKanban } from './boar
 import { boardScreen } from './board-screen';
 import { cleaningView, loadRegistroPulizie, mostraFotoPulizia, setLocalPuliziePreset } from './cleaning-view';
 import { chosenStore, loadSaMcsDashboard } from './group-figures';
+import {
+  checkMissedDailyTasks,
+  hideQuestionOnLeave,
+  initPulizieUI,
+  keepBoardCurrent,
+  MISSED_DAILY_TASKS,
+  resolveMissedTask,
+  showNextMissedTask,
+} from './missed-question';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import {
   addMcsTask,
@@ -17,18 +26,9 @@ import {
   toggleMcsFreqUI,
 } from './plan-card';
 import { handleMcsCameraCapture, MCS_CAMERA_TASK_ID, savePuliziaLog, startPulizia } from './recording';
-import {
-  checkMissedDailyTasks,
-  hideQuestionOnLeave,
-  initPulizieUI,
-  keepBoardCurrent,
-  MISSED_DAILY_TASKS,
-  resolveMissedTask,
-  showNextMissedTask,
-} from './recovery';
-import { evaluateMcsTasksGlobal } from './standings';
 import { forceDatePicker, initTamponiUI, loadTamponiHistory } from './swab-history';
 import { clearSwabOnLeave, saveTampone, swabScreen, toggleTamponeAzioni } from './swab-screen';
+import { evaluateMcsTasksGlobal } from './task-status';
 
 /** The cleaning plan and the laboratory's swabs. */
 export const cleaning = {

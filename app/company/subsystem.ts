@@ -1,6 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { label } from '../shell/dictionary';
 import './company.css';
+import { readCompanySettings } from './read-settings';
 import {
   loadCompanyData,
   openCompanySettings,
@@ -9,7 +10,6 @@ import {
   saveCompanyLogo,
   settingsView,
 } from './settings-view';
-import { readCompanySettings } from './start';
 
 /** What every printed document says about the company: its legal data, its logo and its legal language. */
 export const company = {

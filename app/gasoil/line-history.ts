@@ -13,7 +13,7 @@ import { serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation, replacementBefore } from './line-record';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 
 /** The latest operations of the store, the newest first. */
 export const GAS_HISTORY_DATA = perStore<ListedOperation[]>(() => []);

@@ -12,7 +12,7 @@ import { focusNextOnEnter } from '../shell/typing';
 import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 
 /** Kinds of maintenance: the stored text, and the one on the screen. */
 const WORK: [stored: string, name: TextKey][] = [

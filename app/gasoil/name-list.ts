@@ -6,7 +6,7 @@ import { label, type TextKey, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { addName, followNames, type NameList, removeName } from './name-list-record';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 import { showLoading } from './screen-head';
 
 interface ManagedNames {

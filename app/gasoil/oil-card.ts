@@ -11,7 +11,7 @@ import { manageNames } from './name-list';
 import type { Drum, Drums } from './oil';
 import { levelText } from './oil';
 import { addDrum, followDrums, removeDrum } from './oil-record';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 import { showLoading } from './screen-head';
 import { inOrder } from './stock';
 

@@ -4,7 +4,7 @@ import { beginPrint } from '../shell/print';
 import { type Return, returnEmpties } from './delivery-record';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { returnReceipt } from './return-receipt';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 import { emptiesOf } from './stock';
 
 /**

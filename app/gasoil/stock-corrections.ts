@@ -5,7 +5,7 @@ import { filledText, richText, text } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { cylinderText } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 import { capacityOf, checkIsBulk, type StockEntry } from './stock';
 import { addGas, removeFull, removeGas } from './stock-record';
 

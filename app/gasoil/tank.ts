@@ -6,7 +6,7 @@ import { filledText, richText, text } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
-import { saveFromDialog } from './save-asked';
+import { saveFromDialog } from './save-from-dialog';
 import { capacityOf, levelOf, roomIn } from './stock';
 
 /** The typed kilograms as a whole number, or `NaN`. */

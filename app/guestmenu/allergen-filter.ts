@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/allergen-words';
 import { element, field, write } from '../ground/page';
 import { draw, drawWith, redraw } from './drawing';
 import { page } from './state';

@@ -1,3 +1,4 @@
+import { type AllergenKey, DEFINIZIONE_ALLERGENI, namedIn } from '../allergens/allergen-words';
 import {
   type AllergenId,
   allergensIn,
@@ -7,7 +8,6 @@ import {
   hasUnknownWords,
   wordsFrom,
 } from '../allergens/eu-allergens';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI, namedIn } from '../allergens/words';
 import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { CURRENT_LOCALE, TAVOLO_QR } from './address';
-import { live } from './later';
+import { live } from './lazy-live';
 import { COLOURS, mostraAvvisoZelu, openLayer } from './notice';
 import { page } from './state';
 

@@ -3,7 +3,7 @@ import { setCompanyZone } from '../ground/clock';
 import { pingServer } from '../ground/ping';
 import { openQuickReader } from '../ground/quick-reader';
 import { readSettings, type Settings } from '../ground/settings';
-import { retryUntilSuccess } from './perseverance';
+import { retryUntilSuccess } from './retry';
 
 export let settings: Settings;
 export let reader: ReturnType<typeof openQuickReader>;

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import type { AllergenKey } from '../allergens/words';
+import type { AllergenKey } from '../allergens/allergen-words';
 import { element, field, hide, show, write } from '../ground/page';
 import { isUnknown } from '../ground/stored';
 import {

@@ -8,8 +8,8 @@ import { readAs } from '../ground/stored';
 import { type Category, menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom, type ServiceOptions } from '../ordering/service-options';
+import { configPlace, ordersPlace } from './database-paths';
 import { lastOpen } from './opening-record';
-import { configPlace, ordersPlace } from './places';
 
 const configOf = <T>(store: string, name: string) =>
   doc(db, configPlace(store, name)) as DocumentReference<T>;

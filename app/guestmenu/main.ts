@@ -9,19 +9,19 @@ import * as address from './address';
 import * as filter from './allergen-filter';
 import { normalizzaAllergeniDaDB } from './allergens';
 import * as assistance from './assistance';
+import { connectWayBack } from './back-button';
 import * as bill from './bill-sheet';
 import * as cart from './cart';
 import * as customise from './customise';
 import { cambiaPostiFormulaAyce } from './formula-banner';
 import * as formulas from './formulas';
 import * as head from './head';
-import { live } from './later';
+import { live } from './lazy-live';
 import * as menu from './menu';
 import { mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { tellPaymentOutcome } from './payment-outcome';
 import { avviaListenerTavoloAttivo, caricaCatalogoAllergeni, start } from './start';
 import { page } from './state';
-import { connectWayBack } from './way-back';
 
 async function inviaOrdineDalTavolo() {
   const sending = await live().catch(tellNoNetwork);

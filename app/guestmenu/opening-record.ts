@@ -5,7 +5,7 @@ import { isForgotten, type OpenOrder, type Order, orderFrom } from '../ordering/
 import { optionsFrom } from '../ordering/service-options';
 import { entriesOf, partsOf, type SheetEntry } from './allergens';
 import { reader } from './connection';
-import { configPlace, ordersPlace } from './places';
+import { configPlace, ordersPlace } from './database-paths';
 
 // Single reads for a fast start of the guests' page. Listeners for later changes follow.
 

@@ -18,7 +18,7 @@ import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { canOrder } from './offer';
 import { readTable } from './opening-record';
 import { MIN_ONLINE_PAYMENT, payOnline } from './payment';
-import { retryUntilSuccess } from './perseverance';
+import { retryUntilSuccess } from './retry';
 import {
   type Attempt,
   arrivedOf,

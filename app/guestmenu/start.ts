@@ -7,9 +7,9 @@ import { takeOrder } from './bill-sheet';
 import { connect } from './connection';
 import { redraw } from './drawing';
 import { aggiornaBadgeTavoloUI, aggiornaBottoneTornaSitoUI } from './head';
-import { live } from './later';
+import { live } from './lazy-live';
 import * as opening from './opening-record';
-import { retryUntilSuccess } from './perseverance';
+import { retryUntilSuccess } from './retry';
 import { awaited, page } from './state';
 
 /** How long the menu waits for the first answers of the server, in ms. */

@@ -1,4 +1,4 @@
-import type { AllergenKey } from '../allergens/words';
+import type { AllergenKey } from '../allergens/allergen-words';
 import type { Category } from '../ordering/menu';
 import type { OpenOrder, OrderLine } from '../ordering/order';
 import type { ServiceOptions } from '../ordering/service-options';

@@ -4,12 +4,12 @@ import { boardOf, type Category, isOffered } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
+import { formButtons } from './dialog-parts';
+import { warnOfFreeDishes } from './free-dish-warning';
 import { CONFIG_MENU } from './menu-record';
-import { formButtons } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
 import { stationChoices } from './stations';
-import { warnOfFreeDishes } from './what-is-free';
 
 const DIALOG = 'modal-modifica-categoria';
 

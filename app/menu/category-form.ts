@@ -3,11 +3,11 @@ import { element, emptyFields, field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
-import { amountField } from './pieces';
+import { amountField } from './dialog-parts';
+import { warnOfFreeDishes } from './free-dish-warning';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
-import { typedAmount } from './typed';
-import { warnOfFreeDishes } from './what-is-free';
+import { typedAmount } from './typed-numbers';
 
 const FORM = 'new-category-form';
 

@@ -11,7 +11,7 @@ import { isMistypedPrice, tellMistyped } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { filterByName, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
 import { composition } from './composition-state';
-import { amountText, typedAmount, typedCount } from './typed';
+import { amountText, typedAmount, typedCount } from './typed-numbers';
 
 /** The editor for the groups of a composed dish, each with the raw materials it offers. */
 export const choiceGroups = html`

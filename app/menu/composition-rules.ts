@@ -1,7 +1,7 @@
 import type { ChoiceGroup, ComposedDish } from '../ordering/composed';
 import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
-import { typedAmount, typedCount } from './typed';
+import { typedAmount, typedCount } from './typed-numbers';
 
 /** The default for a dish without choices so far. */
 export const newComposition = (): ComposedDish => ({

@@ -19,10 +19,10 @@ import {
   problemOf,
 } from './composition-rules';
 import { composition } from './composition-state';
+import { amountField } from './dialog-parts';
 import { CONFIG_MENU } from './menu-record';
-import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
-import { amountText } from './typed';
+import { amountText } from './typed-numbers';
 
 const DIALOG = 'modal-admin-componibile';
 

@@ -3,8 +3,8 @@ import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
+import { formButtons } from './dialog-parts';
 import { CONFIG_MENU } from './menu-record';
-import { formButtons } from './pieces';
 import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-descrizione-menu';

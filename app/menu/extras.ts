@@ -13,10 +13,10 @@ import { rowButton } from '../shell/row-button';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { categoryAt, mergedExtras, type PressedCategory, withCategory } from './changes';
+import { amountField } from './dialog-parts';
 import { CONFIG_MENU } from './menu-record';
-import { amountField } from './pieces';
 import { saveAndTell } from './saving';
-import { typedAmount } from './typed';
+import { typedAmount } from './typed-numbers';
 
 const DIALOG = 'modal-gestione-extra-categoria';
 

@@ -5,10 +5,10 @@ import { spoken } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
 import { forgetUnsaved } from '../shell/unsaved';
 import { categoryAt, withCategory } from './changes';
+import { warnOfFreeDishes } from './free-dish-warning';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
-import { amountText, typedAmount } from './typed';
-import { warnOfFreeDishes } from './what-is-free';
+import { amountText, typedAmount } from './typed-numbers';
 
 /** Settings of a category at a special station: whether it is a formula, and its price per person. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`

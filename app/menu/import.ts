@@ -8,11 +8,11 @@ import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { type PressedCategory, placeOf, withNewDish } from './changes';
+import { amountField, formButtons } from './dialog-parts';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, formButtons } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
-import { typedAmount } from './typed';
+import { typedAmount } from './typed-numbers';
 
 const DIALOG = 'modal-import-catalogo';
 

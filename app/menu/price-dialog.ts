@@ -4,10 +4,10 @@ import { spoken, spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
+import { amountField, formButtons } from './dialog-parts';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, formButtons } from './pieces';
 import { saveAndTell } from './saving';
-import { amountText, typedAmount } from './typed';
+import { amountText, typedAmount } from './typed-numbers';
 
 const DIALOG = 'modal-modifica-prezzo';
 

@@ -9,10 +9,10 @@ import { closeKeypad } from '../shell/keypad';
 import { drawPicture } from '../shell/pictures';
 import { pauseTaps } from '../shell/stray-taps';
 import { isBeingTyped } from '../shell/typing';
+import { currentReading } from './current-reading';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
 import { judgeChangedValue, lockValue, markOverride, showPhoto, valueField } from './reading-form';
-import { currentReading } from './taken';
 
 /** Timeout of the text recognition, in ms. Users can type the value meanwhile. */
 const RECOGNITION_TIMEOUT = 10_000;

@@ -5,12 +5,12 @@ import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { unlock } from '../shell/locked';
 import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedOvenTemperature } from '../shell/mistyped';
-import { forgetCorrection, offerCorrections } from './corrections';
+import { forgetCorrection, offerCorrections } from './corrective-actions';
+import { currentReading } from './current-reading';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { limitText, rangeText } from './equipment-texts';
 import { cycleGoal, judge } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
-import { currentReading } from './taken';
 
 const numberIn = (id: string) => typedNumber(field(id).value);
 export const valueField = () => field('res-temp-input');

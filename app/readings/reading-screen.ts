@@ -3,7 +3,7 @@ import { label, spokenLabel } from '../shell/dictionary';
 import { focusNextOnEnter } from '../shell/typing';
 import { photoTaken, takePhoto } from './photo-reading';
 import { judgeChangedValue, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
-import { handleSave } from './save';
+import { handleSave } from './save-reading';
 import './readings.css';
 
 const numberField = (

@@ -1,6 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { whenStoreIsLeft } from '../ground/state';
 import { addUnsavedCheck } from '../shell/unsaved';
+import { currentReading } from './current-reading';
 import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
 import {
   addLocaleMachine,
@@ -10,7 +11,7 @@ import {
   toggleMachineTypeUI,
 } from './equipment-form';
 import { CONFIG_MACCHINARI, equipmentRecords, loadMacchinariConfig } from './equipment-record';
-import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
+import { JUST_MEASURED_MACHINES, waitingPhase } from './just-measured';
 import { refillMachineSelect, showMachineChoices } from './machine-choice';
 import { checkOilWarnings, registerOilChange } from './oil-notices';
 import { handleImageUpload, populateResults, resizeImage } from './photo-reading';
@@ -24,8 +25,7 @@ import {
   updateCorrectionDropdown,
 } from './reading-form';
 import { readingScreen } from './reading-screen';
-import { handleSave } from './save';
-import { currentReading } from './taken';
+import { handleSave } from './save-reading';
 
 /** Readings of equipment. */
 export const readings = {

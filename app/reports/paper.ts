@@ -6,8 +6,8 @@ import { text } from '../shell/dictionary';
 import { printLine } from '../shell/pdf';
 import type { Paper } from '../shell/print';
 import { titleOf } from './choices';
-import type { ReportRequest } from './gathering';
 import pageStyle from './paper.css?inline';
+import type { ReportRequest } from './report-data';
 
 /** The data of a report's cover. */
 interface Cover {

@@ -13,10 +13,10 @@ import { spoken, text } from '../shell/dictionary';
 import { beginPrint, type Printer, reportId } from '../shell/print';
 import type { Choice } from './choices';
 import { chosenReport } from './chosen';
-import { type Progress, type ReportData, type ReportRequest, readReportData } from './gathering';
 import { loadGlobalPrintHistory } from './history';
 import { reportPaper } from './paper';
 import { showProgress } from './progress';
+import { type Progress, type ReportData, type ReportRequest, readReportData } from './report-data';
 import { drawSection } from './section';
 import { allSections } from './sections/all';
 

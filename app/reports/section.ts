@@ -5,8 +5,8 @@ import { dateText, timeText } from '../shell/dates';
 import { footerSpace } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
 import type { Choice } from './choices';
-import type { Progress, ReportData, ReportedRecord } from './gathering';
 import { markupOf } from './markup';
+import type { Progress, ReportData, ReportedRecord } from './report-data';
 
 export interface Column<Row> {
   heading: string;

@@ -4,7 +4,7 @@ import { followServer } from '../ground/listeners';
 import { broadcast } from './broadcast-record';
 import { reasonOf, showCustomAlert, whileBusy } from './dialogs';
 import { richText, text } from './dictionary';
-import { untilReloadIsSafe } from './new-start';
+import { untilReloadIsSafe } from './safe-reload';
 import { downloadNewestRelease } from './versions';
 
 /** Set while the page reloads. It then ignores broadcasts, since the reloaded page receives them again. */

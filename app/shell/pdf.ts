@@ -2,10 +2,10 @@ import type { jsPDF, TextOptionsLight } from 'jspdf';
 import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
-import { characterWidths, drawLineAsImage } from './drawn-line';
 import { toAscii } from './plain-letters';
 import { getPrintText } from './print-texts';
 import { saveFile } from './save-file';
+import { characterWidths, drawLineAsImage } from './text-as-image';
 
 /*
  * Shared by all PDF documents, which are created on the device. Positions are in millimetres from the top left corner,

@@ -2,7 +2,7 @@ import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { inTime, NoAnswer } from '../ground/timeouts';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
-import { untilReloadIsSafe } from './new-start';
+import { untilReloadIsSafe } from './safe-reload';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 

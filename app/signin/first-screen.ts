@@ -1,6 +1,6 @@
 // These styles are needed at once: the list of stores appears before the rest of the application has loaded.
 import './store-picker.css';
-import { completePage, wholePage } from '../frame/whole-page';
+import { completePage, wholePage } from '../frame/deferred-drawing';
 import { element, hide, isDisplayed } from '../ground/page';
 import { isTechnicianAccount } from '../ground/project';
 import { linguaAttuale } from '../shell/dictionary';

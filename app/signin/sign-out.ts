@@ -15,7 +15,7 @@ import { countPhotosLeft } from '../shell/offline-photo-record';
 import { sendLeftPhotos } from '../shell/offline-photos';
 import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
-import { markUnsentRecords } from './left-behind';
+import { markUnsentRecords } from './unsent-records';
 
 /** How long a sign-out waits for pending writes, and for free space, in ms. */
 const MAX_WAIT = 3000;

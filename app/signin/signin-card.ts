@@ -6,8 +6,8 @@ import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { takePictureDown } from './first-screen';
-import { showUnsentRecords } from './left-behind';
 import { supportLetter } from './support';
+import { showUnsentRecords } from './unsent-records';
 
 /** Resolves when the texts of the device's language have loaded. The card works before that. */
 let textsLoaded: Promise<void>;

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
+import { completePage } from '../frame/deferred-drawing';
 import { applyRolePermissions, setMode } from '../frame/screens';
-import { completePage } from '../frame/whole-page';
 import { clearAllListeners, follow } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';

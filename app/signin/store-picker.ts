@@ -2,7 +2,7 @@
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { drawInIdleTime } from '../frame/whole-page';
+import { drawInIdleTime } from '../frame/deferred-drawing';
 import { auth } from '../ground/cloud';
 import { latestOnly } from '../ground/latest';
 import { follow, stopOf } from '../ground/listeners';

@@ -1,5 +1,5 @@
+import { completePage } from '../frame/deferred-drawing';
 import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame/screens';
-import { completePage } from '../frame/whole-page';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, focusOn, hide, show } from '../ground/page';

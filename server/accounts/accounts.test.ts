@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { rateLimiter } from '../allowance';
 import { openDatabase } from '../database';
 import type { HttpRequest, HttpResponse } from '../http';
 import { type Listening, listen } from '../listen';
+import { rateLimiter } from '../rate-limiter';
 import { openAccounts } from './accounts';
 import { accountCalls } from './calls';
 import { knownDevices } from './known-devices';

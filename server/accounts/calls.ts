@@ -1,8 +1,8 @@
-import { rateLimiter } from '../allowance';
 import type { HttpRequest, HttpResponse, Service } from '../http';
 import { addressOf, readBody, readJson, sendJson } from '../http';
 import { oneAtATime } from '../one-at-a-time';
 import { PROJECT } from '../project';
+import { rateLimiter } from '../rate-limiter';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 import type { KnownDevices } from './known-devices';

@@ -27,7 +27,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PROJECT } from '../project';
 import type { Guard } from './model';
 import { verdict } from './samples';
-import { type ServedDocuments, serveDocuments } from './served';
+import { type ServedDocuments, serveDocuments } from './test-server';
 
 const guard: Guard = {
   read: (_, path) => verdict(!path.startsWith('secret/')),

@@ -1,6 +1,6 @@
+import { EDGE, readCharacters } from './characters';
 import { halved, type Plane, planeOf } from './plane';
 import { findRows } from './rows';
-import { EDGE, readCharacters } from './signs';
 import { straighten } from './straighten';
 
 /** A decoded photo: red, green, blue and opacity of each pixel. */

@@ -5,7 +5,7 @@ import { ACCOUNTS } from '../accounts';
 import { expect, test } from '../fixture';
 import { openCaller, openWriter, signIn } from './client';
 import { type Damaged, damage, randomFrom } from './damage';
-import { EXPENSIVE_DOCUMENTS, EXPENSIVE_REQUESTS } from './dear-requests';
+import { EXPENSIVE_DOCUMENTS, EXPENSIVE_REQUESTS } from './expensive-requests';
 import { nameOf } from './page-stream';
 import { REQUESTS } from './requests';
 

@@ -11,7 +11,7 @@ import { queueOrder } from '../../printing/print-routing';
 import { isPrinter, printersWithin } from '../../printing/printer-record';
 import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
-import { keepUnconfirmedOrder, type Printout } from './on-its-way';
+import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
 /** A stored order. If an earlier attempt has arrived, `sending` is what that attempt contained. */
 export interface Sent extends Printout {

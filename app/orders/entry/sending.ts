@@ -23,10 +23,10 @@ import {
   renewSubmissionNumber,
   submissionNumber,
 } from './entry';
-import { forgetUnconfirmedOrder, type Printout, unconfirmedOrder } from './on-its-way';
 import { refuseConflictingChange, refuseFullFormula } from './refusals';
 import { type Sent, sendOrder, TableIsTaken, type Target } from './sending-record';
 import { forgetTakeaway, takeawayFields, takeawayPayment } from './takeaway-values';
+import { forgetUnconfirmedOrder, type Printout, unconfirmedOrder } from './unconfirmed-order';
 
 /** Whether an order is being sent. Meanwhile, the dialog is locked. */
 export let isSending = false;

@@ -23,7 +23,7 @@ import { isMistypedCount } from '../../shell/mistyped';
 import { save, saveForm } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import { focusNextOnEnter } from '../../shell/typing';
-import { automaticDayOf, dayOfTime } from '../expected';
+import { automaticDayOf, dayOfTime } from '../expected-day';
 import {
   addReservation,
   areReservationsRead,

@@ -5,7 +5,7 @@ import { showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
-import { tellOfCustomer } from './kitchen-paper';
+import { tellOfCustomer } from './kitchen-tickets';
 
 /** Tells the kitchen that a customer has come. */
 export async function chiamaAsportoVeloce(id: string) {

@@ -2,7 +2,7 @@ import { inOrder } from '../../ground/text-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { type OpenOrder, type Order, progressOf } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';
-import { isOfLaterDay } from '../expected';
+import { isOfLaterDay } from '../expected-day';
 
 /** Takeaways and deliveries: either the open ones, or those in the trash. */
 export const takeaways = (orders: OpenOrder[], areBinned = false) =>

@@ -3,7 +3,7 @@ import { detectClockOffset, storeNow } from '../../ground/clock';
 import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
-import { automaticDayOf, dayOfTime } from '../expected';
+import { automaticDayOf, dayOfTime } from '../expected-day';
 import {
   byDay,
   byHour,

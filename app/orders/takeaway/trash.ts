@@ -19,7 +19,7 @@ import {
   restoreOrder,
 } from '../order-record';
 import { missingOrders } from '../orders-missing';
-import { tellKitchen } from './kitchen-paper';
+import { tellKitchen } from './kitchen-tickets';
 import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
 
 const TRASH = 'modal-cestino-asporto';

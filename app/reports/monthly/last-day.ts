@@ -4,7 +4,7 @@ import { type ListedStore, settleUndone, undonePhasesOn } from '../../headoffice
 import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { closedAt } from '../../workflow/day';
-import { lastWorkedDay } from '../../workflow/last-work';
+import { lastWorkedDay } from '../../workflow/last-worked-day';
 import { phasesOf } from '../../workflow/phases';
 import { withPhaseSwitched } from '../../workflow/schedule-changes';
 import { readAllSchedules } from '../../workflow/schedule-record';

@@ -6,7 +6,7 @@ import { isFryer } from '../../readings/equipment-record';
 import { isRowCompliant, nameOf } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
-import type { ReportedRecord } from '../gathering';
+import type { ReportedRecord } from '../report-data';
 import { type Column, type Section, storeColumn, timeColumn } from '../section';
 
 /** Work done in hotel rooms. */

@@ -3,7 +3,7 @@ import { emptiesOf, isTank } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
 import { isUnknown } from '../../ground/stored';
 import { saysAnyOf } from '../../headoffice/register/row-facts';
-import type { ReportedRecord, ReportedStore } from '../gathering';
+import type { ReportedRecord, ReportedStore } from '../report-data';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
 
 /** A store's current stock of one gas. */

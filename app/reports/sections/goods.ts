@@ -7,7 +7,7 @@ import { dateAndTimeText } from '../../shell/dates';
 import { printLine } from '../../shell/pdf';
 import { euro } from '../../shell/prices';
 import { getPrintText } from '../../shell/print-texts';
-import type { ReportedRecord } from '../gathering';
+import type { ReportedRecord } from '../report-data';
 import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
 
 export const buffet = (): Section<ReportedRecord> => ({

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { DONE_IN_TIME } from '../../cleaning/cleaning-record';
 import { saysAnyOf } from '../../headoffice/register/row-facts';
-import type { ReportedRecord } from '../gathering';
+import type { ReportedRecord } from '../report-data';
 import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
 
 export const legionella = (): Section<ReportedRecord> => ({

@@ -9,7 +9,7 @@ import {
   type PlaceStock,
 } from '../../hotel/laundry/linen-stock';
 import { startOfDay } from '../../shell/dates';
-import type { ReportedRecord } from '../gathering';
+import type { ReportedRecord } from '../report-data';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
 
 export const linen = (): Section<ReportedRecord> => ({

@@ -7,7 +7,7 @@ import { dateAndTimeText } from '../../shell/dates';
 import type { TextKey } from '../../shell/dictionary';
 import { printLine } from '../../shell/pdf';
 import { getPrintText, storedWordKey, translateDBValue } from '../../shell/print-texts';
-import type { ReportedRecord } from '../gathering';
+import type { ReportedRecord } from '../report-data';
 import { type Column, type Section, storeColumn } from '../section';
 
 /** Readings of pools. */

@@ -1,7 +1,7 @@
 import { setMode } from '../../frame/screens';
 import { focusOn } from '../../ground/page';
 import { CONFIG_MACCHINARI } from '../../readings/equipment-record';
-import { waitingPhase } from '../../readings/hand-off';
+import { waitingPhase } from '../../readings/just-measured';
 import { beginReading } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, changeOpenPhase, openPhase } from './opened-phase';

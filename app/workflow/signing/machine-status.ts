@@ -1,7 +1,7 @@
 import { companyHour, isInFuture } from '../../ground/clock';
 import { currentName, type EquipmentMap } from '../../readings/equipment-record';
-import type { JustMeasured } from '../../readings/hand-off';
 import { isAlarmOutcome } from '../../readings/judgement';
+import type { JustMeasured } from '../../readings/just-measured';
 import type { StoredReading } from '../../readings/reading-record';
 import { outcomeOf } from '../../readings/register/reading-facts';
 import { hoursIn, isFixedPhase } from '../phases';

@@ -6,7 +6,7 @@ import { select } from '../../ground/selection';
 import { state } from '../../ground/state';
 import { isTrueWithin } from '../../ground/timeouts';
 import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment-record';
-import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
+import { JUST_MEASURED_MACHINES } from '../../readings/just-measured';
 import { readingsOf } from '../../readings/reading-record';
 import { CONFIG_CHECKLISTS, checklistLoaded } from '../checks-record';
 import { fridgeOf, readRoom } from '../minibar/minibar-record';

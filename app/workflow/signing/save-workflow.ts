@@ -5,7 +5,7 @@ import { auth } from '../../ground/cloud';
 import { operations } from '../../ground/operations';
 import { isDisplayed } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
-import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/hand-off';
+import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/just-measured';
 import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';

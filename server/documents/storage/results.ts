@@ -6,8 +6,8 @@ import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
 import { matches, positionOf } from '../queries/matching';
 import { splitPath } from '../values/names';
-import { collectResults } from './gathering';
 import type { Lists } from './lists';
+import { collectResults } from './result-collector';
 import { type DocumentRow, toDocument } from './rows';
 import { chooseStretch, chooseStretches, restOf, type Stretch } from './stretch';
 

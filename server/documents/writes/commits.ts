@@ -18,7 +18,7 @@ import type {
 import { sharedPermissionCheck } from '../permission';
 import { openClock } from '../storage/clock';
 import { timeText } from '../values/times';
-import { openGuestLimits } from './room-for-guests';
+import { openGuestLimits } from './guest-limits';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
 const MAX_WRITES = 500;

@@ -14,9 +14,10 @@ import { inField, storePhoto } from '../shell/photo-storage';
 import { fileFromDataUrl } from '../shell/pictures';
 import { save } from '../shell/saving';
 import { trackEdits } from '../shell/unsaved';
-import { chosenCorrection, needsNote } from './corrections';
-import { markMeasured, waitingPhase } from './hand-off';
+import { chosenCorrection, needsNote } from './corrective-actions';
+import { currentReading } from './current-reading';
 import { judge } from './judgement';
+import { markMeasured, waitingPhase } from './just-measured';
 import { chosenEquipment, chosenMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
@@ -28,7 +29,6 @@ import {
   measured,
 } from './reading-form';
 import { readingsOf, type StoredReading } from './reading-record';
-import { currentReading } from './taken';
 
 /** Below this share of polar compounds, in %, the oil of a fryer is fresh. */
 const FRESH_OIL = 10;

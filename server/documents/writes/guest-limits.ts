@@ -1,5 +1,5 @@
-import { rateLimiter } from '../../allowance';
 import type { Database } from '../../database';
+import { rateLimiter } from '../../rate-limiter';
 import { Refusal } from '../../refusal';
 import type { Change, Lookup, Value } from '../model';
 import { splitPath } from '../values/names';

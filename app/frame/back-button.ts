@@ -5,8 +5,8 @@ import { _resetSysModal, showCustomConfirm } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { pressCross, topLayer } from '../shell/top-layer';
 import { forgetUnsaved, isAnythingUnsaved } from '../shell/unsaved';
+import { wholePage } from './deferred-drawing';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
-import { wholePage } from './whole-page';
 
 /** The browser's back button opens the previous screen, and from a store's first screen the choice of stores. */
 

@@ -1,4 +1,4 @@
-import { type Box, isOne, readDigit } from './figure';
+import { type Box, isOne, readDigit } from './digit';
 import { markBrightPoints, type Plane } from './plane';
 import { DIGIT_HEIGHT, MARGIN_ABOVE, MARGIN_BESIDE } from './straighten';
 

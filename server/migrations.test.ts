@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { MIGRATIONS, migrate } from './tables';
+import { MIGRATIONS, migrate } from './migrations';
 
 /** Add the hash of each new migration at the end. Never change a hash: databases in use have run that migration. */
 const RELEASED = ['2dcfdaac401d8175'];

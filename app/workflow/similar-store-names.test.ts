@@ -1,7 +1,7 @@
 import { initializeApp } from 'firebase/app';
 import { getDocs, setLogLevel } from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type ServedDocuments, serveDocuments } from '../../server/documents/served';
+import { type ServedDocuments, serveDocuments } from '../../server/documents/test-server';
 import { PROJECT } from '../../server/project';
 import { connectDatabase } from '../ground/database';
 import { registerRecords } from '../register/register-record';
