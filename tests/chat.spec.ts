@@ -55,7 +55,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
   await expect(bubble(boss, 'Chiuso!')).toBeVisible();
   await expect(bubble(boss, 'Chiuso!')).toHaveCount(1);
 
-  // A user who has just lost the right to write gets the message back.
+  // If a user has just lost the right to write, the refused message returns to the input field.
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await say(anna, 'E adesso?');
   await expect(dialogText(anna)).toContainText('Impossibile inviare: ');
@@ -147,7 +147,7 @@ test('two colleagues who contact each other at once share one private room', asy
   );
   const manager = await workIn([], {}, { role: 'superadmin' });
   await expect(boss.locator('#chat-badge')).toHaveText('2');
-  // The manager's number includes the messages of all stores.
+  // The company manager's badge counts the unread messages of all stores.
   await expect(manager.locator('#chat-badge')).toHaveText('3');
   await backstage.write('anagrafica_locali/Bar/chat_messages/1', toManager);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });

@@ -160,7 +160,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);
   await wasCleaned.tap();
-  // The next question ignores taps at first.
+  // At first, the next question ignores taps: they could be meant for the previous one.
   const met = await page.waitForFunction(() => {
     const button = document.querySelector('#modal-recupero-pulizie .btn-done')!;
     const { x, y } = button.getBoundingClientRect();
@@ -288,7 +288,7 @@ test('a tablet reads each cleaning record once, and not a month of photos every 
   await write('older photo', 9, { ...cleaned, timestamp: +at(-18) });
   const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
   await expect(badge(page)).toHaveText('1');
-  // Older records are not read: those of two months can exceed the size limit of an answer.
+  // Cleaning records from six weeks ago are not read: the photos of two months can exceed the size limit of an answer.
   await page.locator('#tab-pulizie').click();
   await expect.poll(() => page.evaluate('CURRENT_PULIZIE_LOGS?.length')).toBe(200);
 
@@ -342,7 +342,7 @@ test('a non-compliant swab is saved with its corrective action and its report', 
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');
-  // Enter moves to the outcome, and saves nothing yet.
+  // Enter moves to the field for the outcome, and does not save yet.
   await page.locator('#tamp-punto').press('Enter');
   await expect(page.locator('#tamp-esito')).toBeFocused();
   await page.locator('#tamp-file').setInputFiles(PICTURE);

@@ -12,7 +12,9 @@ import type { Server } from './server';
 // pages have no network.
 
 export interface CloudProject {
-  /** The address of the hosting, which is also the browser's proxy, and only connects to the cloud's host names. */
+  /**
+   * Address of the simulated hosting. It is also the browser's proxy, which only connects to the cloud's host names.
+   */
   address: string;
   /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
   settings: Record<string, object | undefined>;
@@ -76,7 +78,7 @@ async function answerAsHosting(
     const file = settings[pathname];
     answer.writeHead(file ? 200 : 404, { 'content-type': 'application/json' }).end(JSON.stringify(file));
   } else if (pathname === '/sw.js') {
-    // In a build for a cloud project, the settings are among the files of the release.
+    // A build for a cloud project lists the settings among the files that the service worker caches.
     const worker = (await text(given)).replace('files:[', 'files:["/deployment.json",');
     answer.writeHead(200, { ...headers, 'content-length': Buffer.byteLength(worker) }).end(worker);
   } else {

@@ -21,7 +21,7 @@ const DEVICES = 200;
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
-/** How long after reading its data a page starts to listen for changes, in ms. */
+/** After this time, a page certainly listens for changes to the data that it has read, in ms. */
 const FOLLOW_DELAY = 15_000;
 
 /** Starts the devices' work. The returned function stops it and returns the time of each save. */
@@ -150,7 +150,7 @@ async function openOffice(office: { page: Page; server: Server }) {
     () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
     headline,
   );
-  // From the second time on, the page may listen to the data that it has read.
+  // Refresh once before the page listens to the data that it has read, and once after.
   for (const again of ['again at once', 'again later']) {
     await page.evaluate(
       (ids) => {

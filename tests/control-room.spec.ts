@@ -248,11 +248,11 @@ test("the head office's menu counts a new alarm while it is open, even at a plai
   await expect(alarms).toHaveText('0');
   const reading = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' };
   await backstage.write('registri_haccp/1', { ...reading, timestamp: Date.now() });
-  // The menu's listener starts after some seconds without input.
+  // The head office's menu starts to listen after some seconds without input.
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 
-test("read-only users see missed phases, but only the head office's page records them", async ({
+test("a manager's control room records missed phases, a read-only user's only shows them", async ({
   backstage,
   visit,
 }) => {
@@ -381,7 +381,7 @@ test('opening the company management records no missed phases', async ({ backsta
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
 
-test('the control room shows who works at night, and in the morning what a room has missed', async ({
+test("the control room shows who works at night, and in the morning a room's missed cleaning", async ({
   backstage,
   visit,
 }) => {
@@ -494,7 +494,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // The waste figures also use this record, and their listener reports the deletion first.
+  // The waste figures already listen to this record. The other figures have only read it, and start to listen later.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

@@ -271,7 +271,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
   await expect(page.getByRole('link', { name: 'VEDI MAPPA' })).toBeVisible();
-  // The page shows the map before the server has it.
+  // The page shows the trap map before the server has it.
   await expect
     .poll(() => backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria'))
     .toMatchObject({
@@ -327,7 +327,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   await pressDialogButton(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
-  // A stored file is shared as well: a link to it would replace the application.
+  // A stored file is shared, too: if the page opened it by a link, the file would replace the application.
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();

@@ -74,7 +74,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await expect(dialogText(page)).toContainText('si chiama già "Vasca"');
   await pressDialogButton(page);
 
-  // A change can be cancelled, and ends when the user leaves the store.
+  // Editing a machine can be cancelled, and also ends when the user leaves the store.
   const fridge = list.locator('li', { hasText: 'Frigo' });
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await page.locator('#loc-mac-form').getByRole('button', { name: 'Annulla' }).click();
@@ -87,7 +87,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
-  // Hotel rooms only have pools: the next store must not keep that type.
+  // For a hotel room, the form only offers pools. The next store must not keep that type.
   await backToStores(page);
   await configure(page, 'Suite');
   await expect(page.locator('#loc-mac-type')).toHaveValue('spa');

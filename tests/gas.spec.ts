@@ -81,7 +81,7 @@ test('cylinders are delivered, replaced, cancelled and returned to the supplier'
   await boss.locator('#gas-history li').first().getByRole('button', { name: 'Annulla' }).click();
   await reply(boss, 'Spina sbagliata');
   await expect(boss.locator('#gas-history li').first()).toContainText('Spina sbagliata');
-  // The cylinder that was connected before is connected again.
+  // Cancelling the replacement connects the previous cylinder again.
   await expect(boss.getByRole('button', { name: 'Spina 1' })).toContainText('L. 77');
 
   await boss.locator('#gas-tab-magazzino').click();
@@ -262,7 +262,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(dialogText(cook)).toContainText('0 Lt');
   await pressDialogButton(cook);
-  // The suggested litres stay while the screen is open. If the screen opens twice at once, the user's choices stay.
+  // The suggested litres only change when the screen opens again. Opening it twice at once keeps the chosen fryer.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
@@ -277,7 +277,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
-  // Enter moves to the copy of the form, and saves nothing yet.
+  // Enter moves to the field for the copy of the waste form, and does not save yet.
   await cook.locator('#olio-fir').press('Enter');
   await expect(copy).toBeFocused();
   // After an unreadable picture, the form can be sent again.
@@ -294,7 +294,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   const register = await backstage.list('registri_haccp');
   expect(register.filter(({ type }) => type === 'smaltimento_olio')).toHaveLength(4);
 
-  // Movements older than a month are read on request.
+  // Oil movements older than a month are only read if the user chooses an earlier date.
   await boss.locator('#tab-smaltimento').click();
   await expect(boss.locator('#olio-movements li')).toHaveCount(4);
   await boss.locator('#olio-filter-start').fill('2025-01-01');

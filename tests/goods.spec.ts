@@ -61,9 +61,7 @@ test('saving a delivery empties the whole form, even fields that a later release
   await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
 });
 
-test('a temperature is required if the stored type says "no temperature: false" as text', async ({
-  workIn,
-}) => {
+test('a temperature is required if "no temperature" is stored as the text "false"', async ({ workIn }) => {
   const types = [{ name: 'CARNE', max: 4, noTemp: 'false' }];
   const page = await workIn(['merci'], { 'config/merci': { suppliers: ['MARR'], types, checks: [] } });
   await page.locator('#tab-merci').click();

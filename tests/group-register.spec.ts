@@ -252,7 +252,7 @@ test('if the page stays open, the group register moves on to today, but keeps ty
   await expect(last).toHaveValue('2027-01-01');
 });
 
-test('a missed phase can only be justified once, and a late answer does not change the screen', async ({
+test('a missed phase is justified only once, and the screen ignores a late answer of the server', async ({
   backstage,
   openOffice,
 }) => {

@@ -155,7 +155,7 @@ test('two guests who order at once share one order, and only one gets the last p
   const [order, ...others] = await orders(backstage);
   expect(others).toEqual([]);
   expect(order!.carrello.map(({ id }) => id).toSorted()).toEqual(['bowl', 'ragu', 'tartufo']);
-  // The total includes two covers, and a choice beyond the included one.
+  // The total includes two covers, and the extra charge for a second ingredient in the bowl.
   expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
 
@@ -263,13 +263,13 @@ test('formula seats belong to the whole table, and the next guests choose their 
   expect(await read(second)).toBe('Ordine Inviato!');
   expect(await orders(backstage)).toMatchObject([{ totale: 54, formula_ayce: { Sushi: { posti: 2 } } }]);
 
-  // Sold seats cost nothing in the next round.
+  // Formula seats that the table has already bought cost nothing in the next round.
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
   await choose(second, 'Nigiri');
   await expect(second.locator('#md-cart-total')).toHaveText('€ 0.00');
 
-  // Seats that the staff remove do not stay chosen on this phone.
+  // If the staff remove the table's formula seats, this phone offers the formula again.
   const choice = first.getByRole('button', { name: '⭐ Seleziona Formula' });
   const sold = async (posti: number) => {
     await backstage.write(`${STORE}/comande_attive/${comanda}`, {
@@ -496,11 +496,12 @@ test('an order from a phone with a clock three hours ahead gets the correct time
   expect(Math.abs(order!.timestamp_invio - Date.now())).toBeLessThan(60_000);
 });
 
-test('an order too large for one sending arrives completely or not at all', async ({
+test('a large order that is sent in parts arrives completely or not at all', async ({
   backstage,
   sitDown,
 }) => {
-  // The access rules check each category whose stock changes, so this order is too large for one sending.
+  // The access rules check each category whose stock changes. These are too many for one request, so the order is sent
+  // in parts.
   const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];
   const stations = ['cucina', 'griglia', 'dolci'];
   const menuWith = (last: number) => [
@@ -542,7 +543,7 @@ test('an order too large for one sending arrives completely or not at all', asyn
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test('dishes that arrived without an answer leave the cart, and are paid with the rest', async ({
+test('dishes whose order arrived unconfirmed leave the cart, and are paid with the rest', async ({
   address,
   backstage,
   sitDown,
@@ -696,7 +697,7 @@ test('if the staff close the table while a guest orders, the guest first sees th
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  // The total now includes a seat for the guest's dish, but not those bought by others.
+  // The total now includes a formula seat for this guest's dish, but not the seats of the closed order.
   await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
@@ -884,7 +885,7 @@ test('a phone reads only the allergens of its menu, and refreshes them when it w
   });
   await expect(dishes).toContainText('🥚 Uova');
 
-  // A tablet on the table is never hidden, so a tap after a pause refreshes the allergens.
+  // The page on a table's tablet is never hidden. So a tap also refreshes the allergens, if they are old.
   await page.clock.install();
   await page.reload();
   await expect(dishes).toContainText('🥚 Uova');

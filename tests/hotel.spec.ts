@@ -121,7 +121,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   for (const page of [desk, boss]) await page.clock.setFixedTime(at(26, 9));
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await expect(status(desk)).toContainText('IN PARTENZA');
-  // Minibar items found during the check-out are charged as well.
+  // Minibar items found missing during the check-out are charged as well.
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
   await expect(dialogText(desk)).toContainText(/Acqua.*x 1/s);
@@ -265,7 +265,8 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // The check-out deletes the previous guest's bill. So the desk sees that bill first, with pieces found since.
+  // This check-out deletes the previous guest's minibar bill. So the desk first sees it, with items found missing
+  // since.
   await pressDialogButton(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
@@ -447,7 +448,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await maid.keyboard.type('1');
   await move(maid, 'USCITA_SPORCO', 'Centro', 5);
   await maid.context().setOffline(false);
-  // Older movements appear once the network is back.
+  // Older linen records appear once the network is back.
   await expect(maid.locator('#laundry-registry-list li')).toHaveText([/x5/, /23\/3\/2026/]);
 
   const washer = await workIn(['hotel_laundry'], {}, { store: 'Centro', role: 'admin', at: at(24, 11) });
@@ -501,7 +502,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     email: STAFF.utente,
   });
 
-  // Items that the user counts while a movement is being saved belong only to the next movement.
+  // Items that the user counts while a linen record is being saved belong only to the next record.
   server.freeze();
   // A tap may leave the cursor before the 0.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });

@@ -254,7 +254,7 @@ test('restoring a backup brings back all data, dated so that open pages notice t
   await stop();
   const data = join(folder, 'data');
   const [before = ''] = readdirSync(data).filter((name) => name.startsWith('replaced-'));
-  // Large folders are often links to another place.
+  // Large folders are often links to another disk.
   const linked = join(folder, 'linked');
   symlinkSync(data, linked);
   expect(await run('restore', join(linked, before))).toContain('in place');
@@ -342,7 +342,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   await stop();
 
   renameSync(file, `${file}.lost`);
-  // The second attempt must fail, too.
+  // The second start must fail, too.
   for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
   expect(readdirSync(join(data, 'files'))).toHaveLength(1);
 
@@ -351,7 +351,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   expect(await run('main')).toMatch(/damaged.*npm run restore/s);
 });
 
-test('a backup only deletes its own old copies, and never another installation', async () => {
+test('a backup deletes only its own old copies, and refuses the folder of another installation', async () => {
   const files = join(folder, 'stick', 'files');
   mkdirSync(join(files, 'holidays'), { recursive: true });
   writeFileSync(join(files, 'thesis.txt'), 'mine');
@@ -366,7 +366,7 @@ test('a backup only deletes its own old copies, and never another installation',
   expect(await run('backup', join(folder, 'data of last year'))).toContain('Choose another folder');
 });
 
-test('a backup is refused into the data folder, of an empty database, or during another one', async () => {
+test('no backup is made in the data folder, of an empty database, or while another one runs', async () => {
   const backup = join(folder, 'backup');
   await start();
   expect(await run('backup', join(folder, 'data'))).toContain('Choose another folder');

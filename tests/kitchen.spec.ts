@@ -77,7 +77,7 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await press(waiter, 'Annulla Esci');
   await pressDialogButton(waiter, 'Sì, esci');
 
-  // The last dish finishes the course, which is then reopened. The other station is not affected.
+  // The cook finishes the course with its last dish, and then takes it back. The other station is not affected.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
   await expect(ticket(cook, 1)).toBeHidden();
   await expect(table('Uno')).toContainText('RITIRARE!');
@@ -180,7 +180,7 @@ test('the keyboard focus stays on the current task on the board, at the till and
   await expect(bill).toBeFocused();
 });
 
-test('on a slow network every dish stays ticked, and the cook is told if a mark fails', async ({
+test('on a slow network dishes stay ticked, and a cook who finishes a ticket offline is warned', async ({
   workIn,
   backstage,
 }) => {

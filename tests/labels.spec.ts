@@ -140,7 +140,7 @@ test('a store adopts a product, sets its own hours, and prints a label for each 
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
   await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
   await expect(hours).toHaveValue('36');
-  // A colleague shortens the hours.
+  // A colleague shortens the shelf life.
   await backstage.write(`${STORE}/etichette_attive/BUN-01`, { ore_apertura: 24 });
   await expect(hours).toHaveValue('24');
   await page.getByRole('button', { name: 'Torna alla Stampa' }).click();
@@ -270,7 +270,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
     expect(rows.slice(226).join('')).not.toContain('#');
   }
 
-  // A label with too little space marks the cut, and still shows the traces.
+  // If the allergens do not fit on the label, "[…]" marks the missing ones, and the traces still follow.
   await page.evaluate(
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
@@ -318,14 +318,14 @@ test('a device that may have outdated shelf lives shows a warning', async ({ bac
   await enterStore(page, 'Trattoria');
   await openWizard();
   await expect(wizard).toContainText('il prodotto può scadere prima');
-  // Allergen labels show the warning, too.
+  // Allergen labels also warn that the shelf life may be outdated.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-allergeni').click();
   await page.getByRole('button', { name: 'Etichetta' }).click();
   await expect(wizard).toContainText('SCADENZA');
   await expect(wizard).toContainText('il prodotto può scadere prima');
 
-  // If the user has opened the dialog before the latest change arrives, the warning stays.
+  // A label dialog that was opened before the latest shelf lives arrived keeps its warning.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-labels').click();
   await page.getByRole('button', { name: 'Salmone' }).click();
@@ -355,7 +355,7 @@ test('the labels screen keeps search and category when the user changes store', 
   await page.locator('#search-operative-labels').fill('pe');
   const shown = page.locator('.label-product strong');
   await expect(shown).toHaveText(['🥗 Pesto']);
-  // Chiosco has no fresh products, so it shows all categories.
+  // Chiosco has no fresh products, so the screen shows all categories there.
   for (const [name, products] of [
     ['Bar', ['🥗 Pesto']],
     ['Chiosco', ['❄️ Pesce']],

@@ -69,7 +69,7 @@ test('a record can be read while a slow device is still storing the list that co
     const shared = globalThis as unknown as { apriGestioneRicettaMenu(...dish: number[]): void };
     const { get, put } = IDBObjectStore.prototype;
     IDBObjectStore.prototype.get = function (key) {
-      // The package begins to store the list: open the recipe at this moment.
+      // The client package begins to store the list: open the recipe at this moment.
       if (this.name === 'bundles') shared.apriGestioneRicettaMenu(0, 0);
       return get.call(this, key);
     };
@@ -135,8 +135,8 @@ test('without a network, a device that knows no stores does not say that there a
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The store list in the options was requested first. It has waited at least as long, and still does not claim to be
-  // empty.
+  // The options screen requested its list of stores even earlier. It still shows that it is loading, not that there are
+  // none.
   await expect(stores).toContainText('Caricamento');
   await expect(dialogText(page)).toBeHidden();
 
@@ -162,7 +162,7 @@ test('an iPad that wakes up without access to its cache reloads once the network
     console.error = (...said: unknown[]) => {
       if (said.join().includes('INTERNAL UNHANDLED ERROR')) document.title = 'given up';
     };
-    // Until the page has reloaded, every request to the package fails.
+    // Until the page has reloaded, every request to the client package fails.
     for (const refusal of ['unhandledrejection', 'error'])
       addEventListener(refusal, (event) => event.preventDefault());
     IDBObjectStore.prototype.get = () => {
@@ -187,7 +187,7 @@ test('an iPad that wakes up without access to its cache reloads once the network
  */
 const loseStorage = (page: Page) =>
   page.evaluate(() => {
-    // The package logs each query that it cannot store.
+    // The client package logs each query that it cannot store.
     console.error = () => {};
     const error = new DOMException('Connection to Indexed Database server lost', 'UnknownError');
     IDBDatabase.prototype.transaction = () => {

@@ -15,7 +15,7 @@ import {
 } from './steps';
 
 // The last day of March in a trattoria that closes at 02:00, with a hotel room and an owner in New York. Ten devices
-// stay open from the first delivery to the monthly report, on an unreliable network. In the end, all records, payments,
+// are in use from the opening to the monthly report, on an unreliable network. In the end, all records, payments,
 // portions and rooms must be right.
 
 const at = (moment: string) => new Date(`2026-${moment}`);
@@ -295,7 +295,7 @@ test('a long day on ten devices leaves each record once, on all screens and in t
   await luca.context().setOffline(false);
   await signPhase(anna, 'APERTURA', 'Luci accese', '2');
 
-  // Each record exists once, in both copies, and only the shift change was missed.
+  // Each record exists once in the group register, and once in its store. Only the shift change was missed.
   const register = async () =>
     (await backstage.list('registri_haccp'))
       .map(({ timestamp, firmato_il, fase, macchinario, taskNome, fornitore, ...record }) => {

@@ -191,7 +191,7 @@ test('after a lost answer, the user has to close a ticket again only if it is st
   await expect(ticket('Forno')).toBeHidden();
   expect(await state('oven')).toBe('CHIUSO 🟢');
 
-  // Nothing has been sent yet, so the question appears again at once.
+  // Nothing has been sent yet, so the page asks for the closing note again at once.
   network.cut();
   await close('Frigo', 'Gas ricaricato');
   const isAskedAgain = async () => {

@@ -94,7 +94,7 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   await expect(dialogText(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
-  // The category is renamed while the kitchen sets a stock. It stays open on the other device.
+  // A colleague renames the category while the kitchen sets a stock. The category stays open on the other device.
   await card(colleague, 'Primi').getByTitle('Modifica Categoria').click();
   await colleague.locator('#edit-category-name').fill('Paste');
   await Promise.all([

@@ -211,10 +211,10 @@ test('a new user must accept the privacy text first, and an account without a ro
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
   await page.keyboard.press('Escape');
-  // A user who does not accept can only sign out.
+  // A user who does not accept the privacy text can only sign out.
   await page.locator('#btn-privacy-leave').click();
   await signIn(page, 'new@example.com');
-  // The acceptance stays pending on the device until the server answers.
+  // The acceptance of the privacy text stays pending on the device until the server answers.
   await page.evaluate(() => navigator.serviceWorker.ready);
   server.freeze();
   await page.locator('#btn-privacy-accept').click();
@@ -291,7 +291,7 @@ test('while the server is silent, the store opens from the cache', async ({ back
   const usual = await open();
   server.freeze();
   const silent = await open();
-  // The package alone would wait ten seconds or more for each answer.
+  // The client package alone would wait ten seconds or more for each answer.
   for (const [step, time] of silent.entries()) expect(time - usual[step]!).toBeLessThan(8000);
 });
 

@@ -49,7 +49,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await pressDialogButton(cook);
 
-  // The second photo lacks its record, but its file is uploaded: it is not announced again.
+  // The second photo is uploaded, but still lacks its record. The message about waiting photos no longer counts it.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);
@@ -58,7 +58,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   await expect(dialogText(cook)).toContainText('Sincronizzazione di 1 foto');
   await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
-  // The second photo is still queued: the next start sends its address to the record, which exists now.
+  // The second photo is still queued. After a reload, its address is saved in the record, which exists now.
   await backstage.write(`${READINGS}/second`, waiting);
   await cook.reload();
   await expect.poll(() => photoOf('second')).toMatch(/^http/);

@@ -60,7 +60,7 @@ test('a part of the application whose download failed is loaded when it is neede
 }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // Block the service worker, which would have the part cached.
+  // Block the service worker: with it, this part of the application would come from the cache.
   const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
   let isLost = false;
   await page.route('**/assets/index.esm*', async (route) => {
@@ -84,7 +84,7 @@ test('after deleting the browsing data of an open page, the user can log in and 
   const page = await workIn(['macchinari'], MINIBAR);
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
-  // Until the page reloads, the package logs errors about the deleted database.
+  // Until the page reloads, the client package logs errors about the deleted database.
   await page.evaluate(() => {
     console.error = () => {};
   });
@@ -102,7 +102,7 @@ test('after deleting the browsing data of an open page, the user can log in and 
 test('the service worker never caches records, accounts or failed answers', async ({ visit, address }) => {
   const page = await visit('manager');
   await waitUntilCached(page);
-  // In another tab: a failed request of the page itself would count as an error of the application.
+  // Send the failing requests from another tab: from the page itself, they would count as errors of the application.
   const tab = await page.context().newPage();
   await tab.goto(address);
   const before = await cachedFiles(page);

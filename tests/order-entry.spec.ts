@@ -285,7 +285,8 @@ test('without a kitchen display, the waiter confirms a served round and calls on
     ]);
   await openTable(page, 'Uno');
   await pressAtTill(page, 'CHIAMA');
-  // The ticket must be printed even if the answer is lost: all screens show the call.
+  // The ticket must be printed even if the answer is lost: all screens show the course as called, so nobody repeats the
+  // call.
   await loseAnswer(page, () => page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click());
   const called = async () => {
     const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
@@ -569,7 +570,7 @@ test('a dish in several categories has the extras and prices of the one it was o
     await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
     await expect(line(page, 'Pizza').last()).toContainText(cost);
   }
-  // It is unclear which new price applies, so the old one stays.
+  // Two categories have a new price for the dish. It is unclear which one applies, so the old price stays.
   const dearer = [category('Bambini', 5, 0), category('Pizze', 9, 2), category('Gourmet', 14, 3)];
   await backstage.write(`${STORE}/config/comande_menu`, { menu: dearer });
   await page.waitForFunction(() => JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('14'));
@@ -690,7 +691,7 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
   await pressDialogButton(page, "Torna all'ordine");
 
-  // Sent dishes are changed and removed. The new dish is too late for its course.
+  // Sent dishes are changed and removed. The new dish was meant for a course that is already finished.
   await line(page, 'Tiramisù').getByRole('button', { name: 'Uno in meno' }).click();
   await line(page, 'Tiramisù').getByRole('button', { name: '4', exact: true }).click();
   await tap(page, 'Tagliata');
@@ -787,7 +788,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // The dishes join an order whose covers were paid by phone at the old charge.
+  // The dishes join an order whose covers were paid online, at the old cover charge.
   const now = Date.now();
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {
@@ -810,7 +811,8 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
     incassato: { coperti: { online: 2 } },
   });
 
-  // The warning about unfinished dishes still appears when no open order has a mark from the kitchen.
+  // No open order has a mark from the kitchen any more. The till still knows that the kitchen has a display, and warns
+  // of unfinished dishes.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(dialogText(page)).toContainText('Non ancora pronti:');

@@ -419,7 +419,7 @@ test('a formula switched off during an order is still charged, and its tables ca
   await expect(sums(waiter)).toContainText('€ 27.00');
   await sendOrder(waiter);
 
-  // A formula that is moved to a station without formulas continues, too.
+  // Tables that have begun a formula can go on with it, even after it is moved to a station without formulas.
   const [dishes, sushi] = menu(10).menu;
   const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });
@@ -467,7 +467,7 @@ test('a guest who reloads the page while a payment starts can still pay', async 
   await context.close();
 });
 
-test('after an online payment the pay button disappears, even before the service marks the order', async ({
+test('after an online payment the pay button disappears, even before the order is marked as paid', async ({
   address,
   browser,
   workIn,

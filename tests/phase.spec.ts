@@ -423,7 +423,7 @@ test('the phase of a room opens only after its minibar and its machines have loa
   await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
 });
 
-test("a vehicle signs each stop by name, and a reading does not open another store's phase", async ({
+test("each stop of a vehicle is signed with its name, and a reading opens no other store's phase", async ({
   backstage,
   workIn,
 }) => {
@@ -487,7 +487,7 @@ test("a vehicle signs each stop by name, and a reading does not open another sto
   await expect(page.locator('#heading-workflow')).toHaveText('Checklist DESTINAZIONE - HOTEL AURORA');
   await sign(page);
   await expect(page.locator('#mode-dashboard')).toBeVisible();
-  // The next delivery needs a new reading.
+  // At the next destination, the van needs a new reading.
   await page.clock.setFixedTime(at(12));
   await arrive('Nuova Destinazione', 'Hotel Bellavista');
   await expect(page.getByRole('button', { name: 'Misura: Vano' })).toBeVisible();
@@ -498,7 +498,9 @@ test("a vehicle signs each stop by name, and a reading does not open another sto
   ]);
 });
 
-/** Adds pieces in the earlier minibar form, whose fields this function puts on the page. Typed lots stay. */
+/**
+ * Adds pieces in the old minibar form. No screen has its fields any more, so this function adds them. Typed lots stay.
+ */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;
   const place = document.createElement('div');

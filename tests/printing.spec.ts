@@ -215,7 +215,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
     await pressAtTill(waiter, 'Libera Tavolo');
-    // The kitchen works from paper, and marks no dish as ready.
+    // The kitchen works from paper and marks no dish as ready, so there is no warning of unfinished dishes.
     await expect(dialogText(waiter)).not.toContainText('Non ancora pronti');
   }
   await Promise.all([anna, luca].map((waiter) => pressDialogButton(waiter, 'Conferma')));

@@ -29,7 +29,7 @@ const save = async (page: Page) => {
   await pressDialogButton(page);
 };
 
-/** The store asks about existing oil notices once, shortly after the user opens it. */
+/** An old reminder to change the oil. The page asks about it once, shortly after the user opens the store. */
 const OLD_NOTICE = {
   'avvisi_pendenti/old': {
     tipo: 'CAMBIO_OLIO',
@@ -537,7 +537,8 @@ test('a reading is judged by the current limits, even if they change meanwhile',
 test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // If the refusal arrives late, the form is empty already, and only the message names the value: then try again.
+  // If the refusal arrives late, the form has already been emptied, and only the message contains the value. The test
+  // then repeats the attempt.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
@@ -568,7 +569,7 @@ test('records stay marked as unsent while the server answers but cannot store th
   await device.unroute('**/Write/channel?*');
   await expect(page.locator('#offline-badge')).toBeHidden({ timeout: 60_000 });
 
-  // If the tab that saved a reading is closed, another tab sends it and clears the mark.
+  // If the tab that saved a reading is closed, another tab sends the reading, and hides the offline badge.
   const other = await device.newPage();
   await other.goto(address);
   await saveInVain(other);
@@ -650,7 +651,7 @@ test('staff are asked about oil near its limit until they have changed it', asyn
   const page = await workIn(['macchinari'], {
     ...MACHINES,
     ...OLD_NOTICE,
-    // A deleted fryer causes no question.
+    // The page does not ask about the oil of a deleted fryer.
     'macchinari/sold': { name: 'Wok', type: 'olio', max: 25, deleted: true },
     'avvisi_pendenti/sold': sold,
   });
@@ -731,7 +732,7 @@ test('entries for another machine, or from hours ago, are not saved with a readi
   const saved = () => backstage.list(`${STORE}/registrazioni`);
 
   await putOffOldNotice(page);
-  // The oil was not changed: the action was chosen for a mistyped value.
+  // The user chooses "change the oil" for a mistyped value, and then corrects the value: the oil was not changed.
   await choose(page, 'Friggitrice');
   await value.fill('24');
   await save(page);

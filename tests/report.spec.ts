@@ -436,7 +436,7 @@ test('a month has to be archived once its last evening is over, with the phases 
     const early = await visit('manager', { at, isReminded: true });
     await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
     await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
-    // The menu stays open overnight.
+    // The head office's menu stays open overnight.
     await early.clock.setFixedTime('2026-02-01T08:00');
     await expect(early.locator('#sa-welcome-message-zone')).toContainText('Gennaio 2026');
   }

@@ -81,7 +81,7 @@ test('the technician can work as another user, with the same lock screen, and re
   await expect(curtain(technician)).toBeHidden();
   await expect(technician.locator('#user-chip')).toContainText('👻 manager');
 
-  // The other tab still works as the technician.
+  // The technician's other tab does not impersonate the user.
   await backstage.write('system_control/config', { adminMessage: 'Torniamo lunedì' });
   await expect(lockScreen(technician)).toContainText('Torniamo lunedì');
   await expect(curtain(otherTab)).toContainText('Torniamo lunedì');
@@ -255,7 +255,7 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
   await refresh();
   await refresh();
   await expect(dialogText(user)).toContainText('AGGIORNAMENTO SISTEMA');
-  // Without a network the page stays as it is, and the request appears again afterwards.
+  // Without a network the page does not reload. Once it is online, it asks for the update again.
   await user.context().setOffline(true);
   await pressDialogButton(user);
   await expect(dialogText(user)).toContainText('Sei offline');

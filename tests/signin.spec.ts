@@ -33,7 +33,7 @@ test('the sign-in card uses the chosen language and explains why a sign-in has f
   await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
   await page.locator('#login-kiosk-toggle').uncheck();
 
-  // The package alone would wait half a minute for a server that has gone silent.
+  // The client package alone would wait half a minute for a server that has gone silent.
   server.freeze();
   await page.locator('#email').fill(ACCOUNTS.manager);
   await page.locator('#password').fill('sbagliata');
@@ -91,7 +91,7 @@ test('a user who signs out is told that their unsent records stay on the device'
   await page.reload();
   await expect(page.locator('#tech-curtain')).toBeVisible();
 
-  // Each visit of the technician writes their own record. Without a network, this write stays pending.
+  // Each time the technician opens the page, it saves the time in their role record. Offline, this write stays pending.
   await page.context().setOffline(true);
   await page.reload();
   const modal = page.locator('#sys-modal');

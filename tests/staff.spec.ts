@@ -94,7 +94,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await manager.locator('#btn-cancel-user').click();
 
-  // The account still exists. If the typed password is another one, the manager is warned.
+  // The account still exists. If its password differs from the typed one, the manager is warned.
   await create(manager, 'cook@example.com');
   await expect(dialogText(manager)).toContainText('L’utente esiste già.');
   await expect(dialogText(manager)).not.toContainText('un’altra password');
@@ -102,7 +102,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(dialogText(manager)).toContainText('L’account ha un’altra password');
-  // With either password, the user keeps the account ID, and with it the certificates.
+  // Even if the passwords differ, the user keeps the account ID, and with it the certificates.
   await pressDialogButton(manager, 'Sì, aggiorna');
   await pressDialogButton(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });

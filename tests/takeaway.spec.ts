@@ -235,7 +235,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
   await expect(dialogText(counter)).toContainText('Da restituire: € 9.00');
   await pressDialogButton(counter, 'Annulla');
-  // Deleting a paid order also warns of the money.
+  // Deleting a paid order also warns that the customer has already paid.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Elimina Ordine' }).click();
   await expect(dialogText(counter)).toContainText('Il cliente ha già pagato: € 18.00');
 });

@@ -249,7 +249,7 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   expect(await backstage.list('anagrafica_locali/DINER 2/allergeni_attivi')).toEqual([{ nome: 'Tiramisù' }]);
   expect(await backstage.list('anagrafica_locali/DINER 2/clonazione')).toEqual([]);
 
-  // The store has this fridge already, with other limits: the kit adds no second one.
+  // The store already has this fridge, with other limits: the starter kit adds no second one.
   await backstage.write(`${STORE}/macchinari/drinks`, {
     name: 'Frigo Bibite',
     type: 'freddo',

@@ -184,7 +184,7 @@ test('a second user who takes the same step is told that the ticket has changed'
   const worker = await visit(STAFF.manutentore);
   const office = await openOffice('VISTA GENERALE');
 
-  // The boss rejects the repair. The cook still sees the old state, and accepts it.
+  // The boss rejects the repair. The cook, who still sees the old state, accepts the repair.
   await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
   await pressDialogButton(boss, 'No, non ancora');
   await reply(boss, 'Perde ancora');

@@ -13,7 +13,7 @@ const SCHEDULE = {
 
 const on = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute);
 
-test('the home screen shows due phases and those that colleagues sign, and restarts each day', async ({
+test("the home screen shows due phases, notices a colleague's signature, and starts afresh daily", async ({
   backstage,
   workIn,
 }) => {
@@ -128,7 +128,7 @@ test('missed phases are recorded once, even by two devices at the same time', as
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
-test('an offline signature is not recorded as missed by a device that reconnects earlier', async ({
+test('a phase signed offline is not recorded as missed by a device that reconnects earlier', async ({
   backstage,
   workIn,
 }) => {

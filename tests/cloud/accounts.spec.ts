@@ -43,7 +43,7 @@ test('a new password keeps this device signed in and signs the others out', asyn
   }, PASSWORD);
   await expectHeard(here, 'all', {});
 
-  // The other device is refused at its next connection.
+  // After the change of password, the server refuses the other device at its next connection.
   await elsewhere.evaluate(async () => {
     await cloud.disableNetwork(cloud.db);
     await cloud.enableNetwork(cloud.db);

@@ -67,7 +67,7 @@ test('a visitor gets no files, and an unknown function is reported as not found'
   expect(answers).toEqual(['storage/unauthorized', 'storage/unauthorized', 'functions/not-found']);
 });
 
-test('for staff, the server reads the number on a photo of a display, but none from other data', async ({
+test('for staff, the server reads the number on a photo of a display, or reports a failure', async ({
   visit,
 }) => {
   const photo = readFileSync(

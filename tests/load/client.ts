@@ -73,7 +73,7 @@ export function follow(
 
 const fileAddress = (address: string) => `${address}/v0/b/local/o`;
 
-/** Describes a file by its sender, as the pages do. */
+/** Returns the metadata that the pages send with a file: the user's ID. */
 function description(token: string): string {
   const { user_id } = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString());
   return JSON.stringify({ metadata: { uid: user_id } });

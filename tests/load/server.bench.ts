@@ -121,7 +121,10 @@ test('how fast a change reaches 500 pages', async ({ address }) => {
   ]);
 });
 
-test('how long a waiter waits while a full restaurant orders by phone', async ({ address, backstage }) => {
+test('how long a waiter waits while all guests of a full restaurant order on their phones', async ({
+  address,
+  backstage,
+}) => {
   const GUESTS = 300;
   const MINUTE = 60_000;
   const place = 'anagrafica_locali/Bar';

@@ -4,7 +4,7 @@ import { expect, STORE, test } from '../fixture';
 import { press } from '../steps';
 import { nameOf } from './page-stream';
 
-// Anybody can order by phone, even with a script. This must not stop the staff.
+// Anybody can send orders from the guests' menu, even thousands by script. The staff must still be able to work.
 
 const SALA = 'Sala';
 const order = {

@@ -268,7 +268,7 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** Returns the records that contradict what the page said, or that some of their collections lack. */
+/** Returns the records that contradict what the page said, or are missing in some of their collections. */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();
