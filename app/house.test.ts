@@ -61,7 +61,7 @@ test('only ground/rights.ts decides what a role may do', () => {
   const asked = /\brole\)? *[!=]==? *['"]|\bCURRENT_ROLE *[!=]==?|\.includes\([\w.]*role\)/i;
   const elsewhere = [...sources].filter(
     ([file, text]) =>
-      // Exceptions: the sign-in shows each role its first screen, and the list of users leaves out the technician.
+      // Not checked: the sign-in shows each role its first screen, and the list of users leaves out the technician.
       !/^signin\/|^ground\/rights|^staff\/user-list|\.test\.ts$/.test(file) && asked.test(text),
   );
   expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);

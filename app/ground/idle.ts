@@ -1,6 +1,6 @@
 /** The user counts as idle after this time without a click, a key or scrolling, in ms. */
 const IDLE_TIME = 6000;
-/** Maximum wait for a pause, in ms. Then the work starts anyway, since it also brings colleagues' changes. */
+/** Maximum wait for a pause, in ms. Then the work starts anyway: until then, the page misses colleagues' changes. */
 const MAX_WAIT = 60_000;
 const USER_EVENTS = ['click', 'keydown', 'scroll'];
 

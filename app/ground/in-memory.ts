@@ -8,17 +8,17 @@ import { auth } from './project';
 import { separateClient } from './side-client';
 import { inTime, pause } from './timeouts';
 
-/** The private field through which the package's database object does all its work. */
+/** Firestore's database object does all its work through this private field. */
 interface Client {
   _firestoreClient: object;
 }
 
-/** How long requests to the old client may still be answered, in ms. */
+/** How long the old client stays open, in ms, to receive late answers to its requests. */
 const CLOSE_DELAY = 12_000;
 
 /**
- * Switches the page of a full device to a client without a cache, so that users can save and see changes. This waits
- * for a network: without one, the new client would have no records.
+ * Once the device's storage is full, switches the page to a client without a cache, so that users can save and see
+ * changes. This waits for a network: without one, the new client would have no records.
  */
 export async function switchToMemoryClient() {
   if (isInMemory()) return;

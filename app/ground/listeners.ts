@@ -103,10 +103,13 @@ const subscribe = onSnapshot as <T>(
   failed: Failed,
 ) => () => void;
 
-/** For each active listener, the function that starts it again on the database's new client. */
+/** For each active listener, the function that moves it to another client of the database. */
 const resubscribers = new Set<() => void>();
 
-/** Moves all listeners to the database's new client. Screens keep the old results until that client has an answer. */
+/**
+ * Moves all listeners to the client without a cache that a full device uses. Screens keep the old results until that
+ * client has an answer.
+ */
 export function moveListeners() {
   for (const move of resubscribers) move();
 }
@@ -185,8 +188,8 @@ export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => voi
 }
 
 /**
- * Listens to a document, but ignores cached values and pending writes: they could make a page reload that has no
- * network to load from.
+ * Listens to a document, but only passes on values that the server has confirmed. Some of them make the page reload,
+ * which needs a network.
  */
 export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
   // Without metadata changes, the listener would not fire when the server confirms the cached value.

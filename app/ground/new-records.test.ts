@@ -36,7 +36,7 @@ test('a refused commit counts as failed only if the server lacks its record', as
 test.each([
   ['reports the record', { esito: 'ok' }],
   ['reports that there is none', undefined],
-])('if the server is silent the outcome is unknown, until it %s', async (_, found) => {
+])('a refused commit has an unknown outcome until the server %s', async (_, found) => {
   answers.push(offline, offline, found);
   const error = await readIfArrived(record, refusal).catch((error) => error as NoAnswer);
   expect(error).toBeInstanceOf(NoAnswer);

@@ -12,7 +12,8 @@ export interface Operations {
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // Called mainly when a user enters a store or its record changes, and by its home screen and configuration.
+  // Called mainly when a user enters a store or the store's record changes, and by the store's home screen and
+  // configuration.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;
@@ -70,13 +71,13 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
-  // Refreshes the control room after a delivery.
+  // Refreshes the control room after a goods receipt was saved.
   loadParkDashboard(): void;
 
   // Begins or continues a phase. Only `forceEarly` opens it before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // Called by the on-screen keys: after each key, and when the keyboard closes during a chat.
+  // Called by the on-screen keyboards: while the user types a reading or a search, and to send a chat message.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;

@@ -77,7 +77,7 @@ function asBundle(
   ];
   const encoder = new TextEncoder();
   const encodeLine = (part: object) => {
-    // Each part begins with its length in bytes. In pure ASCII that is the number of characters.
+    // Each part of the bundle begins with its length in bytes. In pure ASCII, that is the number of characters.
     const text = JSON.stringify(part).replace(/[^\0-\x7f]/g, escaped);
     return encoder.encode(`${text.length}${text}`);
   };
@@ -108,8 +108,8 @@ function asStream(lines: Uint8Array[]) {
 }
 
 /**
- * Returns a slightly earlier time. The package stores the records of a bundle before it shows them, and ignores server
- * updates with the same time: a listener that starts in between would miss the record.
+ * Returns a slightly earlier time, for a record in a bundle. The package stores the bundle before it shows its records.
+ * A listener that starts in between gets them from the server, and would ignore them if the time were the same.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -9,7 +9,7 @@ import {
 import { ownPlace, type Settings } from './settings';
 import { inTime, NoAnswer } from './timeouts';
 
-/** Attempts of a transaction. In a full restaurant many guests order at once, and each order changes the same menu. */
+/** Attempts of a transaction. In a full restaurant many guests order at once, and often change the same stocks. */
 const MAX_ATTEMPTS = 15;
 
 /** How long a guest waits for the answer to an order, in ms. */

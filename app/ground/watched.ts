@@ -102,7 +102,7 @@ export async function readWatched<T>(
     mine?.end();
     mine = watch(name, question, selection);
   } else if (mine.isFollowed) {
-    // The first results after a reconnect may be as old as the interruption, so ask for newer changes as well.
+    // After a reconnect, the first results may lack the latest changes, so wait for those as well.
     await inTime(untilCurrent(mine), 'nothing changed', READ_TIMEOUT);
     await inTime(flushMissedChanges(), 'nothing changed', READ_TIMEOUT);
   }
@@ -187,7 +187,7 @@ function watch<T>(name: string, question: string, selection: Selection<T>): Watc
     client.catch(() => {
       client = undefined;
     });
-    // Return the most common selections at once, and hand them to the listening client when the user pauses.
+    // If the lite client can read the records, return them at once. The listener then starts when the user pauses.
     const ahead = await readFirst(selection);
     if (ahead) {
       for (const row of ahead.rows) mine.records.set(row.path, row);

@@ -71,7 +71,7 @@ export const untilStorageIsLost = () =>
 
 const RESERVE_NAME = 'zelu_reserve';
 
-/** In bytes. Deleting a record takes 80 KB, so this is enough for a long day without a network. */
+/** In bytes. WebKit needs 80 KB to delete a record, so this is enough for a long day without a network. */
 const RESERVE_SIZE = 5 * 1024 ** 2;
 
 /**

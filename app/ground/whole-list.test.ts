@@ -62,7 +62,7 @@ test('records that were read one by one do not count as the whole list', () => {
 test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },
-])('deletions show if the cache had the whole list: $handedOver', async ({ handedOver, shown }) => {
+])('only a complete cache removes shown records (complete: $handedOver)', async ({ handedOver, shown }) => {
   readsAhead('abc', async () => {
     if (!handedOver) throw new Error('The device is full.');
   });

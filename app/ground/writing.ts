@@ -93,7 +93,7 @@ const earlierWritesAreStored = () => getDocFromCache(doc(db, 'any/document')).ca
 
 /**
  * Documents per commit. A cloud project looks up the user's role for each of them, and allows 20 look-ups. The mark of
- * a change is a document, too. An even number keeps the two copies of a record together.
+ * a change is a document, too. An even number keeps a record and its copy in the group register together.
  */
 export const MAX_BATCH_SIZE = 18;
 
@@ -111,7 +111,7 @@ const MAX_ATTEMPTS = 15;
 
 /**
  * Returns which attempt of a change has arrived, if any, counted from 0: for callers that got no answer, or whose page
- * has reloaded. `mark` is the path that the change received.
+ * has reloaded. `mark` is the path that `changeOnServer` has passed to the change.
  */
 export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);

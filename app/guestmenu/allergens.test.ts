@@ -98,7 +98,7 @@ test('filtering by an allergen also hides dishes with traces of it', () => {
   expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);
 });
 
-test('dishes without written allergens count as undeclared, even if a file describes them', () => {
+test('allergens count as undeclared if only a file has them, or if a word is unknown', () => {
   const written = { is_digital: true };
   const madeOf = (id: string) => ({ ...written, componenti_ricetta: [{ id, nome: id }] });
   const entries = entriesOf(

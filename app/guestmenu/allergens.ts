@@ -18,8 +18,8 @@ export interface SheetEntry {
   /** Possible traces, without the allergens above. */
   tracce: AllergenKey[];
   /**
-   * The allergens are unknown: none are written down, only an attached file contains them, or a word is not among the
-   * 14 known ones.
+   * Whether the allergens are unknown: the dish or an ingredient has no sheet, or only an attached file, or lists an
+   * allergen that is not among the 14 known ones.
    */
   isUndeclared: boolean;
 }

@@ -8,7 +8,7 @@ import type { GuestOrder, GuestSending } from './guest-order';
 
 type Arrived = Pick<GuestOrder, 'added' | 'seats'>;
 
-/** Adds up the seats of several sendings, by formula. */
+/** Adds up the seats that several parts of an order have bought, by formula ("all you can eat"). */
 export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, number> {
   const seats: Record<string, number> = {};
   for (const one of arrived)

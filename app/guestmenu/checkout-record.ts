@@ -10,7 +10,9 @@ import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
-/** What a guest pays: the dishes just sent plus `covers` euros, or else everything that is owed. */
+/**
+ * What a guest pays: the dishes just sent and the cover charge (`covers`, in euros), or else everything that is owed.
+ */
 export interface Paying {
   order: string;
   options: Partial<ServiceOptions>;

@@ -38,7 +38,7 @@ export interface CustomDish
   compSelected: Choice[];
 }
 
-/** Returns a dish without any choices. In a formula its base price is 0. */
+/** Returns a dish for which the guest has not chosen anything yet. In a formula its base price is 0. */
 export function beginDish(
   dish: Dish,
   category: Category,

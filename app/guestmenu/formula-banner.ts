@@ -7,7 +7,7 @@ import { chooseSeats, drinksTaken, type getStatoAyceTavolo } from './formulas';
 
 export type TableFormulas = ReturnType<typeof getStatoAyceTavolo>;
 
-/** Whether the other formulas have taken all covers of the table. */
+/** Whether all guests at the table have already chosen other formulas. */
 export const isBlocked = ({ postiEffettivi }: FormulaState, { list, coperti }: TableFormulas) =>
   postiEffettivi === 0 && freeCovers(list, coperti) === 0;
 

@@ -66,7 +66,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   };
   const { fields, added, covers } = send([line('pizza'), line('pizza', { uscita: 2, qty: 2 })], stored);
   expect(fields.carrello![0]).toBe(odd);
-  // The guest's second course comes after the first.
+  // Two courses are finished already, so the guest's first and second course become the third and the fourth.
   expect(added.map(({ uscita }) => uscita)).toEqual([3, 4]);
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
   // Covers that the staff have removed stay removed.
@@ -75,7 +75,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // The guest's first course was in an earlier part of this order.
+  // If the guest's first course was in an earlier part of this order, the second one goes after it.
   expect(
     send(second, later, {
       courses: new Map([
@@ -113,14 +113,14 @@ test('the seats of a formula are sold only once one of its dishes is ordered', (
     Carne: { posti: 0, prezzo_unitario: 30, bevande_usate: 0, giri_inviati: 0, partita: 'speciale_2' },
   });
   expect(seats).toEqual({ Sushi: 2 });
-  // Seats keep their price, and the next round costs nothing.
+  // Formula seats that are already sold keep their price, and the next round of dishes costs nothing.
   const stored = {
     ...fields,
     formula_ayce: { Sushi: { ...fields.formula_ayce!.Sushi!, prezzo_unitario: 22 } },
   };
   expect(send([nigiri], stored).fields.totale).toBe(44 + 7.5);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).fields.totale).toBe(66 + 7.5);
-  // Ordering a pizza changes neither a formula's free seat nor malformed values.
+  // Ordering a pizza changes no formula, even if a seat has no price, or the stored values are malformed.
   const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });

@@ -132,7 +132,7 @@ const heldBack = (order: Order, menu: Category[]) =>
 /**
  * Maps the guest's courses to the table's: the first one as early as possible, and each after the previous one, so that
  * no steak arrives with the starter or ahead of it. If the staff hold back courses, the guest's water gets its own
- * course, so that it does not call them.
+ * course: otherwise, ordering it would also call the dishes that are held back.
  */
 function mapCourses(
   lines: OrderLine[],
@@ -176,7 +176,10 @@ function withSeatsStored(lines: OrderLine[], seats: Record<string, number>): Ord
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
-/** Calls the lowest new course. In an order that was already open, all new portions count as called. */
+/**
+ * Calls the lowest new course, with its number of portions. If the order was already open, that number includes the
+ * portions of the other new courses.
+ */
 function callsFor(
   added: OrderLine[],
   first: number,

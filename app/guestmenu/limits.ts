@@ -7,7 +7,8 @@ import { drinksTaken, foodInCart } from './formulas';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { page } from './state';
 
-// Limits of the cart. A guest who reaches one sees a notice, worded for the place where it happens.
+// Limits of the cart. A guest who reaches one sees a notice. Its words depend on whether the guest opens a dish, adds
+// it, or changes the cart.
 
 type Part = Pick<OrderLine, 'is_ayce_drink_inclusa'>;
 

@@ -31,7 +31,7 @@ import {
 import { inSendings } from './sending-size';
 import { page } from './state';
 
-/** Sendings without an answer. The server may have received them. */
+/** Attempts that got no answer. The server may have received their dishes. */
 let lostAttempts: Attempt[] = [];
 
 /** The total that the guest last saw. */
@@ -87,7 +87,7 @@ drawWith('rest of the order', () => {
   if (page.ARRIVED.length) complete();
 });
 
-/** Moves an arrived sending from the cart to the ordered dishes. */
+/** Moves the dishes of an attempt from the cart to the ordered ones, once the attempt has arrived. */
 function moveToOrdered({ cart, stored }: Attempt) {
   page.SELF_CART = withoutSent(page.SELF_CART, cart);
   page.ARRIVED = [...page.ARRIVED, stored!];
@@ -95,7 +95,7 @@ function moveToOrdered({ cart, stored }: Attempt) {
   redraw('cart bar', 'menu');
 }
 
-/** Asks the server whether sendings without an answer have arrived. Returns `true` if any has. */
+/** Asks the server whether attempts without an answer have arrived. Returns `true` if any has. */
 async function checkLostAttempts(): Promise<boolean> {
   if (!lostAttempts.length) return false;
   const arrived = await inTime(arrivedOf(lostAttempts, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));

@@ -31,7 +31,7 @@ export class HasArrived extends Error {}
 /** What was added to the table's order. */
 export type Stored = Pick<GuestOrder, 'added' | 'courses' | 'seats'> & { id: string };
 
-/** One sending. Its ID is set before it is sent, to recognise it if the answer is lost. */
+/** One attempt to send dishes. Its ID is set before sending, to recognise it if the answer is lost. */
 export interface Attempt {
   id: string;
   cart: OrderLine[];
@@ -50,11 +50,12 @@ interface Place {
   lost: Attempt[];
 }
 
-/** Maximum length of a sending's ID. */
+/** Maximum length of an attempt's ID. */
 const MAX_ID_LENGTH = 40;
 
 const sendingsOf = (table?: Partial<TableRecord>) =>
-  // Anybody can write this list: drop invalid entries, or the table could never order again.
+  // Anybody can write this list. Drop IDs that are too long: with them, the access rules would refuse all later orders
+  // of the table.
   asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
 /** Asks the server which attempts have arrived. */

@@ -14,7 +14,7 @@ const MAX_EXPRESSIONS = 980;
 const MAX_LINES = 20;
 const MAX_SOLD = 6;
 
-/** The parts of a sending that the access rules check. */
+/** The parts of an order that the access rules check in one request. */
 interface SendingSize {
   lines: number;
   /** Number of dishes whose stock changes, for each category with such dishes. */
@@ -66,7 +66,7 @@ function fits(lines: OrderLine[], menu: Category[]): boolean {
   );
 }
 
-/** Divides a cart that is too large for one sending. */
+/** Divides a cart that is too large for one request. */
 export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
   const sendings: OrderLine[][] = [];
   for (const line of cart) {

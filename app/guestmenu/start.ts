@@ -28,7 +28,8 @@ export async function start(store: string) {
   await connect();
   const refresh = () => document.hidden || !latestMenu.length || refreshSheets();
   document.addEventListener('visibilitychange', refresh);
-  // A tablet on the table is never hidden, so the first touch after a pause refreshes the allergens.
+  // On a tablet that stays on the table, the page is never hidden. So a touch also refreshes the allergens, if they are
+  // old.
   const refreshIfOld = () => performance.now() - refreshedAt < ALLERGENS_MAX_AGE || refresh();
   for (const touch of ['pointerdown', 'keydown'])
     document.addEventListener(touch, refreshIfOld, { passive: true });

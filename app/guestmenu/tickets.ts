@@ -36,7 +36,7 @@ interface PlacedTicket {
   ticket: QueuedTicket;
 }
 
-/** The tickets of a sending: one for each station with new dishes, and a copy for the table. */
+/** The tickets for the dishes that a guest has just sent: one for each station, and a copy for the table. */
 export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): PlacedTicket[] {
   const byStation = grouped(sent.added, (line) => storedStationOf(menu, line.id, line));
   const queued = (

@@ -167,7 +167,7 @@ test("marking the last dish as ready finishes the course, but only at the dish's
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // Nor is a waiter called if the cook had finished the course before the dishes were served.
+  // A finished course whose dishes have all been served since does not call a waiter, either.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {

@@ -49,7 +49,8 @@ interface Batch {
 }
 
 /**
- * Both by order ID. `running`: resolves when the last batch is saved. `waiting`: the batch that further marks can join.
+ * The cook's marks that are being saved, by order ID. `running`: resolves when the last batch is saved. `waiting`: the
+ * batch that further marks can join.
  */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();

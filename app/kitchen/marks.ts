@@ -18,7 +18,7 @@ type Marks = Partial<
 /** Returns the changes to the stored order, or `undefined` if the mark no longer makes sense. */
 export type Mark = (order: Order) => Marks | undefined;
 
-/** Combines marks: each sees the changes of those before it. */
+/** Combines several marks of the cook into one change: each sees the changes of those before it. */
 export const combined =
   (marks: Mark[]): Mark =>
   (order) => {

@@ -99,7 +99,7 @@ export async function executeAlgPrintJob(way: PrintMethod) {
   }
 }
 
-/** Scale 2 fits the label to the printer's dots. The printer ignores the white area around it. */
+/** At twice its size, an allergen label fits the printer's dots. The printer ignores the white area around it. */
 const DOTS = { width: 384, height: 236, scale: 2 };
 
 /** Converts a rendered label into printer commands. */

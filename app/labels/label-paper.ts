@@ -77,7 +77,7 @@ function cutToFit(box: HTMLElement) {
   cutTo(fits);
 }
 
-/** In px. On a zoomed screen, equal widths can differ by this much. Larger differences are cut off. */
+/** In px. On a zoomed screen, a text that fits can seem this much wider than its box. A wider text would be cut off. */
 const ROUNDING_TOLERANCE = 0.001;
 
 /**

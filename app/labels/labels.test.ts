@@ -64,7 +64,7 @@ test.each([
   ['until the product is ready are not a phase', { ore_scongelamento_pronto: 4 }, {}, []],
   ['below 0 do not apply', { ore_cottura: -2 }, {}, []],
   ["that cannot be read do not become the group's", { ore_apertura: 72 }, UNREAD, ['open']],
-])('hours %s', (_, ofGroup, ofStore, phases) => {
+])("a label's hours %s", (_, ofGroup, ofStore, phases) => {
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
 });
 

@@ -3,7 +3,7 @@ import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { typedAmount, typedCount } from './typed-numbers';
 
-/** The default for a dish without choices so far. */
+/** The initial settings for a dish that has not offered guests any choices before. */
 export const newComposition = (): ComposedDish => ({
   attivo: true,
   max_inclusi: 4,

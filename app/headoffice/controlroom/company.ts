@@ -11,7 +11,7 @@ export interface Company {
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
   /**
-   * Records since the midnight at which the head office's day began, newest first. That day lasts until the morning.
+   * Records of the head office's current day, newest first. It begins at midnight, but lasts until the next morning.
    */
   recent: GroupRecord[];
 }

@@ -122,7 +122,7 @@ test("linen is counted where it was last sent: a store, the company's own or an 
   ];
   const company = { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' };
   const book = addMovements(EMPTY_BOOK, movements, company);
-  // Adding the movements in two steps gives the same totals.
+  // Adding the linen movements in two steps gives the same stocks.
   for (const place of movements.keys())
     expect(
       addMovements(

@@ -118,7 +118,7 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
-  // If reading one part fails, its old figures stay, and the other parts are updated.
+  // If one of the following parts cannot be read, its old figures stay, and the other parts are updated.
   startTicketListener('GLOBAL');
   const parts = [
     show(equipment, (equipment) => {

@@ -6,7 +6,7 @@ import type { LinenBook } from './linen';
 /** The linen stocks that result from all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** Number of movements before that moment. If the server has another number, some came late or were deleted. */
+  /** Number of linen movements before that moment. If the server has another number, some came late or were deleted. */
   count: number;
   /** Which places were laundries then, as returned by `kindsIn`. If this has changed, the stocks are not valid. */
   kinds: string;

@@ -10,7 +10,7 @@ import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
-/** In ms. Movements hardly ever arrive later than this from an offline tablet. */
+/** In ms. Linen movements hardly ever arrive later than this from an offline tablet. */
 const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
 /** The linen stocks at the start of today, once this page has computed them. */
@@ -22,7 +22,9 @@ interface Latest {
   movements: LinenRecord[];
 }
 
-/** Reads the latest saved stocks and the movements since then. Can start before the company's laundries are known. */
+/**
+ * Reads the latest saved linen stocks and the movements since then. Can start before the company's laundries are known.
+ */
 export async function readLatest(): Promise<Latest | undefined> {
   const ofToday = beforeToday && (await readLaterThan(beforeToday, readMovementsRepeatedly));
   if (ofToday) return ofToday;
@@ -54,7 +56,7 @@ const since =
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
-/** Reads the movements since the saved stocks. Returns `undefined` if the number of earlier ones has changed. */
+/** Reads the linen movements since the saved stocks. Returns `undefined` if the number of earlier ones has changed. */
 async function readLaterThan(
   closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,
@@ -63,7 +65,7 @@ async function readLaterThan(
   return count === closed.count ? { closed, movements } : undefined;
 }
 
-/** Adds the movements before `moment` to the stocks. */
+/** Adds the linen movements before `moment` to the stocks. */
 function close(
   last: ClosedBook,
   movements: LinenRecord[],

@@ -35,7 +35,7 @@ export interface LinenContext {
 
 const MAX_LOADS = 4;
 
-/** Adds movements to the stocks. They must be sorted, oldest first. */
+/** Adds linen movements to the stocks. They must be sorted, oldest first. */
 export function addMovements(
   before: LinenBook,
   records: LinenRecord[],

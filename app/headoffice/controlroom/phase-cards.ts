@@ -41,7 +41,7 @@ export const phaseFigure = figure({
   open: openDelays,
 });
 
-/** The state of every store that has done or missed something today. */
+/** Each store's last work of today, and its phases that are late, or were missed today or yesterday. */
 export const phaseSections = html`
   <details class="fold">
     <summary>🕒 ${label('cr_det_fasi')}</summary>
@@ -79,7 +79,7 @@ export async function judgePhases(
     const { record, today } = store;
     const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
     const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
-    // A room's day ends at midnight. Of yesterday's phases, keep those that could still be done after midnight.
+    // For rooms, a new day begins at midnight. Of yesterday's phases, keep those that could still be done after that.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;

@@ -106,7 +106,7 @@ const OIL: StockFigure[] = [
   },
 ];
 
-/** The stocks at the last refresh. */
+/** The gas and used oil of all stores at the last refresh. */
 let stocks: StoreStock[] = [];
 
 const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`

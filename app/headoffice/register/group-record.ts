@@ -76,7 +76,7 @@ export interface GroupRecord
   dettaglio_capi?: LinenItem[];
 }
 
-/** A check as it is stored. Only checks of products have lots. */
+/** A check as it is stored. Only checks of products have batch numbers (`lotto`). */
 export interface CheckRow extends StoredRow {
   lotto?: string;
   scadenza?: string;

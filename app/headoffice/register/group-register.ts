@@ -35,7 +35,7 @@ let register: Register | undefined;
  */
 const REUSE_TIME = 5 * 60_000;
 
-/** Value of `stay` when the list was opened. Once the user enters or leaves a store, another list may be here. */
+/** Value of `stay` when the register was opened. Once `stay` has changed, the list on the screen may be another one. */
 let openedIn = -1;
 
 /** Reads the group register again, and shows it. */

@@ -140,7 +140,7 @@ const NAMED: [part: string, called: TextKey][] = [
   ['CHIUSURA', 'js_chiusura_fase'],
 ];
 
-/** Returns a phase's name for display. The stored name may contain other words. */
+/** Returns a phase's name for display. The stored name may have more words, before or after it. */
 export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
   const phase = (fase ?? '').toUpperCase();
   const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
@@ -151,7 +151,7 @@ export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
 export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
   `${spoken('Da', 'From')}: ${mittente || 'N/D'} ${arrow}${spoken('A', 'To')}: ${destinatario || 'N/D'}`;
 
-/** Whether a legionella test was fine: its outcome has none of these words, in either language, and is not empty. */
+/** Whether a legionella test was fine: its outcome is not empty, and contains neither "NON" nor "RISCHIO". */
 export const isWaterSafe = (record: GroupRecord) =>
   record.esito !== '' && !saysAnyOf(record, 'NON', 'RISCHIO');
 

@@ -32,7 +32,7 @@ export const laundryRegister = html`
 
 type Period = '1' | '7' | '30' | 'ALL';
 
-/** Shows the movements for the chosen filters. Also runs when a new day begins, since the periods move. */
+/** Shows the linen movements for the chosen filters. Also runs when a new day begins, since the periods move. */
 export function showChosenMovements() {
   const period = field('laundry-filter-period').value as Period;
   loadRegistroLaundry(field('laundry-filter-outcome').value, period);
@@ -43,8 +43,8 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 const nextLoad = latestOnly();
 
 /**
- * Shows the movements of a period and an outcome. A listener covers today's movements. The earlier ones, often
- * thousands, no longer change and are read once.
+ * Shows the linen movements of a period: all of them, or those with one `outcome`, such as "SPORCO INVIATO". A listener
+ * covers today's movements. The earlier ones, often thousands, no longer change and are read once.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();
@@ -116,7 +116,7 @@ export const followEndOfMovements = () =>
     draw();
   }).observe(element('laundry-registry-end')!);
 
-/** The movements from and to a store, latest first. */
+/** The linen movements from and to a store, latest first. */
 const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
   store: string,
   movements: Movement[],
@@ -130,7 +130,7 @@ const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
     )
     .sort((one, other) => other.timestamp - one.timestamp);
 
-/** Colour and name of an outcome. Some dictionary texts include their icon. */
+/** Colour and name of each kind of linen movement. Some dictionary texts include their icon. */
 const LOOKS: Record<string, [tone: string, name: () => string]> = {
   'SPORCO INVIATO': ['bad', () => text('js_sporco_inviato')],
   'PULITO RICEVUTO': ['ok', () => text('js_pulito_ricevuto')],

@@ -22,7 +22,7 @@ export interface LinenItem {
   quantita: number;
 }
 
-/** The kinds of movements, with their outcomes in the register. */
+/** The kinds of linen movements, each with the text that the group register stores for it (`esito`). */
 const OUTCOMES = {
   RIENTRO_PULITO: 'PULITO RICEVUTO',
   USCITA_SPORCO: 'SPORCO INVIATO',
@@ -34,7 +34,7 @@ export type MovementKind = keyof typeof OUTCOMES;
 /** The stock from which linen is discarded: clean or dirty. */
 export type Pile = 'PULITO' | 'SPORCO';
 
-/** The store's copy of a movement. */
+/** A linen movement in the store's own records. */
 interface StoredMovement {
   uid: string;
   email: string;
@@ -50,7 +50,7 @@ interface StoredMovement {
   origine_scarto: Pile | null;
 }
 
-/** A movement in the group register. Old ones lack some fields. */
+/** A linen movement in the group register. Old ones lack some fields. */
 export interface LinenRecord extends RegisterRecord {
   type: 'lavanderia';
   mittente?: string;
@@ -90,7 +90,7 @@ interface EnteredMovement {
   pile: Pile;
 }
 
-/** Writes a movement into the store's records and into the group register: both, or neither. */
+/** Writes a linen movement into the store's records and into the group register: both, or neither. */
 export function addMovement({ store, kind, place, items, notes, pile }: EnteredMovement) {
   const moment = storeNow();
   const isDiscard = kind === 'SCARTO_DANNI';
@@ -128,7 +128,7 @@ export function addMovement({ store, kind, place, items, notes, pile }: EnteredM
   return batch.commit();
 }
 
-/** Listens to the movements of all stores since a moment. */
+/** Listens to the linen movements of all stores since a moment. */
 export const followMovements = (since: Date, show: (found: ListedMovement[]) => void) =>
   follow(
     'unsubLaundryRegistry',
@@ -149,19 +149,19 @@ const between = (from: Date, to: Date): Selection<LinenRecord> => ({
   where: [...LINEN_ONLY, ['timestamp', '>=', from.getTime()], ['timestamp', '<', to.getTime()]],
 });
 
-/** Reads the movements of all stores in a period, often thousands. Fails without a network. */
+/** Reads the linen movements of all stores in a period, often thousands. Fails without a network. */
 export async function readMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const rows = await readManyOnServer(between(from, to));
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
-/** Reads the movements of a period from this device's cache. */
+/** Reads the linen movements of a period from this device's cache. */
 export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const found = await readKnown(select(between(from, to)));
   return found.docs.map(withId);
 }
 
-/** Reads all movements ever made, the oldest first. The stock is their sum, so none may be missing. */
+/** Reads all linen movements ever made, the oldest first. The stock is their sum, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {
   const rows = await readManyOnServer({ from: linenRecords(), where: LINEN_ONLY });
   return oldestFirst(rows);
@@ -175,7 +175,7 @@ const since = (moment: number): Selection<LinenRecord> => ({
 export const readMovementsSince = async (moment: number) =>
   oldestFirst(await readManyOnServer(since(moment)));
 
-/** Reads the movements since a moment. Repeated calls read only the changes. */
+/** Reads the linen movements since a moment. Repeated calls read only the changes. */
 export const readMovementsRepeatedly = async (moment: number) =>
   oldestFirst(await readWatched('linen', since(moment)));
 

@@ -89,7 +89,7 @@ function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }:
   return lacking;
 }
 
-/** Tells what kind of place a name means. Upper and lower case count as the same. */
+/** Tells from a place's name whether it is the company's own laundry, or an outside one. Case does not matter. */
 export interface Places {
   isHub(name: string): boolean;
   isOutside(name: string): boolean;
@@ -130,8 +130,8 @@ export function linenStock(
       take(stockOf(from), isDirty ? 'sporco' : 'pulito', movement);
       add(stockOf(from), 'scarti', movement);
     } else if (kind === 'SPORCO INVIATO') {
-      // If the hub is also a hotel, it has its own linen: pieces that its dirty stock lacks are taken from its clean
-      // stock.
+      // If the company's own laundry (hub) is also a hotel, it has its own linen: pieces that its dirty stock lacks are
+      // taken from its clean stock.
       const own = isHub(from) ? take(stockOf(from), 'sporco', movement) : movement;
       take(stockOf(from), 'pulito', own);
       add(stockOf(to), 'sporco', movement);
@@ -144,7 +144,7 @@ export function linenStock(
   return stocks;
 }
 
-/** The dirty linen that the hub still has to send on: what it has received minus what it has sent. */
+/** The dirty linen that the company's own laundry still has to send on: what it has received minus what it has sent. */
 export function dirtyAtHub(movements: Movement[], hub: string): ItemCounts {
   const counts: ItemCounts = new Map();
   const add = (items: LinenItem[], sign: 1 | -1) => {

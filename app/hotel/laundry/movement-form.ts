@@ -170,10 +170,13 @@ export function updateLaundryTheme() {
   show('btn-autofill-laundry', kind === 'USCITA_SPORCO' && isHub(openStore() ?? ''));
 }
 
-/** Set while the hub's stock is being read: a form that is redrawn meanwhile has to read it again. */
+/**
+ * Set while the stock of the company's own laundry is being read: a form that is redrawn meanwhile has to read it
+ * again.
+ */
 let isReadingStock = false;
 
-/** Fills in the dirty linen that the hub has to send on. The user can correct it. */
+/** Fills in the dirty linen that the company's own laundry has to send on. The user can correct it. */
 export async function autoFillHubStock() {
   const store = openStore();
   if (!store || !isHub(store) || chosenKind() !== 'USCITA_SPORCO') return;

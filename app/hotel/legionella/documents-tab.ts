@@ -11,7 +11,7 @@ import { focusNextOnEnter } from '../../shell/typing';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry, newEntry } from './legionella-record';
 
-/** The kinds of documents, with the texts that are stored. */
+/** The kinds of legionella documents, with the texts that are stored. */
 const KINDS: [stored: string, name: TextKey][] = [
   ['Referto Analisi ASL / Laboratorio', 'js_opt_referto'],
   ['Shock Termico Impianto (Ipertermia)', 'js_opt_ipertermia'],

@@ -18,7 +18,7 @@ const PLACES: Record<EntryKind, string> = {
 
 const FIRST_YEAR = 2024;
 
-/** The period filters, with the entries of one kind below them. */
+/** The legionella entries of one kind, such as water checks, below their period filters. */
 export const history = (kind: EntryKind) => {
   const button = (period: 'ALL' | 15 | 30, name: string) => html`
     <button
@@ -53,7 +53,7 @@ export const history = (kind: EntryKind) => {
 
 const yearChosen = (kind: EntryKind, year: string) => year && loadLegionellaLogs(kind, year as Period);
 
-/** Shows the entries of one kind in a period, and marks its button. */
+/** Shows the legionella entries of one kind in a period, and marks the button of that period. */
 export function loadLegionellaLogs(kind: EntryKind, period: Period = 30) {
   const store = openStore();
   const place = element(PLACES[kind]);

@@ -55,7 +55,7 @@ export const newEntry = (store: string) => doc(entriesOf(store));
 type Entered = Omit<LegionellaEntry, 'operatore' | 'timestamp' | 'data_stringa'>;
 type InRegister = Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
 
-/** Adds an entry to the store and, with the texts `inRegister`, to the group register: both or neither. */
+/** Adds a legionella entry to the store and, with the texts `inRegister`, to the group register: both or neither. */
 export function addEntry(
   store: string,
   entered: Entered,
@@ -76,7 +76,7 @@ export function addEntry(
 
 const MAX_ENTRIES = 50;
 
-/** Listens to the latest entries of one kind. */
+/** Listens to the latest legionella entries of one kind in a period. */
 export const followEntries = (
   store: string,
   kind: EntryKind,

@@ -76,12 +76,12 @@ class Room {
   inside = '';
   /** Who has slept in the current bed linen. */
   bedsOf = '';
-  /** For each missing piece, the guest who took it. */
+  /** For each missing minibar item, the guest who took it. */
   missing: string[] = [];
   isMaidAtWork = false;
   /** The outdated room record on the maid's phone, as there is no network on that floor. */
   remembered: RoomRecord | undefined;
-  /** Guests whose pieces the maid has recorded. */
+  /** For each missing item that the maid has recorded, the guest who took it. */
   readonly found: string[] = [];
   readonly paid: DepartedGuest[] = [];
 
@@ -134,7 +134,7 @@ class Room {
     const end = this.chance(0.15) ? left + 1 : left;
     const comes = at(from, this.chance(0.4) ? this.between(9.5, 12) : this.between(14, 22));
     const leaves = at(end, this.between(7, 9.4));
-    // A guest from another room keeps the day of arrival at the hotel.
+    // A guest who moves in from another room keeps the day of arrival at the hotel.
     const isMoved = !before.isForgotten && this.chance(0.1);
     const checkIn = companyDay(at(isMoved ? from - 2 : from, 12));
     const entered = { guest, checkIn, checkOut: companyDay(at(planned, 12)) };
@@ -151,8 +151,8 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'the name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Not for a guest who was booked the evening before, while the last one was not checked out: the new guest would
-    // count as the last one. That is too rare to simulate.
+    // Do not cancel a guest who was booked the evening before, while the last one was not checked out: the new guest
+    // would count as the last one. That is too rare to simulate.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -196,7 +196,7 @@ class Room {
   drawVisits(from: number, to: number) {
     const visit = (day: number, first: number, last: number) =>
       this.plan(at(day, this.between(first, last)), 'the maid looks', () => this.maidLooks());
-    // On the day when a guest arrives, the maid always looks.
+    // On the day when a guest arrives, the maid always visits the room.
     visit(from, 12.1, 13.9);
     for (let day = from; day < to; day++) {
       if (this.chance(0.25)) visit(day, 7.5, 9.4);
@@ -204,7 +204,7 @@ class Room {
     }
   }
 
-  /** The phase that the page asks for. */
+  /** The housekeeping phase that the application asks the maid to do. */
   get asked() {
     const { record } = this;
     const today = companyDay();
@@ -242,8 +242,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // The maid finishes before the next guest is entered over this one. Otherwise a bill may lack a piece, which is
-    // rare.
+    // If the next guest is entered without a check-out of this one, the maid finishes before that. Otherwise a bill may
+    // lack a minibar item, which is rare.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));
