@@ -164,7 +164,7 @@ export function startApplication() {
   }
   expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
 
-  // Connect the back button before the first screen appears, so that this becomes the first step in the history.
+  // Connect the back button before the first screen appears, so that this screen becomes the first step in the history.
   connectWayBack({
     'superadmin-menu-card': backToSuperadminMenu,
     'location-select-card': backToStoreChoice,

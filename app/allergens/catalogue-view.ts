@@ -95,7 +95,7 @@ function matchingSheets() {
   return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
-/** Whether a sheet was changed a minute or more after its creation. New sheets have both times, too. */
+/** Whether a sheet was changed a minute or more after its creation. New sheets also store a time of change. */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
 

@@ -187,7 +187,7 @@ function entryFrom(stored: unknown): string | undefined {
   return words.trim() ? inWords(words) : undefined;
 }
 
-/** Returns the entries to save for the ticked allergens. Those that say more than a checkbox keep their text. */
+/** Returns the entries to save for the ticked allergens. Those like "nuts (walnuts)" keep their additional text. */
 export function entriesAfter(
   entries: readonly string[],
   ticked: readonly string[],

@@ -73,7 +73,7 @@ const withoutSheet = () =>
 /** The ticked sheets, in the order of the list. */
 const tickedSheets = () => availableSheets().filter(({ id }) => ticked.has(id));
 
-/** Names of ticked ingredients that cannot be merged: withdrawn, without a sheet, or not for this category. */
+/** Ticked ingredients whose allergens cannot be added: withdrawn, without a sheet, or not for this category. */
 function unmergedNames() {
   const chosen = new Set(tickedSheets().map(({ id }) => id));
   const gone = sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id));

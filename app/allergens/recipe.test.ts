@@ -36,7 +36,7 @@ test('merging ingredients reports those whose sheet is only a file: their allerg
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
-test("an ingredient's allergen that a dish does not declare is reported for dish and menu", () => {
+test("if a dish does not declare an ingredient's allergen, this is reported for dish and menu", () => {
   const madeOf = (...ids: string[]) => ids.map((id) => ({ id, nome: '', categoria: '' }));
   const milk = ['🥛 Latte/Lattosio'];
   const gnocchi = sheet('Gnocchi', {
@@ -86,7 +86,7 @@ test.each([
   );
 });
 
-test('ingredients without a sheet, or with misspelt allergens, are reported as unclear', () => {
+test('ingredients whose sheet is missing, or has misspelt allergens, are reported as unclear', () => {
   const part = (id: string, nome: string) => ({ id, nome, categoria: '' });
   const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'], tracce: 'latte e sesmo' });
   const componenti_ricetta = [part('gone', 'Curry'), part('salsa', 'Salsa'), part('', 'Basilico')];

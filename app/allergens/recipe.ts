@@ -41,7 +41,7 @@ const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;
-  // Nobody can tell what a sheet declares that is only a file, so report nothing as undeclared.
+  // If a sheet is only a file, nobody can tell what it declares, so report nothing as undeclared.
   const ids = is_digital ? allParts(partsIn(sheet), (id) => partsIn(sheets.get(id))) : [];
   const parts = ids.flatMap((id) => sheets.get(id) ?? []);
   const recipes = is_digital ? [sheet, ...parts] : [];

@@ -262,7 +262,8 @@ function typedFields(
 
 /**
  * When a dish becomes a raw material, which has no recipe: replaces the recipe by the allergens and traces of its
- * ingredients. If some are unknown, because of a file or a missing or outdated sheet, the recipe and its warning stay.
+ * ingredients. If some are unknown, for example because a sheet is only a file, the recipe stays, and so do the
+ * warnings about its ingredients.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());

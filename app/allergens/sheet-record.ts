@@ -63,7 +63,7 @@ export interface AllergenSheet {
   componenti_ricetta?: Component[];
 }
 
-/** Also returns ingredients without a sheet (`id`): guests can order the dish without such an ingredient. */
+/** Also returns ingredients without a sheet, whose `id` is empty: guests can choose to leave them out of the dish. */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({

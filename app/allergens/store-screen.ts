@@ -161,7 +161,7 @@ export function filterLocalAllergeni() {
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => matchesFilters(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
-  // The search only finds names. If "arachidi" (peanuts) finds nothing, dishes may still contain them.
+  // The search only covers names and categories. If "arachidi" (peanuts) finds nothing, dishes may still contain them.
   show('local-alg-by-name', allergensIn([wanted.words]).size > 0);
   // Staff think that a product is safe if it is not listed: warn of unlisted products that may have the allergen.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));

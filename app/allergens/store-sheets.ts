@@ -10,7 +10,7 @@ import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** State of a store's copy. `gone`: the group's sheet no longer exists. */
+/** State of a store's copy of a sheet. `gone`: the group's sheet no longer exists. */
 export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
 export type StoreSheet = Listed<LinkedSheet> & {
@@ -73,7 +73,7 @@ export function soldWithoutSheet(): string[] {
   return [...new Set(without.map(({ nome }) => nome))].sort(new Intl.Collator().compare);
 }
 
-/** Whether the store's copies have loaded. Until then, an empty list means nothing. */
+/** Whether the store's copies have loaded. Until then, an empty list does not mean that the store has no sheets. */
 export const areSheetsRead = () => copies.value !== undefined;
 
 export function followStoreSheets(store: string) {

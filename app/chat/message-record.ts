@@ -107,7 +107,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   });
 }
 
-/** Listens to a place's messages since this time, in all of its channels or in one private room. */
+/** Listens to the messages of the company, of a store or of one private room since this time. */
 export const followRecent = (
   place: Place,
   room: string | undefined,

@@ -39,7 +39,7 @@ export function initTeamChat() {
   show('chat-fab');
 }
 
-/** Runs the chat while a user is signed in and the service is active. */
+/** Runs the chat for a signed-in user, unless the technician has locked the application or shows a warning. */
 export function checkChat() {
   const isShown = !element('chat-fab')!.classList.contains('hidden');
   if (auth.currentUser && systemStatus === 'active') {

@@ -1,8 +1,8 @@
 import { type ChatMessage, TO_ALL } from './message-record';
 
 /**
- * Counts a place's unread messages by channel. A private `room` counts as one channel. Channels without unread messages
- * are left out.
+ * Counts unread messages by channel. A private `room` counts as one channel. Channels without unread messages are left
+ * out.
  */
 export function countUnread(
   messages: ChatMessage[],

@@ -14,7 +14,7 @@ import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 import { countUnread } from './unread-counts';
 
-/* Counts unread messages, with one listener per place, or a single one for all stores. */
+/* Counts unread messages, with a listener for the company, each private room and each store, or one for all stores. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
@@ -115,7 +115,7 @@ function countListed() {
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
 
-/** Counts a place's or private room's unread messages, and shows the number. */
+/** Counts the unread messages of the company, a store or a private room, and shows the number. */
 export function processUnreadMessages(...counted: Parameters<typeof countMessages>) {
   countMessages(...counted);
   chatChanged();

@@ -4,7 +4,7 @@ import { type CleaningRecord, followLatest } from './cleaning-record';
 import { type CleaningTask, followPlan } from './plan-record';
 import { judgeTasks } from './task-status';
 
-/** The open store's cleaning plan and records. The badge stays empty until both have loaded. */
+/** The open store's cleaning plan and records. The badge in the sidebar is hidden until both have loaded. */
 const plan = perStore<CleaningTask[] | null>(() => null);
 const records = perStore<CleaningRecord[] | null>(() => null);
 
@@ -34,7 +34,7 @@ function count() {
 
 const MINUTE = 60_000;
 
-/** Updates the badge when the plan or the records change, and every minute: a tablet may stay on for weeks. */
+/** Updates the sidebar's badge when cleaning plan or records change, and each minute: tablets may stay on for weeks. */
 export function keepBadgeCurrent() {
   plan.whenSet(count);
   records.whenSet(count);

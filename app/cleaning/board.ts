@@ -138,7 +138,7 @@ function dayText({ days, date }: { days: number; date: string }) {
   return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
-/** Who did a task: the operator if it was today or, for earlier work of the same week or month, "Staff". */
+/** Who did a task: the operator for today's work, but "Staff" for earlier work of the same week or month. */
 const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {

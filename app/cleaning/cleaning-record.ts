@@ -30,7 +30,7 @@ export interface CleaningRecord extends RegisterRecord {
 
 export type ListedCleaning = CleaningRecord & { id: string };
 
-/** The outcome of a task that was recorded on its day. One recorded a day later has another outcome. */
+/** The outcome of a task that was recorded on the board. An answer about a missed task has another outcome. */
 export const DONE_IN_TIME = 'COMPLETATO';
 
 /** Whether a task was not done. The outcome is in the language of the user who recorded it. */
@@ -85,7 +85,7 @@ const doneDuring = (store: string, from: number, to: number) =>
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
 /**
- * The callbacks of `followLatest`, by the key of the caller's listener. A callback is called until that listener is
+ * The callbacks of `followLatest`, by the caller's `slot`. A callback is called until the listener in that slot is
  * released.
  */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());

@@ -24,7 +24,7 @@ const LATE: TaskStatus = { status: 'late' };
 const TODO: TaskStatus = { status: 'todo' };
 const DONE: TaskStatus = { status: 'done' };
 
-/** How many days before it is due a task appears on the board. */
+/** How many days in advance a task appears on the board. */
 const DAYS_AHEAD = 3;
 
 /** Days until a fortnightly task is due again. */

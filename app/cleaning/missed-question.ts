@@ -102,7 +102,7 @@ export const missedQuestion = html`
 
 export const hideQuestionOnLeave = () => whenStoreIsLeft(() => hide(QUESTION));
 
-/** After an answer by keyboard, the focus moves to the board's heading. */
+/** Hides the question. If it had the focus, moves the focus to the board's heading. */
 function hideQuestion() {
   const isAnswering = element(QUESTION)!.contains(document.activeElement);
   hide(QUESTION);
@@ -134,7 +134,7 @@ async function readAnswer({ id, store, day }: MissedTask) {
   const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
   const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);
   if (known) return known;
-  // Without a network, only this device's records count.
+  // Without a network, only the records that the board has already loaded count.
   const recorded = await readDay(store, ...workingHours(day)).catch(() => []);
   return recorded.find(isIt);
 }

@@ -236,7 +236,9 @@ export async function deleteMcsTask(position: number) {
   }, task.nome);
 }
 
-/** Changes the open store's plan. Shows the success on the button, or a failure with the names in `about`. */
+/**
+ * Changes the open store's cleaning plan. Shows success on the button, or a failure with the tasks' names (`about`).
+ */
 export async function saveMcsConfig(
   change: (tasks: StoredTask[]) => StoredTask[],
   about: string,

@@ -11,7 +11,7 @@ interface Listing<T> {
   /** The element that shows the list. */
   place: string;
   from: CollectionReference<T>;
-  /** Compares two records, to sort them here. A sorted query would leave out old records without the field. */
+  /** Compares two records. The browser sorts them: a sorted query would omit old records without the field. */
   order: (one: T, other: T) => number;
   row: (record: Listed<T>) => unknown;
   reading: string;

@@ -80,7 +80,7 @@ export async function removeTrapMap(store: string, path: string) {
   if (path) await deleteFile(path);
 }
 
-/** Saves a visit as this new record. Any outcome except "no pests" also opens a ticket. */
+/** Saves a visit by pest control as `record`. Any outcome except "no pests" also opens a ticket. */
 export function addPestCheck(
   store: string,
   record: DocumentReference<PestCheck>,

@@ -8,9 +8,9 @@ import { forgetUnsaved, isAnythingUnsaved } from '../shell/unsaved';
 import { wholePage } from './deferred-drawing';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 
-/** The browser's back button opens the previous screen, and from a store's first screen the choice of stores. */
+/** The browser's back button opens the previous screen. From a store's first screen, it opens the choice of stores. */
 
-/** The screens before a store: the workspace menu of the head office, and the choice of stores. */
+/** The screens on which users choose where to work: the workspace menu of the head office, and the choice of stores. */
 const CARDS = ['superadmin-menu-card', 'location-select-card'] as const;
 type Card = (typeof CARDS)[number];
 
@@ -31,7 +31,7 @@ const SETTLE_TIME = 250;
 let returnTo: Record<Card, () => void>;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Connects the back button. For each of the two cards, `leaving` has the function that returns to it from a store. */
+/** Connects the back button. For each of the `CARDS`, `leaving` has the function that returns to that screen. */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
   // After a reload, the earlier steps lead nowhere, so the history starts again here. Going back over them could leave

@@ -58,7 +58,7 @@ export const hasUnsavedInput = (form: HTMLElement) => !form.inert && editChecks.
 
 /**
  * Asks whether to discard a form's input. If the user keeps it, shows the form and returns `true`. With `isCertain`,
- * there is no question, and the input is kept.
+ * keeps the input without asking.
  */
 export async function staysInForm(form: HTMLElement, isCertain = false) {
   const goesOn = isCertain || !(await confirmDiscard());

@@ -86,7 +86,8 @@ export function applyRolePermissions() {
   showSidebar(entries);
 
   if (entries.has('tab-parco')) return setMode('parco');
-  // If the store has just become a till, open the orders. After later changes, the options stay open.
+  // A store that is only a till has no home screen: open the orders instead. Leave the options, too, but only if the
+  // user has just made the store a till there.
   if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
     setTimeout(() => isTillOnly(sidebarContext()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');

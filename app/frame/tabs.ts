@@ -44,7 +44,9 @@ export const sidebarContext = (): SidebarContext => ({
   modules: state.CURRENT_LOCALE_FEATURES,
 });
 
-/** The module tabs that a store offers. Until the store's record has arrived, only a room's readings are certain. */
+/**
+ * The module tabs that a store offers. Until its record has arrived, only a hotel room's tab for readings is certain.
+ */
 export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): Set<string> {
   if (!modules) return new Set(type === 'rooms' ? ['tab-rilevazione'] : []);
   return new Set(Object.keys(MODULE_TABS).filter((tab) => MODULE_TABS[tab]!(modules, type)));

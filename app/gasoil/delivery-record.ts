@@ -12,7 +12,7 @@ import { storeCollection } from '../stores/store-record';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
 import { changeOwnGas, requireEntry } from './stock-record';
 
-/** Common fields of a load and a return of cylinders. */
+/** Common fields of a load of full cylinders and a return of empty ones. */
 interface Delivery {
   id_documento: string;
   tipo_gas: string;

@@ -15,7 +15,7 @@ import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation, replacementBefore } from './line-record';
 import { saveFromDialog } from './save-from-dialog';
 
-/** The latest operations of the store, the newest first. */
+/** The latest operations on the store's gases, such as a replaced cylinder, newest first. */
 export const GAS_HISTORY_DATA = perStore<ListedOperation[]>(() => []);
 
 /** The operations on the store's gases, with filters. */

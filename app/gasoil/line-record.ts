@@ -91,7 +91,7 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
 
 const MAX_SHOWN = 150;
 
-/** Listens to the latest operations of a store, newest first. */
+/** Listens to the latest operations on a store's gases, newest first. */
 export const followOperations = (store: string, show: (operations: ListedOperation[]) => void) =>
   follow(
     'unsubGasHistory',

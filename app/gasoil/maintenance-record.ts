@@ -40,7 +40,7 @@ const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
     ),
   );
 
-/** Listens to a store's receipts, latest first. */
+/** Listens to the receipts for a store's gas maintenance, latest first. */
 export const followMaintenance = (store: string, show: (filed: ListedMaintenance[]) => void) =>
   follow(
     'unsubGasManutenzioni',
@@ -48,7 +48,7 @@ export const followMaintenance = (store: string, show: (filed: ListedMaintenance
     onceAnswered(({ docs }) => show(docs.map(withId).sort((one, other) => other.timestamp - one.timestamp))),
   );
 
-/** Prepares a record, and uploads its file or queues it on this device. */
+/** Prepares a maintenance record, and uploads its file or queues it on this device. */
 export async function beginMaintenance(store: string, file: File | undefined) {
   const record = doc(maintenanceOf(store));
   if (!file) return { record, file_url: null, file_path: null };

@@ -108,7 +108,7 @@ export async function addOlioFustoAdmin() {
   if (saved && !isNew) refuse('js_olio_err_fusto_esiste');
 }
 
-/** Removes a drum, after a confirmation that shows its level. Its movements are kept. */
+/** Removes an oil drum after a confirmation, which warns if the drum is not empty. The records of its oil are kept. */
 export async function removeOlioFustoAdmin(name: string) {
   const store = openStore();
   if (!store) return;

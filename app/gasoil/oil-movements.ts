@@ -33,13 +33,13 @@ export const movementList = html`
 
 const chosenDays = lastMonthFilter('olio-filter-start', 'olio-filter-end');
 
-/** Listens to the store's movements, and shows the last month unless the user has chosen other dates. */
+/** Listens to the log of a store's used oil. Shows the last month, unless the user has chosen other dates. */
 export function loadMovements(store: string) {
   chosenDays(true);
   followMovements(store, startOfDay(daysOf('mese')[0]));
 }
 
-/** Shows the movements that match the filters. */
+/** Shows the transfers and collections of used oil that match the filters. */
 export function applyOlioFilters() {
   const [from, to] = chosenDays();
   const kind = field('olio-filter-tipo').value;

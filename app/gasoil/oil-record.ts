@@ -115,7 +115,7 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
     ),
   );
 
-/** The movements of the open store's used oil. */
+/** The open store's log of used oil: transfers into drums, and collections by firms. */
 export const movements = storeLog<OilMovement>('unsubOlioLogsOp');
 
 export const followMovements = (store: string, since: Date) =>

@@ -78,7 +78,7 @@ export const oilScreen = html`
   </div>
 `;
 
-/** Fills the selects, and listens to the drums and their movements. */
+/** Fills the selects, and listens to the oil drums and to the log of used oil. */
 export async function initSmaltimentoUI() {
   const store = openStore();
   if (!store) return;

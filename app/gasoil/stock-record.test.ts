@@ -104,7 +104,7 @@ test('if two users take the last cylinder, one is refused without writing anythi
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
-test('a replaced gas cylinder keeps its data as an empty one, and the next has only its own', async () => {
+test('a used gas cylinder keeps its data as an empty one, and the next does not inherit them', async () => {
   const pub = await serve('Pub');
   await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
   await loadCylinders('Pub', load('B', 1));
@@ -150,7 +150,7 @@ test('cancelling an older replacement leaves the current cylinder connected', as
   expect(await connected()).toEqual({ id: 'in_uso' });
 });
 
-test('a store supplied by a warehouse only keeps its tank, filled to capacity at most', async () => {
+test('a store supplied by a warehouse has tanks but no cylinders, and no tank is overfilled', async () => {
   await loadCylinders('Chiosco', load('A', 1));
   const served = await serve('Chiosco', 'Deposito');
   expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 })).toBe(true);
@@ -257,7 +257,7 @@ test('after 500 random steps of four users, no gas cylinder is lost or counted t
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });
     } else if (kind < 0.9) {
       const live = (await records('Bar', 'gas_sostituzioni')).filter(({ stato }) => !stato);
-      // Two users may choose the same replacement.
+      // Two users may cancel the same replacement.
       if (live[0]) await cancelOperation(bar, live[0].id, 'Errore');
     } else {
       const empties = emptiesOf((await stockIn('Deposito'))?.[GAS] ?? {});

@@ -149,7 +149,7 @@ export const warehouseChangedError = () =>
     ),
   );
 
-/** Changes a store's own stock of one gas. A served store only has tanks, so its old cylinders are removed. */
+/** Changes a store's own stock of one gas. If another store supplies cylinders, only tanks are kept in this stock. */
 export async function changeOwnGas(
   transaction: Transaction,
   name: string,

@@ -27,7 +27,7 @@ test('a gas in a fixed tank is recognised by its name', () => {
 });
 
 test("a store supplied by a warehouse sees the warehouse's cylinders and its own tanks", () => {
-  // A store that was served before may have a tank with any name.
+  // A tank may have any name if it was added while another store supplied the cylinders.
   const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': {}, Elio: { is_bulk: true } };
   const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
   expect(visibleStock(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });

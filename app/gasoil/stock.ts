@@ -42,7 +42,7 @@ const only = (stock: Stock, wanted: (name: string, entry: StockEntry) => boolean
 
 export const tanksOf = (stock: Stock) => only(stock, isTank);
 
-/** What a served store sees: the cylinders of the store that serves it, and its own tanks. */
+/** What a store sees if another one supplies its cylinders: the other store's cylinders, and its own tanks. */
 export const visibleStock = (own: Stock, serving: Stock): Stock => ({
   ...only(serving, (name, entry) => !isTank(name, entry)),
   ...tanksOf(own),

@@ -18,7 +18,7 @@ export const CART_ITEMS = perStore<ReceiptLine[]>(() => []);
 
 const chosenType = () => CONFIG_MERCI.value.types[Number(field('cart-type').value || -1)];
 
-/** Adapts the temperature field to the chosen type. */
+/** Adapts the temperature field to the chosen type of product. */
 export function updateCartInputUI() {
   const type = chosenType();
   const temperature = field('cart-add-temp');
@@ -29,7 +29,7 @@ export function updateCartInputUI() {
   temperature.placeholder = text('js_no_temp');
 }
 
-/** Runs when the user has chosen the type. On touch screens, opens the keypad for the temperature at once. */
+/** Runs when the user has chosen the type of product. On touch screens, opens the keypad for the temperature. */
 export function typeChosen() {
   updateCartInputUI();
   if (needsKeypad()) field('cart-add-temp').focus();

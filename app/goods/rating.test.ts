@@ -17,7 +17,7 @@ describe('the rating of a supplier', () => {
     [169, 200, 85, 'B'],
     [168, 200, 84, 'C'],
     [0, 1, 0, 'C'],
-  ])('with %i of %i deliveries in order is %i points, grade %s', (inOrder, total, score, grade) => {
+  ])('%i of %i deliveries in order give a supplier %i points, grade %s', (inOrder, total, score, grade) => {
     const returned = deliveries(total - inOrder, 'NON CONFORME - MERCE ACCETTATA CON RISERVE');
     const [rating] = rateSuppliers([...deliveries(inOrder, 'CONFORME'), ...returned], '?');
     expect(rating).toMatchObject({ total, score, grade });

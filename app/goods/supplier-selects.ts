@@ -4,8 +4,8 @@ import { offerSuppliers } from './product-form';
 import { activeSuppliers, suppliers } from './supplier-record';
 
 /**
- * Updates the suppliers in all selects. If a chosen supplier is no longer active, it is deselected, except in the form
- * of a product that has it.
+ * Updates the selects that offer the group's suppliers. If a chosen supplier is no longer active, it is deselected,
+ * except in the form of a product that has it.
  */
 export function populateSupplierDropdowns() {
   if (!suppliers.isRead) return;

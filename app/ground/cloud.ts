@@ -40,7 +40,7 @@ export function connectCloud() {
 const MIN_UPTIME = 60_000;
 
 /**
- * Some failures appear only in the package's log. An iPad that wakes up may lose its storage for a moment: the page
+ * Some failures appear only in Firestore's log. An iPad that wakes up may have lost its storage for a moment: the page
  * would then show old data and save nothing. A device that is full at its first visit has no cache at all.
  */
 async function handlePackageLog({ message }: { message: string }) {

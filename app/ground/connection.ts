@@ -27,7 +27,7 @@ export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
 
 /**
- * Checks regularly whether the server answers, and switches the database's network off while it does not. The package
+ * Checks regularly whether the server answers, and switches the database's network off while it does not. Firestore
  * alone waits ten seconds before it uses the cache, and up to half a minute before it reconnects.
  */
 export function watchServer(onCheck: (isLost: boolean) => void) {
@@ -57,9 +57,9 @@ const LEASE_TIME = 5000;
 
 /**
  * One tab of a browser, the primary one, receives the server's changes for all. While it is frozen, as behind a print
- * preview, another tab takes over. When that tab closes, the package would take the role back but miss those changes,
- * unless it first checks which tab is primary. The package checks that on `visibilitychange`, so this function fires
- * the event after a freeze.
+ * preview, another tab takes over. When that tab closes, Firestore would make this one primary again, but without the
+ * changes in between, unless it first checks which tab is primary. It checks that on `visibilitychange`, so this
+ * function fires the event after a freeze.
  */
 function checkLeaseAfterFreeze() {
   let lastCheck = performance.now();
@@ -69,11 +69,11 @@ function checkLeaseAfterFreeze() {
     if (wasFrozen) document.dispatchEvent(new Event('visibilitychange'));
   };
   setInterval(check, 1000);
-  // After a freeze, `storage` events of other tabs fire before any timer: check before the package handles them.
+  // After a freeze, `storage` events of other tabs fire before any timer: check before Firestore handles them.
   addEventListener('storage', check, { capture: true });
 }
 
-/** Returns an ID that changes when our own server restarts. For a cloud project, the text is always the same. */
+/** Returns an ID that changes when our own server restarts. For a cloud project, the ID is always the same. */
 async function readServerStart(): Promise<string | undefined> {
   const answer = await pingServer(settings.own);
   if (!settings.own) return 'an answer';

@@ -30,7 +30,7 @@ IDBFactory.prototype.open = function (name, version) {
     const id = [...request.result.objectStoreNames].find((store) => store.startsWith(ID_PREFIX)) ?? '';
     ownId ??= id;
     if (id === ownId) return;
-    // Keep this connection from the package, so that it stores nothing in the new cache.
+    // Hide this connection from Firestore, so that it stores nothing in the new cache.
     event.stopImmediatePropagation();
     request.result.close();
     resolveCacheDeleted();

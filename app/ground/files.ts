@@ -60,7 +60,7 @@ async function send(file: Blob, place: StorageReference, metadata: UploadMetadat
   }
 }
 
-/** Cancels an upload that makes no progress: the package would wait for ever. */
+/** Cancels an upload that makes no progress: Firebase would wait for ever. */
 function sendOnce(file: Blob, place: StorageReference, metadata: UploadMetadata, progress: Progress) {
   const upload = uploadBytesResumable(place, file, metadata);
   let stallTimer: ReturnType<typeof setTimeout>;

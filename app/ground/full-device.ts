@@ -2,9 +2,9 @@ import { inTime } from './timeouts';
 import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
- * On a full device the package can store no more changes, but marks them as received: they would never appear. So after
- * the first storage error the cached records stay as they are. Pending writes are still sent. Import this module before
- * the page stores anything.
+ * On a full device, Firestore cannot store changes any more, but marks them as received: they would never appear. So
+ * after the first storage error the cached records stay as they are. Pending writes are still sent. Import this module
+ * before the page stores anything.
  */
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
@@ -58,7 +58,7 @@ function watchStorage() {
       transaction.addEventListener('complete', () => {
         failedAttempts = 0;
       });
-      // If a record is larger than the free space, WebKit reports an error, and the package aborts the transaction.
+      // If a record is larger than the free space, WebKit reports an error, and Firestore aborts the transaction.
       // `handleAbort` ignores such an abort, so the failure is counted here.
       transaction.addEventListener(
         'error',
@@ -74,10 +74,10 @@ function watchStorage() {
   function handleAbort(transaction: IDBTransaction) {
     const hasError = Boolean(transaction.error);
     if (!hasError && abortedByPackage.has(transaction)) return;
-    // If WebKit itself aborts, it sets no error, and the package would take that for success.
+    // If WebKit itself aborts, it sets no error, and Firestore would take that for success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
-    // On a full device the package only deletes, which also needs some free space: give up the reserve.
+    // On a full device Firestore only deletes, which also needs some free space: give up the reserve.
     if (isDeviceFull()) freeReserve();
     else countFailedAttempt(hasError);
   }
@@ -85,8 +85,8 @@ function watchStorage() {
   let failedAttempts = 0;
 
   /**
-   * A transaction also fails when an iPad falls asleep, but only once. The package gives up after three attempts: so
-   * the second failure means a full device, and the third attempt succeeds because it stores nothing.
+   * A transaction also fails when an iPad falls asleep, but only once. Firestore gives up after three attempts: so the
+   * second failure means a full device, and the third attempt succeeds because it stores nothing.
    */
   function countFailedAttempt(isCertain = false) {
     failedAttempts += 1;
@@ -97,7 +97,7 @@ function watchStorage() {
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;
 
-  /** The package uses `add` only to queue users' writes, which must fail visibly. All else is cache. */
+  /** Firestore uses `add` only to queue users' writes, which must fail visibly. All else is cache. */
   IDBObjectStore.prototype.add = function (...args) {
     if (isDeviceFull() && isFirestoreCache(this.transaction.db))
       throw storageError('IndexedDbTransactionError');
@@ -117,7 +117,7 @@ function watchStorage() {
     if (this.name === COUNTER) counter = value;
     return this.getKey('') as IDBRequest<IDBValidKey>;
   };
-  // The package updates a record by deleting and storing it. The second step is skipped, so skip the first, too.
+  // Firestore updates a record by deleting and storing it. The second step is skipped, so skip the first, too.
   IDBObjectStore.prototype.delete = function (key) {
     const stays = isDeviceFull() && /^(remote|target)/.test(this.name);
     return stays ? (this.getKey('') as IDBRequest<undefined>) : remove.call(this, key);

@@ -52,7 +52,7 @@ test.each([
 );
 
 test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
-  'a register sentence that states no cost counts as € 0: %s',
+  'a loss whose register entry states no cost counts as € 0: %s',
   (azione) => expect(costOf({ azione })).toBe(0),
 );
 
