@@ -17,7 +17,7 @@ export const PROCESSING: readonly [sentence: string, icon: string, label: TextKe
   ],
 ];
 
-/** Returns the sentences to store: those of the ticked checkboxes, and those stored before that have no checkbox. */
+/** Returns the sentences to store: those of the ticked checkboxes, and already stored ones that have no checkbox. */
 export const processingAfter = (before: string[] = [], ticked: string[]) => [
   ...ticked,
   ...before.filter((sentence) => !PROCESSING.some(([own]) => own === sentence)),

@@ -37,7 +37,7 @@ const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
 
 /**
  * Returns the allergens and traces of a recipe's ingredients, at any depth, that its own sheet does not declare. The
- * user may not have merged them, or an ingredient has changed since.
+ * user may not have copied them from the ingredients, or an ingredient has changed since.
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;

@@ -185,7 +185,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
-/** After a night, an open question is no longer about yesterday: look for the tasks missed on the new yesterday. */
+/** After a night, the open question is no longer about yesterday: hides it, and looks for tasks missed yesterday. */
 function restartForNewDay() {
   hideQuestion();
   checkMissedDailyTasks();

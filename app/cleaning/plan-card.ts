@@ -186,7 +186,7 @@ function row(task: CleaningTask, position: number) {
 /** Fields that keep their values, as the next task is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** In ms. The second tap of a double tap finds the name already empty, which is no mistake of the user. */
+/** In ms. The second tap of a double tap finds the name field empty, but must not cause an error message. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 

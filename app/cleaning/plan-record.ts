@@ -100,7 +100,7 @@ export type NewTask = Omit<CleaningTask, 'id'>;
 export const isPlanned = (tasks: StoredTask[], { nome, creatoIl }: NewTask) =>
   tasks.some((task) => task?.creatoIl === creatoIl && asLine(task.nome) === asLine(nome));
 
-/** Adds a task at the end, unless an earlier attempt has already arrived. */
+/** Adds a task at the end, unless the server already has it from an earlier attempt. */
 export const withTask = (tasks: StoredTask[], task: NewTask) =>
   isPlanned(tasks, task) ? tasks : [...tasks, { id: freeId(tasks, task.creatoIl), ...task }];
 

@@ -37,7 +37,7 @@ export const deliveriesTab = listThenForm({
   `,
 });
 
-/** Day and store for which a date was last proposed. */
+/** The day and the store for which the form has last proposed a date. */
 let lastProposal = '';
 
 /**

@@ -25,7 +25,7 @@ interface Screen {
 let steps: Screen[] = [];
 let position = 0;
 
-/** In ms. A store may open with one screen and switch to another at once: only the last one becomes a step. */
+/** In ms. A store may open with one screen and switch to another at once: only the last one is added to the history. */
 const SETTLE_TIME = 250;
 
 let returnTo: Record<Card, () => void>;
@@ -116,12 +116,12 @@ let isAsking = false;
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
   const step = browserStep();
-  // The page itself has caused this event.
+  // The page itself has caused this event, by changing the history.
   if (step === position) return;
   // A second press of the back button closes the question that the first one has opened.
   if (isAsking) return _resetSysModal();
   isAsking = true;
-  // From a screen that is not in the history yet, go back to the last one there.
+  // If the current screen is not in the history yet, go back to the last one that is.
   let wanted = isSame(steps[position], shownScreen()) ? step : position;
   // Skip screens that are no longer available.
   while (steps[wanted] && !isWithinReach(steps[wanted]!)) wanted += Math.sign(step - position);

@@ -127,7 +127,7 @@ interface Transfer {
   litres: number;
 }
 
-/** Records a transfer into a drum, or throws if there is no room left. */
+/** Records a transfer of used oil into a drum, or throws if there is no room left. */
 export const transferOil = (store: string, transfer: Transfer) => {
   const { fryer, drum, litres } = transfer;
   return recordMovement(store, transfer, {
@@ -152,7 +152,7 @@ interface PickUp {
   form: string;
 }
 
-/** Records a collection by a firm, with a copy of its form. */
+/** Records that a firm has collected used oil, with a copy of the waste form. */
 export const collectOil = (
   store: string,
   pickUp: PickUp,

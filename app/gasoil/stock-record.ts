@@ -136,7 +136,7 @@ export async function changeStock(transaction: Transaction, store: string, chang
   transaction.set(record, Object.fromEntries([...unreadable, ...changed]));
 }
 
-/** Reads a store's current record: an open screen may not know which store serves it now. */
+/** Reads a store's current record: an open screen may not know which store supplies the cylinders now. */
 export const currentStore = async (transaction: Transaction, name: string): Promise<GasStore> =>
   gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
 

@@ -51,7 +51,7 @@ test('old empty cylinders without details are counted, and can be returned like 
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
   expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
-  // An empty cylinder added while the user confirms stays. One that is already gone cannot be returned again.
+  // Empty cylinders added while the user confirms a return stay. One that is already gone cannot be returned again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();

@@ -76,7 +76,7 @@ type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
  * Returns the products of a category. `category` may be its old name, since users rename a category product by product.
- * Once no product has the old name, it stands for the category whose products have all had it.
+ * Once no product has the old name, it stands for the new one: the category whose products have all had it.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
