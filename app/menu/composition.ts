@@ -133,7 +133,7 @@ export async function salvaConfigComponibileAdmin() {
   });
 }
 
-/** Confirms the save, and warns of problems: users often select a raw material, but forget to press "Add". */
+/** Confirms the save, and warns of mistakes, such as a dish without choices: users often forget to press "Add". */
 function showSaved(dish: ComposedDish) {
   const saved = spoken(
     html`Configurazione piatto componibile salvata!`,

@@ -1,7 +1,7 @@
 import { boardOf, NO_STATION } from '../ordering/menu';
 import { STATIONS } from '../ordering/stations';
 
-/** The stations to choose from, with more detailed names. */
+/** The stations that the menu editor offers for a category. The names are longer than in `STATIONS`. */
 const CHOICES: Record<string, string> = {
   cucina: '🍳 Cucina (Primi, Secondi)',
   pizzeria: '🍕 Pizzeria / Forno',

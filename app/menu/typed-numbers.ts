@@ -8,5 +8,5 @@ export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed
 /** The text of an amount in a field. An unreadable one is shown as "?", which cannot be saved. */
 export const amountText = (amount: number) => (isUnknown(amount) ? '?' : String(amount));
 
-/** Parses a whole number that is at least `least`. */
+/** Parses a whole number. Invalid input, or a number below `least`, becomes `least`. */
 export const typedCount = (typed: string, least = 0) => Math.max(least, typedWhole(typed) ?? 0);

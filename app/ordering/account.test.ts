@@ -149,7 +149,7 @@ class Evening {
     const sent = this.sendsFromPhone(cart, seats, isOnline ? 'stripe' : 'cassa');
     if (!isOnline) return;
     const places = placesOf(sent.added, this.order!, this.now, own);
-    // The real page never has more dishes of a formula in the cart than seats. For other carts, do not compare the
+    // A random cart can have more dishes of a formula than seats, which the real page prevents. Do not compare its
     // price.
     const isAsShown = formulas.every(
       ({ nome }) =>
@@ -618,7 +618,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // Without a receipt, only the mark on a line shows the payment, so these carts are not empty.
+  // Without a receipt, only a marked line shows the payment. So the case with an empty cart has a receipt.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],
@@ -656,7 +656,7 @@ test('money refunded for removed seats does not pay for new ones', () => {
     pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
   });
-  // Until it is refunded, the money can pay for new seats.
+  // Until the 50 euros are refunded, they can pay for new seats.
   const [formula] = new Evening(0).formulas(table);
   const { carrello: cart } = orderFrom({ carrello: [{ id: 'roll', ayce_formula: 'Sushi' }] });
   const sold = [{ formula: { ...formula!, postiEffettivi: 3 }, posti: 3 }];
@@ -734,7 +734,7 @@ test('an absurdly high price or quantity does not count in the bill', () => {
   expect(account).toMatchObject({ total: 22, due: 22 });
 });
 
-test('a checkout reserves its dishes for at most 5 minutes, even if its time is wrong', () => {
+test('a checkout reserves its dishes for 5 minutes, and never for long if its time is wrong', () => {
   const now = Date.UTC(2026, 2, 24, 20);
   const table = orderFrom({ sala: 'Sala', coperti: 0, carrello: [{ id: 'pasta', prezzo: 10 }] });
   const asked = checkoutOf(table, PER_COVER, now);

@@ -209,7 +209,7 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
 
 /**
  * What was paid for a formula's seats since the staff last saved the order. If no checkout includes them, a new mark on
- * the formula or on one of its dishes pays for all seats, except those that came with an unpaid dish.
+ * the formula or on one of its dishes pays for all seats, except those ordered with a dish that is not paid yet.
  */
 function paidSince(nome: string, order: BillableOrder, paid: Checkout[]): number {
   const { carrello, formula_ayce, incassato, pagamenti = [] } = order;

@@ -42,7 +42,7 @@ test('a portion joins an equal line, and leaves its line when it is changed', ()
   expect(withPortion([drink], drink)).toHaveLength(2);
 });
 
-test("ingredients come from the dish's components, or else from its text without the brackets", () => {
+test("ingredients are the dish's components, or else its typed list without texts in brackets", () => {
   const ingredienti = 'pomodoro (pelati, sale), mozzarella, olio, e, mozzarella';
   expect(ingredientsOf({ ingredienti })).toEqual(['Pomodoro', 'Mozzarella', 'Olio']);
   expect(ingredientsOf({ ingredienti, componenti_ricetta: [{ nome: 'Base' }, {}] })).toEqual(['Base']);

@@ -5,7 +5,7 @@ import type { Checkout, OrderLine } from './order';
 /** How long a checkout reserves its items, in ms: otherwise two guests could pay for the same dish. */
 const RESERVATION_TIME = 5 * 60_000;
 
-/** What a guest pays when ordering: new lines by position, new seats by formula, and at most the shown cover charge. */
+/** What a guest pays when ordering: new lines by position, new seats by formula, and covers up to the amount shown. */
 interface ItemsToPay {
   places: number[];
   seats: Record<string, number>;

@@ -222,7 +222,7 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** The table's covers. Only set if they are too few even without somebody else's order. */
+    /** The table's covers. Only set if they are too few for this order alone, even without what others have ordered. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);

@@ -50,7 +50,7 @@ const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(
 /**
  * Finds the stored line that matches each line. No stored line is used twice. If two differ only in marks or price, the
  * one with the same marks and price is preferred. Unchanged lines are matched first: otherwise an equal dish that was
- * moved to their course could take their stored line.
+ * moved to the same course could get their stored line.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];

@@ -142,9 +142,9 @@ export const boardOf = (station: string): Category['partita'] =>
 export const stationOf = (...dish: Parameters<typeof storedStationOf>) => boardOf(storedStationOf(...dish));
 
 /**
- * The station by its stored name, since a station without a display can still have a printer. A line that was sent
- * stays with its station even if the menu changes. For a formula's line, the formula decides, since the dish may also
- * be in other categories.
+ * Returns the station as it is stored, even one without a kitchen display: it can still have a printer. A line that was
+ * sent stays with its station even if the menu changes. For a formula's line, the formula decides, since the dish may
+ * also be in other categories.
  */
 export function storedStationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
@@ -188,7 +188,7 @@ export class OutOfStock extends Error {
 
 /**
  * Subtracts sold portions from the stock, in every category that contains the dish. Returns the same object if no stock
- * changes. Leaves all other fields alone: the access rules forbid guests to change them.
+ * changes. Sets only `scorta_limite` and `esaurito`: the access rules forbid guests to change other fields.
  */
 export function sell(menu: Category[], portions: Map<string, number>): Category[] {
   let isLower = false;

@@ -34,8 +34,8 @@ export interface Extra {
 }
 
 /**
- * Used only by the till. `ITSELF` identifies a line, and `ADDED` lists the presses of "+" that added portions. Symbols
- * are never stored.
+ * Used only by the till. `LINE_IDENTITY` identifies a line, and `ADDING_PRESSES` lists the presses of "+" that added
+ * portions. Symbols are never stored.
  */
 export const LINE_IDENTITY = Symbol('itself');
 export const ADDING_PRESSES = Symbol('added');
@@ -62,7 +62,7 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** The line's course, if the dish was called alone while earlier courses still wait. */
+  /** The line's course, if the kitchen makes the line at once although earlier courses still wait. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -127,7 +127,7 @@ export interface Checkout {
   credito: number;
 }
 
-/** Numbers of courses, by station, in the order in which they were added. */
+/** Numbers of courses, by station, such as those that are finished. The latest one is last. */
 export type CourseMap = Record<string, number[]>;
 
 /** An open order of a table, or for takeaway or delivery. */
@@ -146,7 +146,7 @@ export interface Order {
   pagamenti?: Checkout[];
   pagamenti_ricevuti?: Receipt[];
   incassato?: Takings | null;
-  /** In epoch ms, like all times of an order. */
+  /** In epoch ms, like all fields that begin with `timestamp_`. */
   timestamp_invio: number;
   timestamp_modifica: number;
   /** When the kitchen last had a dish ready. Older orders lack it. */
@@ -356,16 +356,16 @@ const coursesFrom = (stored: unknown): CourseMap =>
 /** A line without a course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 
-/** The course that was called last, or 0. */
+/** The course that the kitchen was last told to start, or 0. */
 export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
 
-/** Whether a line was called although earlier courses still wait. If it is moved, it waits like all others. */
+/** Whether the kitchen makes a line at once, before earlier courses. If the line is moved, it waits like all others. */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**
- * The highest called course: all courses before it count as called, too. Calling an earlier one does not lower it:
- * otherwise a guest's order of water would stop the steaks.
+ * The highest course that was called: the kitchen makes it, and all courses before it. If an earlier course is called
+ * later, this one stays called: otherwise a guest's order of water would stop the steaks.
  */
 export function calledCourse({
   chiamate_uscite = {},
@@ -388,8 +388,8 @@ export const isCourseCalled = (
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /**
- * Adapts the calls to changed lines. Once no dish is left in a course that was called for a single dish, that call
- * ends: otherwise it would call all earlier courses. Dishes added to such a course are called, too.
+ * Updates the called courses after lines have changed. A course can be called early, for a single dish. Once it has no
+ * dish left, its call is removed: it would start all earlier courses. Dishes added to such a course are called, too.
  */
 export function callsWith(
   lines: OrderLine[],

@@ -197,7 +197,7 @@ function openCheckouts(
   });
 }
 
-/** Changes what is paid of an order. */
+/** Applies `change` to the payments of an order. */
 function withChangedPayments(
   order: BillableOrder,
   perCover: number,

@@ -161,7 +161,7 @@ test.each([
   ['as it was', '1 pasta', '1 pasta', 8],
   ['ready meanwhile', '1 pasta', '1 pasta!', 8],
   ['paid meanwhile', '1 pasta', '1 pasta€', 10],
-])('a dish reordered at a lower price costs less unless paid: %s', (_what, opened, stored, price) => {
+])('a re-added dish gets its new price, unless it is paid: %s', (_what, opened, stored, price) => {
   const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
   const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
   const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
@@ -212,7 +212,7 @@ test('a dish that becomes part of a formula is printed again only if its station
   expect(printed('cucina')).toEqual([]);
 });
 
-test('a new order calls its lowest course, or the first if it has no dishes yet', () => {
+test('a new order starts with its lowest course, or with the first if it has no dishes yet', () => {
   expect(
     orderAfterSending(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order,
   ).toMatchObject({
@@ -255,7 +255,7 @@ test('after a menu change, new portions do not join a line of the previous stati
   expect([stations(added), stations(carrello)]).toEqual([['1 griglia'], ['2 cucina', '1 griglia']]);
 });
 
-test('sending an order again keeps the called course, and the covers that a colleague has set', () => {
+test('sending an order again keeps its current course, and the covers that a colleague has set', () => {
   const stored = orderFrom({
     coperti: 5,
     operatore: '📱 Cliente QR',
@@ -304,7 +304,7 @@ test('sending an order again without new food keeps its formula seats and starts
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
-test('removing a dish that was called alone ends its call', () => {
+test('removing a dish that was called before earlier courses does not start these courses', () => {
   const water = dish('acqua', 1, { uscita: 3, chiamata_sola: 3 });
   const held = [dish('pasta', 1), dish('pesce', 1, { uscita: 2 })];
   const stored = orderFrom({
@@ -319,7 +319,7 @@ test('removing a dish that was called alone ends its call', () => {
   expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
   expect(called(held)).toEqual([1]);
   expect(called([...held, { ...water, uscita: 1 }])).toEqual([1]);
-  // The course stays called as long as one of its dishes is left.
+  // The kitchen still makes course 3 as long as one of its dishes is left.
   stored.carrello = [dish('pasta', 1), water, dish('dolce', 1, { uscita: 3 })];
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
@@ -432,7 +432,7 @@ test('a formula renamed during the service keeps its old name at tables that hav
   const [formula] = at(renamed, order);
   expect(formula).toMatchObject({ nome: 'Sushi', postiDb: 2, prezzo: 25 });
   expect(byNames([formula!], renamed)).toEqual({ Cena: formula, Sushi: formula });
-  // A new table uses the new name, unless its cart has the old one.
+  // A new table uses the formula's new name, unless its cart has the old one.
   const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
   // Meanwhile a guest began the formula under its new name.

@@ -32,7 +32,7 @@ export interface Sending extends Entered, Pick<Order, 'operatore'> {
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
-/** A dish on a station's ticket. `was` is its state before a change, since two dishes may have the same name. */
+/** A dish on a station's ticket. `was`, its state before a change, shows which of two dishes of one name is meant. */
 export interface SlipLine extends OrderLine {
   was?: OrderLine;
 }
@@ -128,7 +128,7 @@ export function orderAfterSending(sending: Sending, menu: Category[], now: numbe
   return { order, news, moved };
 }
 
-/** A new order calls its first course automatically. */
+/** The kitchen starts the first course of a new order without a call by the waiter. */
 function firstCall(lines: OrderLine[]) {
   const first = lines.length ? Math.min(...lines.map(courseOf)) : 1;
   return {

@@ -4,7 +4,7 @@ import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
-  /** How the "ready" mark of a table is cleared: at the table, on the map, or automatically. */
+  /** How the "ready" mark of a table is cleared: in the table's dialog, on the map, or automatically. */
   metodo: 'manuale' | 'rapido' | 'automatico';
   /** Seconds until the "ready" mark is cleared automatically. */
   timeout: number;

@@ -28,8 +28,8 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * Returns `day` if it belongs to this evening, or else `''`. When the user enters a new time, the form may move only
- * such a day past midnight or back: any other day was chosen by the user.
+ * Returns `day` if it belongs to this evening, or else `''`. When the user enters a new time, the form may move such a
+ * day past midnight or back. It must not change any other day, which the user has chosen.
  */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

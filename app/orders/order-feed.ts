@@ -8,7 +8,7 @@ import { CURRENT_COMANDA_TAB } from './current-tab';
 import { soundOf } from './feed-sounds';
 import { areOrdersBack, type Change, followOpenOrders, ordersTrouble } from './order-record';
 
-/** Retry delay after the server has refused the orders, in ms. */
+/** Delay before the orders are read again, in ms, after the server has refused access to them. */
 const RETRY_DELAY = 15_000;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 

@@ -49,9 +49,7 @@ const openOrdersIn = (store: string) =>
 /** If neither server nor cache has answered after this time, in ms, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/**
- * Changes that arrive within this time after the cached orders, in ms, happened before the start: they play no sound.
- */
+/** The cached orders are outdated: changes that arrive within this time after them, in ms, play no sound. */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */

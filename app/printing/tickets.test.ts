@@ -128,7 +128,7 @@ test('a name that cannot be printed gets a hint to read the screen', () => {
   expect(onPaper(bag)).toContain(`Cliente: \n${hint}`);
 });
 
-test('a ticket that calls a course lists the dishes without their details', () => {
+test('the ticket that tells a station to start a course lists dishes without their details', () => {
   const note = JSON.stringify({ numeroUscita: 2 });
   const job = station([{ nome: 'Tagliata', qty: 3, note: 'al sangue', uscita: 2 }], { note }, 'chiamata');
   expect(withCodes(courseCallTicket(job))).toBe(

@@ -1,7 +1,7 @@
 import { storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 
-/** The part of a new reading that the open phase shows. */
+/** What the open phase (a checklist to be signed) shows of a new reading. */
 export interface JustMeasured {
   done: true;
   hasPhoto: boolean;
@@ -17,7 +17,7 @@ export interface JustMeasured {
 /** The readings saved since the last phase was signed, by the name of the equipment. */
 export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() => ({}));
 
-/** Stores a new reading for the phases, which show it at once. */
+/** Keeps a new reading for the open phase (a checklist to be signed), which shows it at once. */
 export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'at'>) {
   const marks = Object.entries(JUST_MEASURED_MACHINES.value);
   const mark = { ...reading, done: true, at: storeNow().getTime() } as const;

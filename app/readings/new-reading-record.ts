@@ -33,7 +33,7 @@ export interface NewReading {
   isManualOverride: boolean;
 }
 
-/** Saves both copies of a reading in one batch, with the oil notice or fault ticket that follows from it. */
+/** Saves a reading in the store and in the company register, and its oil notice or fault ticket, in one batch. */
 export function addReading(
   record: DocumentReference<StoredReading>,
   reading: NewReading,
@@ -42,7 +42,7 @@ export function addReading(
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
   const moment = storeNow();
-  // Marks any value that differs from the photo, even if typing was allowed.
+  // Marks any value that differs from the photo's as edited, even if typing was allowed.
   const isBesidePhoto = photoAddress !== null && reading.originalOcrValue !== value;
   const inBoth = {
     macchinario: equipment.name,

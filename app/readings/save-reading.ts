@@ -106,7 +106,7 @@ async function saveReading(reading: NewReading) {
   let photo: string | null = null;
   const isTypedOn = trackEdits();
   const { beginnings } = currentReading.value;
-  // Lock the form while saving: values typed for the next tray would be saved with this tray's photo and minutes.
+  // Lock the form while saving: values typed for the next reading would be saved with this one's photo and minutes.
   const saved = await locked(element('reading-form')!, () =>
     save({
       button: 'btn-save-haccp',
@@ -169,7 +169,7 @@ const showSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/** Returns to the phase that needs the reading, or to the register. Does nothing if the user has left the form. */
+/** Returns to the checklist that needs the reading, or to the register. Does nothing if the user has left the form. */
 async function returnToTask() {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;

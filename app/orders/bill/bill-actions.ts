@@ -83,7 +83,7 @@ export async function stampaComandaCliente() {
   );
 }
 
-/** Closes the order of the open table, and frees it for the next guests. */
+/** Closes the order of the open table. This frees the table, unless other guests have an order there. */
 export async function chiudiELiberaTavolo() {
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;

@@ -11,7 +11,7 @@ import {
   toggleOpzioneComponibilePOS,
 } from './composer';
 
-/** Composed dishes, as entered by the waiter. */
+/** The dialog in which waiters enter a composed dish. */
 export const composing = {
   sheets: [composerSheet],
   operations: { apriCompositorePiattoPOS },

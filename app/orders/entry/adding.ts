@@ -155,7 +155,7 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // After one of several portions got a note, both lines list this press of "+": prefer the unsent line.
+  // A note for one of several portions splits the line. Both parts list this press of "+": prefer the unsent one.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

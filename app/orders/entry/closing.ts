@@ -15,7 +15,7 @@ export function stopClock() {
 
 let afterClosing = () => {};
 
-/** Sets what runs after the dialog has closed. */
+/** Sets a function that runs after the order dialog has closed. */
 export const whenClosed = (run: () => void) => {
   afterClosing = run;
 };

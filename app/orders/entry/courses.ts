@@ -60,12 +60,12 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
 /**
- * Offers to call each course of the order, and to call it again if dishes were added to it since. Unsent dishes do not
- * count: the kitchen does not know them.
+ * Shows a button for each course of the order, which tells the kitchen to start it, or that dishes were added to it.
+ * Unsent dishes do not count: the kitchen does not know them.
  */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // If a colleague has closed the order, show the known courses: calling one then fails with a message.
+  // If a colleague has closed the order, show the known courses: their buttons then fail with a message.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {
@@ -101,7 +101,7 @@ export async function confermaChiamataUscita(course: number) {
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // Marks the order as current, even if it was entered long ago.
+    // Set the current time even for an order of last night, which would otherwise keep its old time.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -99,7 +99,7 @@ export function allowClosing() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** Each line as it was when the dialog was opened, or `undefined` if it is new or has another price. */
+/** Each line as it was when the dialog was opened, or `undefined` if it is new or differs in more than its portions. */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,

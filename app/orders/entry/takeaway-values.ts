@@ -16,7 +16,7 @@ export const takeaway = {
   ASPORTO_IS_SUBITO: false,
 };
 
-/** Copies the customer data of an order. */
+/** Copies the customer data of an order into `takeaway`, for the order dialog. */
 export const rememberTakeaway = (customer: Partial<Order>) =>
   void Object.assign(takeaway, {
     ASPORTO_NOME: customer.cliente_nome ?? '',

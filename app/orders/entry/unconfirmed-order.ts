@@ -44,7 +44,7 @@ export function keepUnconfirmedOrder(store: string, mark: string, { order, unpri
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept));
 }
 
-/** With `mark`, forgets only that order: there may be a newer one. */
+/** Forgets the order without an answer. With `mark`, only if it is still that one: there may be a newer one. */
 export function forgetUnconfirmedOrder(mark = unconfirmedOrder()?.mark) {
   if (mark === unconfirmedOrder()?.mark) sessionStorage.removeItem(STORAGE_KEY);
 }

@@ -194,7 +194,7 @@ export const optionsSheet: Sheet = {
   `,
 };
 
-/** Asks about unsaved options first: a cover charge that was typed but not saved would never be on a bill. */
+/** Asks about unsaved options before another dialog opens: an unsaved cover charge would never be on a bill. */
 async function leaveFor(open: () => unknown) {
   if (isChanged() && (await wantsToSave())) {
     await salvaOpzioniComande();

@@ -35,7 +35,7 @@ test.each([
   ['13:50', '13:00'],
   ['14:10', '20:00'],
   ['23:50', '20:00'],
-])('a table booked twice expects at %s the guests of %s', (hour, expected) => {
+])('at %s, a table booked twice expects the guests of %s', (hour, expected) => {
   const booked = [at('13:00'), at('20:00')].map((one) => ({ ...one, tavolo_assegnato: 'Sala|1' }));
   expect(expectedAtTables(booked, Date.parse(`${TODAY}T${hour}`)).get('Sala|1')?.id).toBe(expected);
 });

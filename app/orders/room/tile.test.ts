@@ -48,7 +48,7 @@ test.each([
   [{}, '👤 Op.'],
   [{ operatore: '📱 Cliente QR' }, '📱 QR Code'],
   [{ operatore: 'mario', metodo_pagamento_qr: 'cassa' }, '📱 QR Code'],
-])('sender of %o: "%s"', (fields, says) => {
+])('the tile of an order with %o names its sender: "%s"', (fields, says) => {
   expect(senderOf(order(fields))).toBe(says);
 });
 

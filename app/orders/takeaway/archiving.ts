@@ -9,7 +9,7 @@ import { cookingNote, paidNote, surplusNote } from '../bill/warnings';
 import { confirmAndClose } from '../closing-question';
 import { openOrder } from '../order-record';
 
-/** Archives a takeaway at hand-over. The question warns if it is unpaid. */
+/** Archives a takeaway at hand-over. Asks the user first, and warns if it is unpaid. */
 export async function archiviaAsportoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);

@@ -88,7 +88,7 @@ test.each([
   ['2026-12-31', '20:15', true],
   ['2027-01-01', '08:00', false],
   ['2027-01-02', '00:30', false],
-])('at 21:10, the form may adapt the day of %s %s: %s', (day, time, changes) => {
+])('at 21:10, a new time may change the day of "%s %s": %s', (day, time, changes) => {
   expect(automaticDayOf(day, time, new Date('2026-12-31T21:10'))).toBe(changes ? day : '');
 });
 
@@ -121,7 +121,7 @@ test('the label of an order includes the day, unless it is today', () => {
   expect(takeawayLabel({ ...wish, data_ritiro: '2026-12-26' }, TODAY)).toBe('Ada - 20:30 (26/12)');
 });
 
-test('an order is collected once all its dishes are, individually or by course', () => {
+test('a takeaway counts as collected once each dish was picked up, alone or with its course', () => {
   const menu = menuFrom([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] }]);
   const isCollected = (fields: object) => isAllCollected(orderFrom(fields), menu);
   const carrello = [{ id: 'pasta', stato_kds: 'consegnato' }, { id: 'pizza' }];

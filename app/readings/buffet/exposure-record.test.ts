@@ -17,7 +17,7 @@ test.each([
   [118, '2.0 ore', false],
   [120, '2.0 ore', true],
   [25 * 60, '25.0 ore', true],
-])('time on the buffet after %i minutes', (minutes, words, isTooLong) => {
+])('after %i minutes on the buffet: "%s", too long: %s', (minutes, words, isTooLong) => {
   expect(timeOnBuffet(exposure, start + minutes * MINUTE)).toEqual({ words, isTooLong });
 });
 

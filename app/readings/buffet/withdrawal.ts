@@ -37,7 +37,7 @@ export const withdrawalDialog: Sheet = {
   `,
 };
 
-/** The ID of the exposure that the dialog is about. */
+/** The ID of the buffet product that the dialog withdraws. */
 let asked = '';
 
 /** The dropdown keeps its last choice, but starts with disposal for a product that was out too long. */

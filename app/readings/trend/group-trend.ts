@@ -36,7 +36,7 @@ export const groupTrendPanel = html`
 
 const chosen = (id: string) => field(id).value;
 
-/** Offers the names of all stores. */
+/** Fills the dropdown above the head office's chart with the names of all stores. */
 export async function initSAGraphs() {
   refill(STORE, [['', text('js_sel_locale')]]);
   try {

@@ -18,7 +18,7 @@ interface Machine extends Pick<Equipment, 'name' | 'nomi_precedenti' | 'max' | '
   store: string;
 }
 
-/** What differs between the two charts. */
+/** Captions and colour, which differ between the store's chart and the head office's. */
 interface Look {
   values: string;
   colour: string;
