@@ -112,7 +112,7 @@ async function focusWindow() {
   await (open ? open.focus() : self.clients.openWindow('/'));
 }
 
-// The worker's address contains the cloud project, since push listeners have to be registered at once.
+// The worker's address contains the cloud settings: push listeners must be registered before a file could be read.
 const project = Object.fromEntries(new URLSearchParams(location.search));
 if (project.messagingSenderId && 'PushManager' in self) {
   try {

@@ -23,7 +23,7 @@ export async function reportRefusedRecords(since: number) {
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
   const asked = Promise.all(waiting.map(({ ref }) => retryUntilAnswered(() => readOnServer(ref))));
-  // If the user has lost their role, this read fails. `denyAccess` then reports the refused records.
+  // If the user has lost their role, this read fails, and nothing is reported here: `denyAccess` tells the user.
   const answers = await asked.finally(() => isSaving() || clearPendingMark());
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;

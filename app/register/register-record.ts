@@ -90,7 +90,7 @@ export interface RegisterRow {
 
 /**
  * Converts a stored record. Its outcome and operator are always texts, even if they are missing or invalid. `fields`
- * has the readers of the other fields of this kind.
+ * has a converter for each other field of this kind.
  */
 export const registerRecordFrom = <Kind extends RegisterRecord>(
   stored: DocumentData,
@@ -139,8 +139,8 @@ interface Named {
 
 /**
  * Finds the equipment that a record is about, although names were changed and typed in many ways. Exact names come
- * first, current or former, as "Cella +" and "Cella -" are two machines. Then only letters and digits are compared, and
- * finally a long enough name may be a part of the subject.
+ * first, current or former, as "Cella +" and "Cella -" are two machines. Then only letters and digits are compared.
+ * Finally, a name with at least four of them may be a part of what the record says.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,

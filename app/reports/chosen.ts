@@ -20,8 +20,8 @@ export function chooseKind(choice: Choice) {
 }
 
 /**
- * The period last chosen with a button, and its dates then. If it ends today, it moves on each day until the user types
- * other dates.
+ * The period that the user last chose with a button, and the dates that it had then. If it ends today, it moves on each
+ * day until the user types other dates.
  */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }

@@ -24,7 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** Number of reports to read inside a store: they come from all stores, and only its own are shown. */
+/** How many reports to read inside a store. They come from all stores, and those of the others are left out. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

@@ -55,7 +55,7 @@ describe.each([
     ['2026-03-31T22:20Z', '2026-04-01', '2026-04-01', '2026_03', ['2026-03-01', '2026-03-31']],
     ['2026-01-31T23:40Z', '2026-02-01', '2026-02-01', '2026_01', ['2026-01-01', '2026-01-31']],
     ['2028-02-29T23:30Z', '2028-03-01', '2028-03-01', '2028_02', ['2028-02-01', '2028-02-29']],
-  ])('at %s', (moment, today, firstOfMonth, month, days) => {
+  ])('at %s, today and last month are right', (moment, today, firstOfMonth, month, days) => {
     vi.stubEnv('TZ', zone);
     vi.useFakeTimers({ now: Date.parse(moment) + hours * 3_600_000 });
     detectClockOffset(new Headers({ date: new Date(moment).toUTCString() }), Date.now());
@@ -69,7 +69,7 @@ describe.each([
 });
 
 describe('months to archive', () => {
-  test('are those that are over and not marked, from January 2026 on', () => {
+  test('a month is due if it is over and not marked as archived, from January 2026 on', () => {
     const keys = (archived: object, now: string, began = 0) =>
       monthsDue(archived as never, began, new Date(now)).map(({ key }) => key);
     expect(keys({}, '2025-12-31')).toEqual([]);
@@ -92,13 +92,13 @@ describe('months to archive', () => {
     expect([keys(Date.parse(until) - 1), keys(Date.parse(until))]).toEqual([[], ['2026_01']]);
   });
 
-  test('have a first and a last day, also in a leap year, and an Italian name', () => {
+  test('a month has a first and a last day, also in a leap year, and an Italian name', () => {
     expect(daysOfMonth({ year: 2028, month: 1 })).toEqual(['2028-02-01', '2028-02-29']);
     expect(monthName(monthBefore(new Date('2027-01-31')))).toBe('Dicembre 2026');
   });
 });
 
-test('alarms of fryers are counted separately, and a late alarm also counts as late', () => {
+test('fryer alarms are counted separately, and a late bad reading counts as an alarm and as late', () => {
   const machines: Partial<Record<string, EquipmentType>> = {
     'Fryer 1': 'olio',
     'Cella Olio e Vino': 'freddo',
@@ -181,7 +181,7 @@ test('a reading of a deleted store is still printed in the section of its kind o
 test.each([
   ['an item found in a room', { type: 'audit', azione: 'Registrato Oggetto Smarrito: Anello' }],
   ['a note in a phase without checks', { type: 'checklist', dati: [], note: 'Perso un anello: Anello' }],
-])('%s is printed', (_what, fields) => {
+])('a report contains %s', (_what, fields) => {
   const found = record({ esito: 'COMPLETED', ...fields });
   for (const { columns } of [housekeeping(), workflow()])
     expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain(': Anello');
@@ -223,7 +223,7 @@ describe('a signed checklist', () => {
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });
 
-  test('is printed with the name of its phase', () => {
+  test('a signed phase is printed with its name', () => {
     expect(phaseOf(record({ fase: 'apertura', is_daily_mode: true }))).toBe('FASE UNICA');
     expect(phaseOf(record({ fase: 'turno_1' }))).toBe('TURNO_1');
     expect(phaseOf(record({}))).toBe('N/D');

@@ -20,7 +20,7 @@ interface PushBridge {
   permission(): Promise<PushPermission>;
   /** Shows the system's permission prompt, if Android still allows one. */
   askPermission(): Promise<PushPermission>;
-  /** Registers the device for push messages, and reports to the handlers. */
+  /** Registers the device for push messages. The result goes to the handlers given to `listen`. */
   register(): Promise<void>;
   listen(handlers: PushHandlers): void;
 }

@@ -72,7 +72,7 @@ test.each([
   ['the text if there is no time', undefined, '24/3/2026', '24/3/2026'],
   ['the text if the time is invalid', Number.NaN, '24/3/2026', '24/3/2026'],
   ['nothing if both are missing', undefined, undefined, ''],
-])('a record shows %s', (_, moment, stored, shown) => {
+])('as the date of a record, the user sees %s', (_, moment, stored, shown) => {
   expect(recordedAt(moment?.valueOf(), stored, 'it')).toBe(shown);
 });
 
@@ -86,7 +86,7 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // The typed day stays: yesterday's dinner, a guest since October, a Christmas dinner, a wedding in two years.
+  // The typed year is right: yesterday's dinner, a guest since October, a Christmas dinner, a wedding in two years.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
@@ -101,7 +101,7 @@ test.each([
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // The typed day stays: tomorrow, and entries from papers of this year and of the last one.
+  // The typed year is right: tomorrow, and entries from papers of this year and the last one. 2027 has no 29 February.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],

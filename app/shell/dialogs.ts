@@ -82,7 +82,7 @@ const WARNING = '⚠️';
 const GOOD_NEWS_ICON = /^(✅|🎉)/u;
 const STARTS_WITH_ICON = /^\s*\p{Extended_Pictographic}/u;
 
-/** Messages of this length, in characters, never become toasts. */
+/** From this length on, in characters, `showCustomAlert` does not turn good news into a toast. */
 const LONG_MESSAGE = 250;
 
 /** Whether a message only reports a success. One that also contains a warning does not. */

@@ -1,4 +1,4 @@
-/** Set during the first drawing. `isCut` means that a list was shortened. */
+/** Set while `drawVisibleFirst` draws the visible part. `isCut` means that a list was shortened. */
 let firstDrawing: { isCut: boolean } | undefined;
 
 /** Draws the visible part first, so that a slow tablet reacts at once, and the rest a moment later. */
@@ -13,7 +13,7 @@ export function drawVisibleFirst(draw: () => void) {
   if (mine.isCut) requestAnimationFrame(() => setTimeout(draw));
 }
 
-/** During the first drawing, returns only as many entries as fill the largest screen; later, all of them. */
+/** While only the visible part is drawn, returns as many entries as fill the largest screen; later, all of them. */
 export function visiblePart<T>(list: T[], screenful: number): T[] {
   if (!firstDrawing || list.length <= screenful) return list;
   firstDrawing.isCut = true;

@@ -19,7 +19,7 @@ import {
 } from './typing';
 import './keys.css';
 
-/** The on-screen keypad for numbers, on phones, tablets and kiosk devices. Its main field is that for a reading: */
+/** The on-screen keypad for numbers, on phones, tablets and kiosk devices. Its default field, for a reading: */
 
 const READING_FIELD = 'res-temp-input';
 

@@ -10,8 +10,8 @@ import paperStyle from './paper.css?inline';
 import './print.css';
 
 /*
- * All printing goes through this module: it draws a document into the page's print area, and opens the device's print
- * dialog. A till has no such dialog, and shows the document in a new tab.
+ * Prints reports and similar documents: draws them into the page's print area, and opens the device's print dialog. A
+ * till has no such dialog, and shows the document in a new tab.
  */
 
 /** A document to be printed, with the classes of `paper.css`. It adds its own styles in `pageStyle`. */

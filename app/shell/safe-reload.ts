@@ -49,7 +49,7 @@ export async function untilReloadIsSafe(isWanted = () => true) {
 }
 
 /**
- * Resolves once a page that has lost its local database can reload. It can still save what needs the server, so the
+ * Resolves once a page that has lost its local database can reload. It can still save directly on the server, so the
  * user may log in or finish an order first. A kitchen display reloads at once, since it would only show old orders.
  */
 export async function untilServerWorkIsDone() {

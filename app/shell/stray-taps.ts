@@ -1,8 +1,8 @@
 import { LAYERS } from './top-layer';
 
 /**
- * Two taps within this time (ms) and distance (px) are a double tap. The time is also how long a finger takes to reach
- * the screen.
+ * Two taps within this time (ms) and distance (px) are a double tap. Elements that have just changed or moved also
+ * ignore taps for this time: the finger was already on its way.
  */
 const DOUBLE_TAP_TIME = 400;
 const DOUBLE_TAP_DISTANCE = 30;
@@ -77,8 +77,8 @@ export const pauseTaps = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
 /**
- * For a moment, on-screen keys that have just opened ignore taps, and keep them from the page above, which has moved.
- * So the second tap of a double tap hits nothing else.
+ * For a moment, on-screen keys that have just opened ignore taps. They also catch taps beside them, since the page
+ * above has moved. So the second tap of a double tap hits nothing else.
  */
 export function blockTapsOnKeys(keys: HTMLElement) {
   keys.animate({ pointerEvents: ['auto', 'auto'] }, DOUBLE_TAP_TIME);

@@ -17,7 +17,7 @@ export function characterWidths(pdf: jsPDF, line: string): Record<string, number
   const widths: Record<string, number> = { fof: fontSize };
   for (const letter of line)
     for (let part = 0; part < letter.length; part++)
-      // A combining accent has the width 0, which the package would replace with the width of a wide letter.
+      // A combining accent has the width 0, which the PDF package would replace with the width of a wide letter.
       widths[letter.charCodeAt(part)] = context.measureText(letter).width / letter.length || 0.01;
   return widths;
 }

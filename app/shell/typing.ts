@@ -46,7 +46,7 @@ export function changeField(field: Field, value: string) {
 export function selectNumbersOnFocus() {
   const select = ({ target }: Event) =>
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
-  // Runs before the keys of a kiosk take the focus.
+  // Capture the click: this has to run before the on-screen keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
   // Also select when a phone's "next" key moves the focus, which fires no click, but not when the focus returns from a
   // message. After a mouse press the click selects: Safari would drop an earlier selection.

@@ -25,8 +25,8 @@ const contentOf = (field: Field) =>
 const shownValues = new WeakMap<EventTarget, string>();
 
 /**
- * Returns a function for the value before a change. For a text that is the `defaultValue`, since the stored text may
- * arrive later.
+ * Returns a function for a field's value before the change. For a text field, each call reads the `defaultValue`, since
+ * the stored text may arrive later.
  */
 function contentBefore(field: Field): () => string {
   if (isText(field)) return () => (field as HTMLInputElement).defaultValue;

@@ -73,7 +73,7 @@ export async function accountChanged(account: User | null) {
   waitForPendingWrites(db).then(() => markUnsentRecords(email, false), console.warn);
 }
 
-/** Shows the application to the technician with another user's role. Nothing else is taken from that user. */
+/** Shows the application to the technician with another user's role, but still with all stores. */
 async function impersonate(target: string) {
   document.body.classList.remove('is-tech-instance');
   const endAndReload = () => {
@@ -166,7 +166,7 @@ async function denyAccess() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // The message above also covers pending writes that the server has yet to refuse: so remove their mark.
+  // The message has also reported the pending writes as refused. Without their mark, they are not reported again.
   clearPendingMark();
   await forgetAccount();
 }

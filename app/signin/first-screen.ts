@@ -93,7 +93,9 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
 /** Whether the page still shows the saved picture in place of the real stores. */
 export const isPicture = (list: HTMLElement) => 'picture' in list.dataset;
 
-/** Replaces the saved picture by the real list of stores. Open groups stay open, and a pressed button is clicked. */
+/**
+ * Shows the real stores in place of the saved picture, keeps groups open, and clicks what was pressed in the picture.
+ */
 export function replacePicture(list: HTMLElement, draw: () => void) {
   if (!isPicture(list)) return draw();
   const headings = () =>
@@ -110,14 +112,14 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
 const headingOf = (group: HTMLElement) =>
   group.querySelector('summary > :not(.chip, [aria-hidden])')?.textContent ?? '';
 
-/** The store that the user has pressed in the picture. */
+/** The store that the user has pressed in the saved picture, before the real list was there. */
 let pressedStore: string | undefined;
 
 /** Identifies a store by its name, since its position may have changed. */
 const nameOf = (button: Element | null | undefined) =>
   button ? (button.ariaLabel ?? button.querySelector('strong')?.textContent ?? undefined) : undefined;
 
-/** Clicks what was pressed in the picture, once the whole page is drawn. */
+/** Clicks the button that the user has pressed in the saved picture, once the whole page is drawn. */
 async function repeatPress() {
   const isStarting = document.documentElement.classList.contains('starting');
   const waiting = document.querySelector<HTMLElement>('[data-pressed]');

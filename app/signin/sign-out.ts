@@ -29,8 +29,8 @@ export async function eseguiLogout() {
 }
 
 /**
- * Signing out needs some free space. On a full device, this first deletes the reserve and then the cache, unless that
- * still contains pending writes.
+ * Signing out needs some free space. On a full device, this first deletes the database that only reserves space, and
+ * then the cache, unless that still contains pending writes.
  */
 export async function forgetAccount() {
   for (const makeRoom of usersWithPendingWrites().length ? [freeReserve] : [freeReserve, deleteCache]) {

@@ -54,7 +54,7 @@ function offerSupport() {
 /** Whether the user is signing in. What the browser has filled in by itself does not count. */
 export const isSigningIn = () =>
   isDisplayed('login-card') &&
-  // The busy button loses the focus.
+  // While it is busy, the button is disabled and loses the focus.
   (element('login-form')!.contains(document.activeElement) || element('btn-login')!.ariaBusy === 'true') &&
   [field('email'), field('password')].some(({ value }) => value !== '');
 
@@ -68,7 +68,7 @@ async function signIn() {
     button.textContent = text('js_accesso_login');
   });
   try {
-    // The package would wait half a minute for a silent server. An answer after the timeout still signs the user in.
+    // The sign-in package would wait half a minute for a silent server. A later answer still signs the user in.
     const ask = () => inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     await ask().catch(async (error) => {
       // On a full device, keep the sign-in in memory.

@@ -114,7 +114,7 @@ function draw() {
 
 let pictureTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Delay before a picture is saved, in ms. Several changes often arrive together, and need only one picture. */
+/** Delay before the list is saved as a picture, in ms. Several changes often arrive together, and need only one. */
 const PICTURE_DELAY = 100;
 
 function followRooms(rooms: string[]) {

@@ -9,13 +9,13 @@ import { gasHubFields } from './module-switches';
 interface Card {
   id: StoreCard;
   heading: TemplateResult;
-  /** Shown above the content that another folder provides. */
+  /** Shown above the content that another subsystem provides. */
   head?: TemplateResult;
   /** Runs each time the card is unfolded. */
   opened?: () => void;
 }
 
-/** The cards of a store's configuration. Other folders provide their content. */
+/** The cards of a store's configuration. Other subsystems provide their content. */
 const CARDS: Card[] = [
   { id: 'card-config-turni', heading: html`⏱️ ${label('opt_orari_turni_testo')}` },
   {
@@ -68,7 +68,7 @@ function clearTypedText() {
     if (field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
-/** Draws the cards, with the content that other folders provide. */
+/** Draws the cards, with the content that other subsystems provide. */
 export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
     ({ opened }: Card) =>

@@ -8,7 +8,7 @@ import { label } from '../shell/dictionary';
 export const managementTiles = html`<div id="management-tiles" class="tiles"></div>`;
 export const managementViews = html`<div id="management-views"></div>`;
 
-/** Draws the management views of other folders, hidden at first, and a tile that opens each. */
+/** Draws the management views of other subsystems, hidden at first, and a tile that opens each. */
 export function drawManagementViews(views: ManagementView[]) {
   render(views.map(tileOf), element('management-tiles')!);
   render(views.map(sectionOf), element('management-views')!);

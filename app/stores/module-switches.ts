@@ -99,7 +99,7 @@ export async function offerSuppliers(store: string, chosen = '') {
   refill('loc-gas-hub-servente', [['', none], ...options], chosen);
 }
 
-/** Shows only the configuration cards whose modules are on. */
+/** Shows or hides the configuration cards that depend on modules. */
 export function updateAdminConfigVisibility(modules: ModuleMap) {
   for (const [card, shown] of moduleCards(modules, state.CURRENT_LOCALE_TYPE)) show(card, shown);
 }

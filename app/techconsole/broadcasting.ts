@@ -12,7 +12,7 @@ import { richText, text } from '../shell/dictionary';
 import { downloadNewestRelease } from '../shell/versions';
 import { openTechPanel } from './panel';
 
-/** Sends a message that every user sees once. An empty text removes the current message. */
+/** Sends a message that every user sees once on each device. An empty text removes the current message. */
 export async function setBroadcastMessage() {
   _resetSysModal();
   const message = await showCustomPrompt(richText('js_scrivi_msg_broadcast'), text('js_msg_sistema'));

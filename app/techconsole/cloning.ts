@@ -91,7 +91,10 @@ const isSure = (source: string, name: string) =>
     '👯‍♂️',
   );
 
-/** The copy of an active store is active, too: unless it is switched off, its checks are due before it opens. */
+/**
+ * The copy of an active store is active at once. Unless the user switches it off until its first day, its checks count
+ * as missed.
+ */
 const openingNotice = () =>
   spoken(
     html`<br /><br /><strong>Finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi.`,

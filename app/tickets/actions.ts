@@ -60,7 +60,10 @@ async function askAndTakeStep<Answer>(
 /** The e-mail addresses of the maintenance workers from the last query. */
 export const listaManutentoriCache: string[] = [];
 
-/** Asks the server each time: nobody would see a job assigned to a worker who has left. */
+/**
+ * Asks the server each time: nobody would see a job assigned to a worker who has left. If that fails, returns the
+ * previous list.
+ */
 export async function getManutentoriList(): Promise<string[]> {
   try {
     const workers = select({ from: roleRecords(), where: [['role', '==', 'manutentore']] });

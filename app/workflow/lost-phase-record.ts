@@ -218,8 +218,8 @@ async function justifyBoth(
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies the first copy, and each other one that has no reason yet. An existing reason stays: a second one, from the
- * store or the head office, could leave copies that contradict each other.
+ * Justifies the first copy, or throws if it already has a reason. Any other copy that has a reason keeps it: a second
+ * one, from the store or the head office, could leave copies that contradict each other.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(

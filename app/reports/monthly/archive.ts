@@ -34,7 +34,7 @@ let began = 0;
 /** When stores can no longer sign phases of last month's last day, in epoch ms. */
 let closed = 0;
 
-/** Key of the month that was the previous one when the data was last read. A month later, the data is read again. */
+/** Key of the latest month that was over when the data was last read. After the next month, it is read again. */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {

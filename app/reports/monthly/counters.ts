@@ -45,8 +45,8 @@ async function countAlarms(mine: Count) {
 }
 
 /**
- * Restarts the counters when the menu is visible again: opening a store has stopped their listener, and a new day may
- * have begun.
+ * Counts again when records arrive. Also restarts the counters when the menu is visible again: opening a store has
+ * stopped their listener, and a new day may have begun.
  */
 export function keepCountersRunning() {
   let isDue = false;

@@ -72,7 +72,7 @@ const detailLine = ({ says, lot, more, isBad }: GasDetail) => html`
 const known = (kilograms = 0) => (isUnknown(kilograms) ? '?' : kilograms);
 
 export function gasLines({ name, record, stock, connected }: ReportedStore): GasLine[] {
-  // If another store serves this one, the cylinders are in that store's stock.
+  // If another store supplies this one with gas, the cylinders are in that store's stock.
   const isServed = record.features?.gas_hub_mode === 'SLAVE';
   const inUse = Object.entries(connected);
   const gases = new Set([...Object.keys(stock), ...inUse.map(([, { tipo_gas }]) => tipo_gas)]);

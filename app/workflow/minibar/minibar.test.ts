@@ -94,7 +94,7 @@ test.each([
   ['refilled', 'B C', 1, 'C'],
   ['refilled with other lots', 'C D', 1, 'D'],
   ['found one missing and not refilled it', 'B', 0, 'B'],
-])('a phone with an old minibar signs after a colleague has %s', (_, since, taken, left) => {
+])('a phone that shows an outdated minibar signs after a colleague has %s', (_, since, taken, left) => {
   const now = fridge({ Acqua: since.split(' ').map((lotto) => lot(lotto)) });
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;

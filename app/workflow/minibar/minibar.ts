@@ -46,7 +46,7 @@ export type Bill = Record<string, Charge>;
 export interface Charge {
   code: string;
   qty: number;
-  /** The text of a stored quantity that is not a number. The guest owes that quantity in addition to `qty`. */
+  /** If the stored quantity is not a number, its text, such as "two". `qty` then only counts the pieces added since. */
   unread?: string;
 }
 
