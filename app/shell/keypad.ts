@@ -113,7 +113,7 @@ function openKeypad(field = element<HTMLInputElement>(READING_FIELD) as Field | 
   updateNumpadPreview();
 }
 
-/** The caption of a field, since the keypad also takes a PIN, a price or litres. */
+/** The caption of a field, as the keypad's title: the field may be for a PIN, a price or litres. */
 function captionOf(field: Field) {
   const label = field.labels?.[0];
   const captions = (field.closest('.sys-card') ?? label)?.querySelectorAll<HTMLElement>('h2, span') ?? [];

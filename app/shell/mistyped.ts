@@ -32,7 +32,7 @@ export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean 
 export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): boolean =>
   hasInvalidInput(ids, typedTemperature, showNoTemperature);
 
-/** Like `isMistypedTemperature`, for equipment that may include an oven. */
+/** Like `isMistypedTemperature`, but also accepts the temperatures of an oven. */
 export const isMistypedOvenTemperature = (...ids: string[]): boolean =>
   hasInvalidInput(ids, typedOvenTemperature, showNoTemperature);
 

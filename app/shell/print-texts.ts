@@ -28,7 +28,7 @@ function inBothLanguages(key: TextKey) {
 
 const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
 
-/** Until a language has loaded, the text of the interface is used instead. */
+/** Until a language has loaded, the text in the language of the interface is used instead. */
 const textIn = (table: (typeof traduzioni)['it'], key: TextKey) =>
   String(table[key] ?? traduzioni[linguaAttuale][key] ?? key);
 

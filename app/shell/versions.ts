@@ -6,7 +6,7 @@ import { untilReloadIsSafe } from './safe-reload';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
-/** The version of these pages, from `package.json`: as people read it, and as the technician announces it. */
+/** The version of these pages, from `package.json`: with dots for people, with underscores for the technician. */
 export const VERSION: string = import.meta.env.VITE_VERSION;
 export const CURRENT_APP_VERSION = VERSION.replaceAll('.', '_');
 

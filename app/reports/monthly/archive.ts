@@ -147,7 +147,7 @@ function noteArchived(key: string) {
   refreshSuperadminWelcomeZone();
 }
 
-/** In ms. The print dialog has to open before the month leaves the list. */
+/** Delay before a printed month leaves the list, in ms: the print dialog has to open first. */
 const PRINT_DELAY = 500;
 
 /** Prints all records of a month. The month is archived if it was printed, or if it has no records. */

@@ -147,7 +147,7 @@ function phaseOperations(record: ReportedRecord) {
 function phaseCheck(row: CheckRow) {
   const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
-  // A minibar product: once its room is deleted, the record is printed in this section.
+  // A minibar product. Only if its room is deleted, it is printed here, and not with the hotel rooms.
   if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;
