@@ -23,7 +23,7 @@ test('a client that is slow to read a large https answer gets other answers mean
   await server.stop();
 });
 
-/** A certificate for `renewed` with its key, of another type than the old one. It names five more hosts, such as ::1. */
+/** A renewed certificate and its key, of another type than the old one. Other devices can use two of its five hosts. */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj
 -----END PRIVATE KEY-----
@@ -73,7 +73,7 @@ test('a renewed certificate is used without a restart, once its key is there too
   rmSync(folder, { recursive: true });
 });
 
-test('a server open to the network names every address that other devices can use', async () => {
+test('a server open to the network lists the addresses by which other devices can reach it', async () => {
   const answer = [['/', (_request, response) => void response.end()]] as const satisfies Routes;
   const open = await listen({ host: '0.0.0.0', port: 0 }, answer);
   for (const address of open.otherAddresses) expect((await fetch(address)).status).toBe(200);

@@ -2,7 +2,7 @@
 export const ACCOUNTS = { technician: 'tech@example.com', manager: 'manager@example.com' };
 export const PASSWORD = 'correct horse battery';
 
-/** With this key, tests read and write the database past the access rules. */
+/** With this key, tests read and write the database without the access rules. */
 export const SERVICE_KEY = 'what-goes-on-behind-the-stage';
 
 /** An account for each role. */

@@ -55,7 +55,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     'allergeni_catalogo/riso',
     raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(150)})` }),
   );
-  // An almost empty sheet must not hide the others.
+  // An almost empty sheet must not prevent the list from showing the others.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
   await setPageLanguage(manager, 'en');
@@ -70,7 +70,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // Merging removes allergens that the user has added, but a message names them.
+  // Merging the ingredients removes allergens that none of them declares, but a message names these.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
   // Enter focuses the checkboxes below, and does not save.
@@ -111,7 +111,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     return readFileSync(await (await download).path(), 'latin1');
   };
   expect(await printed('Tiramisù')).toContain('soia, lupini');
-  // Characters that the PDF's font lacks are drawn: they may name an allergen.
+  // Characters that the PDF's font lacks are printed as a picture: they may name an allergen.
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toMatch(/\?\?.*\) Tj/);
@@ -129,7 +129,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
   await boss.getByRole('button', { name: 'Assegna' }).click();
   const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
-  // The search only finds names: if it names an allergen, a notice says so.
+  // The search only finds names of sheets. If the user types an allergen, a notice says so.
   const search = boss.locator('#local-alg-search');
   const byName = boss.locator('#local-alg-by-name');
   await search.fill('latte');
@@ -143,7 +143,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // The notice also appears for nuts, while the milk filter is on.
+  // The same notice appears if the user searches for nuts while the milk filter is on.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');
@@ -192,7 +192,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(unclear).toBeVisible();
 });
 
-test('an allergen sheet can only become a file if one is uploaded, and keeps its allergens', async ({
+test('a typed allergen sheet cannot become a file without an upload, and keeps its allergens', async ({
   backstage,
   openOffice,
 }) => {
@@ -226,7 +226,7 @@ test('an allergen sheet can only become a file if one is uploaded, and keeps its
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // The sheet is typed in again. It still has its allergens, but no link to a product that does not exist.
+  // A typed sheet replaces the file again. It keeps its allergens, but not its link to a product that does not exist.
   await edit(manager, 'Burro');
   await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -384,7 +384,7 @@ test("on a slow network, an open sheet shows its ingredients' allergens as soon 
   await expect(sheet.locator('.alg-parts a')).toHaveAttribute('href', file);
 });
 
-test("a dish's sheet keeps its warning if the network drops before its ingredients load", async ({
+test("a dish's sheet warns that its ingredients have not loaded, even if the network drops", async ({
   backstage,
   workIn,
 }) => {
@@ -436,7 +436,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await page.route(/documents|Listen.channel/, async (route) => {
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
-      // A busy page may request the store's copies together with the sheets: let them pass.
+      // One request may ask for the store's copies of the sheets and for the catalogue's sheets. Only hold back the
+      // latter.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;

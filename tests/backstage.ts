@@ -18,7 +18,7 @@ export type Fields = Record<string, unknown>;
 const BATCH_SIZE = 100;
 const PARALLEL_BATCHES = 50;
 
-/** Reads and writes the database directly, past the pages. */
+/** Reads and writes the database directly, without the pages. */
 export interface Backstage {
   write(path: string, fields: Fields): Promise<void>;
   /** Writes thousands of documents, by their paths. */
@@ -32,7 +32,7 @@ export interface Backstage {
   fire(email: string): Promise<void>;
 }
 
-/** Opens the database past the access rules or, with `email`, with the rights of that user. */
+/** Opens the database without the access rules or, with `email`, with the rights of that user. */
 export async function openBackstage(
   address: string,
   email?: string,

@@ -252,7 +252,8 @@ test('waste of a product is recorded and its cost is counted, even without a net
     azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
   });
 
-  // Old entries load when the user chooses earlier dates. What was typed yesterday and not saved is removed.
+  // Old entries load when the user chooses earlier dates. The next day, the form no longer has what was typed but not
+  // saved.
   await cook.locator('#scarti-date-start').fill('2020-01-01');
   await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg/, /-2.5 Kg/, /Burro/]);
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');

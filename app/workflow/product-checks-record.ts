@@ -18,7 +18,7 @@ export interface ProductCheck {
   /** The code of a single product. Categories have none. */
   code?: string;
   name: string;
-  /** Former names of a single product: minibars filled earlier have its lots under them. */
+  /** Former names of a single product: a minibar that was filled before a renaming has its lots under the old name. */
   nomi_precedenti?: string[];
   um1?: string;
   /** Where the product is kept, such as a shelf. */

@@ -21,7 +21,7 @@ test.each([
   ['CHIUSURA', 24, false],
   ['APERTURA', 23, true],
   ['APERTURA', 24, false],
-])('%s on the %ith counts as signed: %s', (phase, day, isSigned) => {
+])('%s was signed on the %ith, not just recorded as missed: %s', (phase, day, isSigned) => {
   recentRecords.value = new Map([
     ['a', record('CHIUSURA', at(23, 23))],
     ['b', record('APERTURA', at(23, 13), true)],

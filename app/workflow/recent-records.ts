@@ -27,8 +27,8 @@ export function recordsOf(day: string): StoredChecklist[] {
 }
 
 /**
- * When a phase of a vehicle or room was last signed, in epoch ms, or 0. A future time from a wrong clock is ignored:
- * until then, no reading would count.
+ * When a phase of a vehicle or room was last signed, in epoch ms, or 0. A time in the future, from a wrong clock, is
+ * ignored: no reading would count before that time.
  */
 const lastSigned = (phase: string) =>
   Math.max(
@@ -44,7 +44,8 @@ const lastSigned = (phase: string) =>
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // If the latest signature is not from today, the phase was signed just now: its record may take a moment to arrive.
+  // Without a signature from today, use the present time: the phase may just have been signed, and its record may not
+  // have arrived yet.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }

@@ -23,8 +23,8 @@ const isCleaningPhase = (phase: string | undefined) =>
 
 /**
  * Whether the record of a phase means that a room is ready. Once a guest has left, a cleaning counts only if it was
- * signed after that guest's arrival, and not before 04:00 of the day of departure. A stay-over tidy leaves the used bed
- * linen, so it counts only during the next guest's stay.
+ * signed after that guest's arrival, and not before the departure or 04:00 of that day, whichever is earlier. A
+ * stay-over tidy leaves the used bed linen, so it counts only during the next guest's stay.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },

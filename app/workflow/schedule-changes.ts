@@ -108,8 +108,8 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
 });
 
 /**
- * Whether the new hours alone would make a phase missed or late on a day: it was not required before, or there was
- * still time by its old hours.
+ * Whether a phase is missed on a day only by its new hours, or late although it had not yet begun by the old ones.
+ * Always true if it had no hours before.
  */
 function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;
@@ -146,7 +146,7 @@ export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry 
 export const isHour = (typed: string) =>
   !typed.trim() || (/^\s*\d{1,2}([:.,]00?)?\s*$/.test(typed) && Number.parseInt(typed, 10) <= 24);
 
-/** Parses typed hours. Midnight can begin any phase, but end only the last one of a day. */
+/** Parses typed hours. As an end, 0 means midnight for the last phase of a day, and counts as empty for the others. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {
   const [first, last] = [start, end].map((typed) => Number.parseInt(typed, 10)) as [number, number];
   const isMidnight = last === 0 && (phase === 'CHIUSURA' || phase === 'daily');

@@ -57,7 +57,8 @@ const inRegister = async () =>
 test('stores whose names differ only in punctuation get separate records of missed phases', async () => {
   await recordLostPhase(missed('Bar Roma 1'));
   await recordLostPhase(missed('Bar Roma-1'));
-  // The control room records the missed openings of both stores in one batch, and tries it a second time.
+  // The control room records the missed openings of both stores in one batch. Recording them again must not add or
+  // change anything.
   const both = [missed('Bar Roma 1', 'APERTURA'), missed('Bar Roma-1', 'APERTURA')];
   await recordLostPhases(both);
   await recordLostPhases([...both, missed('Bar Roma-1')]);

@@ -31,8 +31,8 @@ export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
 
 /**
- * The midnight and the morning at which the head office's current day began. The day lasts until the next morning, so
- * that problems of the evening stay visible after midnight.
+ * When the head office's current day began: at midnight for vehicles and hotel rooms, in the morning for other stores.
+ * The day lasts until the next morning, so that problems of the evening stay visible after midnight.
  */
 export function startOfCompanyDay() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;

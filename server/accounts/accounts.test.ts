@@ -56,7 +56,7 @@ test('an e-mail address names the same account in upper and lower case', async (
   expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
 });
 
-test('on a full disk, users can sign in and stay signed in until their password changes', async () => {
+test('on a full disk, users can sign in, and stay signed in until a restart or a new password', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
   const { refreshToken } = await call('signUp', { email: 'bruno@example.com', password: 'password' });
   const { begin, identify, renew: renewHere } = open();

@@ -252,7 +252,8 @@ describe('commits', () => {
     expect(await many(200, (n) => call(1, n + 1))).toBe(99);
     await expect(call(1, 0)).rejects.toEqual(tooOften);
     expect(await many(200, (order) => call(order + 2, 1))).toBe(101);
-    // The number of table records has no limit: nobody deletes them, so a full list would shut all guests out.
+    // Table records are limited only in their rate, not in their total: nobody deletes them, so a full list would shut
+    // all guests out.
     expect(await many(300, (table) => name(table + 1_000))).toBe(200);
     await documents.commit('server', [set(`${bar}/comande_attive/1`, { n: -1 })]);
     await write(set('anagrafica_locali/Other/comande_attive/1', {}));
@@ -369,7 +370,7 @@ describe('commits', () => {
     expect(documents.find('a/1')).toMatchObject({ createTime: times[2], updateTime: times.at(-2) });
   });
 
-  test("fields get the machine's present time, even if its clock was ahead before", async () => {
+  test("a timestamp field gets the machine's present time, even if its clock was ahead before", async () => {
     const now = { fieldPath: 'at', setToServerValue: 'REQUEST_TIME' };
     vi.useFakeTimers({ toFake: ['Date'] });
     for (const clock of ['2030-01-02T01:00', '2030-01-01T00:00', '2030-01-01T00:05']) {

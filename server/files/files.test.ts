@@ -219,7 +219,7 @@ test('when the server starts, it deletes interrupted uploads and keeps complete 
   await handle.close();
 });
 
-test('files that an older database does not know are set aside until their records return', async () => {
+test('files that a restored database does not list are set aside until one lists them again', async () => {
   const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);

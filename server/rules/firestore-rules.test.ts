@@ -474,8 +474,8 @@ describe('a fault ticket', () => {
     const verdict = before
       ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
       : judge(caller, 'create', 'ticket_nc/1', {}, after);
-    // A commit has only one ticket and the record of the finding, so the ticket may cost the rules more than other
-    // writes.
+    // A commit contains only one ticket and little else, such as the reading that caused it. So the ticket may cost the
+    // rules more than other writes.
     if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
     return verdict.allowed;
   };

@@ -72,7 +72,8 @@ function numberIn(characters: string, height: number): Reading[] {
   const displays = characters.split(EDGE).filter((part) => /[2-9]|\d.*\d/.test(part));
   if (displays.length !== 1) return [];
   const { number = '', before = '' } = NUMBER.exec(displays[0]!)?.groups ?? {};
-  const isOnlyStrokes = /^[-1.]*$/.test(number); // Not trusted: any stroke looks like a 1.
+  // A number without any digit but 1 is not trusted: any stroke looks like a 1.
+  const isOnlyStrokes = /^[-1.]*$/.test(number);
   if (!isOnlyStrokes) return [{ number, isDoubtful: /[ic?]/.test(before), height }];
   return UNCLEAR_NUMBER.test(displays[0]!) ? [{ number: null, isDoubtful: true, height }] : [];
 }

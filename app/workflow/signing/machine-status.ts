@@ -32,8 +32,9 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * The moment from which a sensor's readings count: `from`, as for readings by hand, or an hour ago if that is earlier,
- * but not before the phase began. Two stops of a vehicle may be only minutes apart.
+ * The moment from which a sensor's readings count. Readings by hand count from `from`. A sensor's may also be earlier,
+ * if it is at most an hour old and not from before the phase (`ofPhase`): two stops of a vehicle may be only minutes
+ * apart.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));

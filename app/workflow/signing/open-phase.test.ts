@@ -147,7 +147,8 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // On the same day, only a check-out drops the draft: other differences may come from an old cache.
+  // On the same day, only a check-out (`leftAt`) drops the draft: other changes of the minibar may come from an old
+  // cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
   // The user was only reading a machine meanwhile: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
@@ -241,7 +242,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
   expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
 });
 
-test('at the next stop, a sensor reading counts if it is minutes old, but not after an hour', () => {
+test("a sensor reading still counts at a vehicle's next stop, but not after an hour", () => {
   const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
   const signed = at(12, 10);
   const statusesAt = (now: Date) => {
@@ -255,6 +256,6 @@ test('at the next stop, a sensor reading counts if it is minutes old, but not af
   };
   expect(statusesAt(at(12, 20))).toEqual(['Vano']);
   expect(statusesAt(at(13, 20))).toEqual([]);
-  // Without a signature, sensor readings count from the start of the phase.
+  // If nothing was signed before, sensor readings count from the start of the phase.
   expect(sensorsCountFrom(at(7), at(7), at(7, 30))).toEqual(at(7));
 });

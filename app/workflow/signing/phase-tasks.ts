@@ -38,7 +38,7 @@ export function askedProducts(
 
 /**
  * The products that have left a listed category since a moment. Renaming a category moves its products one by one:
- * until the last one has moved, the others are missing from the list.
+ * until the last one has moved, a phase lists only those that still have the old category.
  */
 export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
   catalogue.filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {

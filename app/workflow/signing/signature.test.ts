@@ -124,8 +124,8 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
-  // Only the exact time counts: another tab may have signed the same phase a little later.
+  // Only the exact moment matches: a little later, another tab may have signed the same phase.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
-  // Both copies also store the real time of signing.
+  // Both copies of the record also contain the real time of signing.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });

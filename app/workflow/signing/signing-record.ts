@@ -66,8 +66,8 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // What the user really found in the fridge. If nobody has signed since, it is what the record holds now, even if an
-    // old cache showed something else.
+    // What was really in the fridge when the user checked it. If nobody has signed since, the room's record still shows
+    // this, even if the user saw an old cache.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())

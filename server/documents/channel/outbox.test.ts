@@ -41,7 +41,7 @@ test('a client that stops reading is dropped after a minute, one without new mes
   expect(secondsUntilDropped(stuck)).toBe(60);
 });
 
-test('many guests who follow one document delay neither staff nor other work', async () => {
+test('many guests who listen to one document delay neither staff nor other work', async () => {
   vi.useRealTimers();
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);

@@ -44,8 +44,8 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
 ];
 
 /**
- * Position of the only index that could be missing (one store's records of one kind, oldest first): two others can be
- * merged instead.
+ * Position in `SERVED` of the only index that could be missing (one store's records of one kind, oldest first): two
+ * others can be merged instead.
  */
 const REPLACEABLE = 10;
 

@@ -5,9 +5,9 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * Finds all queries of the application, for the test of the indexes. A module imported with `?selections` exports each
- * of its selections of records as a function, together with the surrounding code that the selection needs. Values that
- * only other modules know come from `fromCaller()`.
+ * Finds all queries of the application, for the test of the indexes. The application describes each query by an object,
+ * its selection. A module imported with `?selections` exports its selections as functions, with the surrounding code
+ * that they need. Values that only other modules know come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -19,7 +19,10 @@ export const writtenSelections: Plugin = {
     // Replaces each `await` by the placeholder `answer`, so that nothing is read.
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
-    /** Returns an expression with all code that defines its names, once for each way in which its module calls it. */
+    /**
+     * Returns an expression with the code that defines its names. If that code is in a function, there is one result
+     * for each call of the function in this module.
+     */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);
       if (index < 0) return [expression];

@@ -2,7 +2,7 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** How far ahead of the machine's clock times are reserved on the disk, in µs, so that most answers need no write. */
+/** The clock reserves times on the disk this far ahead, in µs, so that most answers need no write. */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 

@@ -35,7 +35,7 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
   const listsOf = (collectionName: string): readonly List[] =>
     byCollection.get(collectionName) ?? byCollection.get(ANY)!;
 
-  /** Updates the places of a document that was created, changed or deleted. */
+  /** Updates the lists after a document was created, changed or deleted. */
   function move(collection: number, document: number, before?: StoredDocument, after?: StoredDocument): void {
     const path = (before ?? after)!.path;
     for (const list of listsOf(splitPath(splitPath(path)[0])[1])) {
@@ -109,8 +109,8 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
 
 /**
  * Each composite index becomes a list, and so does each field in the definitions. Only indexes of list members are left
- * out. Lists can be read in both directions, so one serves indexes that differ only in direction. The lists of all
- * collections come first.
+ * out. Lists can be read in both directions, so one serves indexes that differ only in direction. The lists that every
+ * collection has come first.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
   // Every collection has a list by `timestamp`, so that any register can be read by day.

@@ -195,7 +195,7 @@ describe('returning pages', () => {
     ]);
   });
 
-  test('after a bulk read, a page sends its time and receives only the changes since then', async () => {
+  test('a page that sends the time of its bulk read receives only the changes since then', async () => {
     await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
     const readTime = timeText(documents.time);
     await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
@@ -228,7 +228,7 @@ describe('returning pages', () => {
     ]);
   });
 
-  test('after a long absence, a page receives only the new results and the number of all', async () => {
+  test('after a long absence, a page receives only the new results and the total number', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -283,7 +283,7 @@ describe('the right to read', () => {
   });
 });
 
-test('a visitor can follow the orders of a table, but no query that is expensive to match', async () => {
+test("a visitor can listen to a table's orders, but not to a query that is expensive to match", async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });

@@ -21,7 +21,10 @@ const MAX_TARGETS = 1_000;
  */
 const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
-/** How many fields callers without a role may compare. Guests follow the orders of a table by room and table. */
+/**
+ * How many fields callers without a role may compare. Guests listen to the orders of one table, found by its room and
+ * its name.
+ */
 const MAX_STRANGER_COMPARISONS = 3;
 /** If a returning page has missed more changes than this, or more text, it does not get the changes one by one. */
 const MAX_MISSED = 1_000;
@@ -69,7 +72,10 @@ export function openListenStream(
     channel.send(say.consistent(documents.timeOfAnswer()));
   }
 
-  /** A page that has just loaded adds many targets at once, and shows their results together. */
+  /**
+   * Sends one `consistent` message for all targets added at the same moment: a page that has just loaded adds many, and
+   * shows their results together.
+   */
   function tellConsistentSoon() {
     if (!isConsistentPending) setImmediate(() => isConsistentPending && tellConsistent());
     isConsistentPending = true;
@@ -213,8 +219,8 @@ export function openListenStream(
 }
 
 /**
- * Whether a visitor may follow a query. Each change is compared with all followed queries, which blocks the server, and
- * one visitor can follow thousands. So visitors' queries may only test for equal values.
+ * Whether a visitor may listen to a query. The server compares each change with every query that pages listen to, and
+ * one visitor can open thousands of listeners. So visitors' queries may only test for equal values.
  */
 const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&

@@ -13,7 +13,7 @@ export interface Outcome {
 
 /** Something that pages follow: a single document, or the results of a query. */
 export interface Topic {
-  /** Equal for equal topics. */
+  /** Topics with the same key are equal. */
   key: string;
   /** The path, collection or collection group of the topic's documents, as in `placesOf`. */
   place: string;

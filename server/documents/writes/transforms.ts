@@ -90,7 +90,7 @@ const withMissing = (items: Value[], given: Value[]): Value[] => {
 
 const fingerprints = new WeakMap<Value, string>();
 
-/** Equal for equal values. Cached, as one commit may compare a long list repeatedly. */
+/** Returns the same text for equal values. Cached, as one commit may compare a long list repeatedly. */
 function fingerprint(value: Value): string {
   const known = fingerprints.get(value) ?? keyOf(value).toString('latin1');
   fingerprints.set(value, known);
