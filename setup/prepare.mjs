@@ -56,7 +56,7 @@ export function build() {
   });
 }
 
-/** Runs a step unless its result exists, made from exactly these files. */
+/** Runs a step, unless its result was already made from exactly these files. */
 function onlyIfChanged(stamp, sources, step) {
   const markDone = detectChange(stamp, sources);
   if (!markDone) return;

@@ -272,7 +272,7 @@ test('two users can add ingredients to a recipe at the same time', async ({ back
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
-  // Pesto is now only a file, which may contain any allergen.
+  // The sheet of the pesto is now only a file, so the pesto may contain any allergen.
   await backstage.write('allergeni_catalogo/pesto', { is_digital: false });
   await expect(rowOf(manager, 'Trofie')).not.toContainText('Nessun allergene');
 });
@@ -307,7 +307,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
-  // There may be more undeclared allergens than milk.
+  // Milk may not be the only allergen that the dish does not declare.
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('Controlla anche gli altri allergeni');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
     componenti_ricetta: { nome: string }[];

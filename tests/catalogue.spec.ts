@@ -159,7 +159,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
-  // A product keeps its supplier, although that is inactive now, and the register changes meanwhile.
+  // A product keeps its supplier, even if this is inactive now and another one is added meanwhile.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();

@@ -51,7 +51,7 @@ export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
 
 /**
  * Whether a phase was switched on at its end hour on a day: if it was off, nobody has missed it. If a wrong clock has
- * dated the switching on in the future, the phase counts as on.
+ * stored a future time for switching it on, the phase counts as on.
  */
 export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;

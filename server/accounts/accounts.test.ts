@@ -179,7 +179,7 @@ test('after an hour with a wrong server date, users can still sign in', () => {
 
 test('password guesses do not lock out a device that has signed in to the account before', async () => {
   const account = { email: 'gina@example.com', password: 'password' };
-  // Stop the clock an hour later, when the attempts of earlier tests no longer count.
+  // Set the clock an hour ahead and stop it: the attempts of earlier tests then no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(3_600_000);
   await call('signUp', account);
@@ -231,7 +231,7 @@ test('a device with hundreds of accounts keeps cookies for the latest 50', () =>
 });
 
 test("one user's password changes and sign-ins run one at a time, on however many devices", async () => {
-  // Stop the clock hours later, when the attempts of earlier tests no longer count.
+  // Set the clock two hours ahead and stop it: the attempts of earlier tests then no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(7_200_000);
   const account = { email: 'hugo@example.com', password: 'password' };

@@ -19,7 +19,7 @@ test('only staff can let the server read the number on a photo', async () => {
   expect(await call(photo(''), caller('anna'))).toEqual({ success: false });
 });
 
-test("the server reads an account's photos one at a time, and refuses a sixth at once", async () => {
+test("the server reads an account's photos one at a time, and refuses a sixth pending photo", async () => {
   const started: string[] = [];
   const finish: (() => void)[] = [];
   const call = analyzeImage((photo) => {

@@ -223,7 +223,8 @@ test('a machine counts as read by its last reading since the phase began, or by 
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
-  // Readings saved here count from the same time as others, and a colleague's later reading replaces them.
+  // Readings just saved on this device count from the same time as others, and a colleague's later reading replaces
+  // them.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
   const renamed = equipmentFrom({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });

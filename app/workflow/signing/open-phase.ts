@@ -85,8 +85,8 @@ export function buildOpenPhase(
   const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
-  // The user comes back to the same opening, such as from reading a machine: the draft stays valid even if the guest
-  // has changed meanwhile.
+  // The user has left the open phase only for a moment, such as to read a machine: the draft stays valid even if the
+  // guest has changed meanwhile.
   const goesOn = bearings?.since === +opening.since;
   // Ignore minibar entries for another guest. Entries from another day count only if the minibar is unchanged: a
   // colleague may have recorded the same consumption since.
@@ -101,7 +101,7 @@ export function buildOpenPhase(
     products: fridge ? [] : productRows(asked, isSample, draft?.products ?? [], bearings?.products),
     isSample,
     minibar: fridge && minibarOf(asked, fridge.inventory, isBegun ? draft?.minibarState : {}),
-    // Drafts of earlier releases lack `seenAt`: use the opening time.
+    // Drafts of earlier releases lack `seenAt`: use the time when the phase was opened.
     fridgeBefore: isBegun && before ? { seenAt: bearings.since, ...before } : fridge,
     blocks: machineBlocks(checks, equipment),
     machines: new Map(

@@ -43,7 +43,10 @@ const signedAt = ({ day }: OpenPhase, now: Date) =>
 export const isSignedAt = ({ timestamp, firmato_il }: StoredChecklist, moment: Date) =>
   doneAt({ timestamp: timestamp.toMillis(), firmato_il }) === moment.getTime();
 
-/** Both copies of a signed phase's record. In a room, `settled` is the result of its minibar check. */
+/**
+ * Both copies of a signed phase's record: the store's and the register's. In a room, `settled` is the result of its
+ * minibar check.
+ */
 export function signedRecords(
   open: OpenPhase,
   schedule: Schedule,

@@ -56,7 +56,7 @@ export function channels(open: OpenStream): Service {
 
     const session = sessions.get(id);
     if (!session) {
-      // These two words make the client start a new stream.
+      // The text "Unknown SID" makes the client start a new stream.
       response.writeHead(400, { 'Content-Type': 'text/plain' });
       response.end('Unknown SID');
       return;

@@ -84,7 +84,7 @@ afterAll(async () => {
 
 type Constraints = (sdk: Sdk, value: unknown, next: unknown) => bulk.QueryConstraint[];
 
-/** For each value of the table, the IDs that are found, or a note that the package itself refuses the query. */
+/** For each value of `valuesFor`, the IDs that are found, or a note that the package itself refuses the query. */
 async function results(form: keyof typeof forms, constraints: Constraints): Promise<string[]> {
   const sdk = forms[form];
   const db = databases[form];

@@ -71,7 +71,7 @@ export const writtenSelections: Plugin = {
   },
 };
 
-/** All nodes from here down, each with its ancestors. Types are left out. */
+/** This node of a syntax tree and all below it, each with its ancestors. Types are left out. */
 function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
   if (Array.isArray(node)) for (const one of node) yield* nodesIn(one, around);
   if (!isNode(node)) return;

@@ -54,7 +54,7 @@ export function openResults({
     const results = collectResults(query);
     const isInOrder = parts.length < 2 && stretches.every(({ inOrder }) => inOrder);
 
-    /** Reads part of a stretch for a moment, and returns the rest, if any. */
+    /** Reads a stretch for a few milliseconds, and returns the part that is left, if any. */
     function read(collection: number, stretch: Stretch, maxCount: number): Stretch | undefined {
       const { list, from, to } = stretch;
       const ends = performance.now() + MAX_STEP_TIME;

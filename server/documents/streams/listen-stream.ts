@@ -156,7 +156,7 @@ export function openListenStream(
     if (canResume && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    // If the page has missed too many changes, send only the new results and the number of all. A page that counts
+    // If the page has missed too many changes, send only the new results and the total number. A page that counts
     // otherwise then requests them all.
     const getsOnlyNew = !canResume && !missed && query.limit === undefined && isPast(since);
     const news = getsOnlyNew ? results.filter(({ updateTime }) => updateTime > since!) : results;

@@ -64,7 +64,7 @@ const ASCENDING: Value[] = [
   value({ b: 0 }),
 ];
 
-test('values of all types sort in one order, and in its reverse', () => {
+test('values of all types have one sort order, which can be reversed', () => {
   for (const [place, lower] of ASCENDING.entries()) {
     expect(compare(lower, lower)).toBe(0);
     for (const higher of ASCENDING.slice(place + 1)) {
