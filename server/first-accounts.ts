@@ -45,7 +45,7 @@ export async function ensureFirstAccount(
     const password = given.password ?? inventPassword();
     // Print the password before the account exists: otherwise a crash in between would leave one that nobody knows.
     console.log(
-      `${title} signs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
+      `${title} logs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
     );
     await accounts.create(email, password);
   }

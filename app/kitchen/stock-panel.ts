@@ -106,7 +106,7 @@ function stockRow(dish: Dish, category: number, position: number) {
         title=${isSoldOut(dish) ? spoken('Rimetti in vendita', 'Put back on sale') : spoken('Segna come esaurito', 'Mark as sold out')}
         @click=${() => toggleEsauritoKDS(category, position)}
       >
-        ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'SELL AGAIN')}` : `❌ ${spoken('BLOCCA', 'SOLD OUT')}`}
+        ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'SELL AGAIN')}` : `❌ ${spoken('BLOCCA', 'STOP SELLING')}`}
       </button>
     </li>
   `;

@@ -81,7 +81,7 @@ export function renderProductConfig() {
   extra.inputMode = ofRoom ? 'numeric' : '';
   extra.placeholder = ofRoom
     ? spoken('Quantità Giacenza Iniziale (Es. 5)', 'Full Stock (E.g. 5)')
-    : spoken('Posizione (Es. Scaffale A)', 'E.g. Shelf A');
+    : spoken('Posizione (Es. Scaffale A)', 'Place, e.g. Shelf A');
   extra.ariaLabel = extra.placeholder;
   element('prod-cfg-count')!.textContent = items.length ? `(${items.length})` : '';
   const none = text(isLoaded() ? 'js_nessun_prod_lista' : 'opt_caricamento');
