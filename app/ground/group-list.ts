@@ -22,7 +22,7 @@ export interface GroupList<T> {
   whenChanged(show: () => void): void;
   /**
    * Starts a listener that runs for as long as the page is open. Resolves once the list is current, or after a second
-   * if the server is silent: `records` is then what the cache has.
+   * if the server is silent: `records` may then be outdated, or still empty.
    */
   follow(): Promise<void>;
 }

@@ -1,12 +1,18 @@
 /** The user counts as idle after this time without a click, a key or scrolling, in ms. */
 const IDLE_TIME = 6000;
-/** Maximum wait for a pause, in ms. Then the work starts anyway: until then, the page misses colleagues' changes. */
+/**
+ * Maximum time to wait until the user pauses, in ms. The work then starts anyway: until it does, the page misses
+ * colleagues' changes.
+ */
 const MAX_WAIT = 60_000;
 const USER_EVENTS = ['click', 'keydown', 'scroll'];
 
 const idleWaits = new Set<() => void>();
 
-/** Resolves once the user has not touched the page for some seconds, for work that would make the page slow. */
+/**
+ * For work that makes the page slow: resolves once the user has paused for some seconds, or after a minute at the
+ * latest.
+ */
 export const whenIdle = () =>
   new Promise<void>((done) => {
     const end = () => {

@@ -26,7 +26,7 @@ const refusal = Object.assign(new Error('refused'), { code: 'permission-denied' 
 const offline = Object.assign(new Error('offline'), { code: 'unavailable' });
 const record = {} as never;
 
-test('a refused commit counts as failed only if the server lacks its record', async () => {
+test('a refused commit counts as failed unless the server returns its record', async () => {
   answers.push({ esito: 'ok' }, undefined, new Error('may not read'));
   expect(await readIfArrived(record, refusal)).toEqual({ esito: 'ok' });
   await expect(readIfArrived(record, refusal)).rejects.toBe(refusal);

@@ -14,7 +14,7 @@ import { inTime, isLocalWriteError, NoAnswer, pause } from './timeouts';
 /*
  * A lost answer does not mean a lost write: the package retries, and the server may refuse the second attempt, because
  * the record exists or a colleague has changed it since. A user who is told of a failure enters the record twice. So
- * the three functions below check whether the record has arrived before they report a failure.
+ * the three functions below report no failure if they find out that the record has arrived.
  */
 
 /** Adds a record under a new random ID. If the server says that it exists, an earlier attempt has arrived. */
@@ -68,12 +68,12 @@ export async function waitForAnswers() {
   }
 }
 
-/** Timeout of the second attempt, in ms: the user has already waited for the first. */
+/** Timeout for reading the record of an unanswered commit, in ms: the user has already waited for the commit. */
 const RETRY_TIMEOUT = 2000;
 
 /**
- * Returns the record of a failed commit if the server has it, or throws the commit's error. While the server is silent,
- * it throws a `NoAnswer` whose `later` settles with the result.
+ * Returns the record of a failed commit if the server has it, or throws the commit's error. While the outcome is
+ * unknown, it throws a `NoAnswer` whose `later` settles with the result.
  */
 export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
   if (isLocalWriteError(refusal)) throw refusal;

@@ -43,7 +43,7 @@ export interface Operations {
   stampaPreConto(): void;
   chiudiELiberaTavolo(): void;
 
-  // Called by a store's configuration, when it opens or when the store's modules change.
+  // Called mainly by a store's configuration, when it opens or when the store's modules change.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;

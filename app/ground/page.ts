@@ -5,7 +5,7 @@ export const element = <T extends HTMLElement>(id: string) => document.getElemen
 /** A form field: an `<input>`, unless the type says otherwise. */
 export const field = <T extends HTMLElement = HTMLInputElement>(id: string) => element<T>(id)!;
 
-/** Shows or hides an element with the class `hidden`. If the page lacks the element, nothing happens. */
+/** Shows an element, or hides it by the class `hidden`. If the page lacks the element, nothing happens. */
 export const show = (id: string, visible = true) => element(id)?.classList.toggle('hidden', !visible);
 
 export const hide = (...ids: string[]) => {

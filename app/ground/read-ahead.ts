@@ -108,8 +108,8 @@ function asStream(lines: Uint8Array[]) {
 }
 
 /**
- * Returns a slightly earlier time, for a record in a bundle. The package stores the bundle before it shows its records.
- * A listener that starts in between gets them from the server, and would ignore them if the time were the same.
+ * Returns a slightly earlier time, for a record in a bundle. A listener that starts while the package processes the
+ * bundle also gets the record from the server, and would ignore it if both times were the same.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -9,8 +9,8 @@ let opened: Promise<Firestore> | undefined;
 let count = 0;
 
 /**
- * A second database client, without a cache: the next user of a shared tablet must not find secrets and personal
- * documents there. Transactions run here, too, since one that hangs blocks all other writes of its client.
+ * A second database client, without a cache: in a cache, the next user of a shared tablet could find secrets and
+ * personal documents. Transactions run here, too, since one that hangs blocks all other writes of its client.
  */
 export const sideClient = () => {
   opened ??= separateClient();

@@ -135,7 +135,7 @@ export function asPieces(stored: unknown): number | undefined {
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
-/** Epoch ms in a required field: 0 if the time is missing. */
+/** Epoch ms in a required field: 0 if the time is missing or cannot be read. */
 export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
 /**

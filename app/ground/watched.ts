@@ -63,8 +63,8 @@ async function openClient() {
 }
 
 /**
- * Resolves once all earlier changes have arrived: the server sends them before it answers this read. Otherwise, on a
- * connection that has died unnoticed, as on a device that wakes up, old records would pass for current ones.
+ * Resolves once all earlier changes have arrived: the server sends them before it answers this read. Without this read,
+ * old records would pass for current ones on a connection that has died unnoticed, as on a device that wakes up.
  */
 async function flushMissedChanges() {
   // If there is no answer, the package marks all queries as not confirmed.

@@ -52,8 +52,8 @@ function abortTransactionsOnLeave() {
 }
 
 /**
- * Resolves once WebKit has closed the database of this page, as it does in the background. Until the page reloads, it
- * can neither save nor receive anything.
+ * Resolves once WebKit has closed the database of this page, as it does in the background, and cannot open it again.
+ * Until the page reloads, it can neither save nor receive anything.
  */
 export const untilStorageIsLost = () =>
   new Promise<void>((lost) => {

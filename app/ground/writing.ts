@@ -88,12 +88,16 @@ export const isSaving = () => unsent.size > 0 || isAnswerPending();
 /** Resolves once the server has answered this page's writes, so that a query finds them, or after 1.5 seconds. */
 export const writesAreSent = () => Promise.race([Promise.all(unsent), pause(1500)]);
 
-/** The package works in order: when a read of its cache ends, even without a result, all earlier writes are stored. */
+/**
+ * Firestore's package handles its tasks in order: once it has answered a read of its cache, even with an error, all
+ * earlier writes are stored on this device.
+ */
 const earlierWritesAreStored = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
 /**
- * Documents per commit. A cloud project looks up the user's role for each of them, and allows 20 look-ups. The mark of
- * a change is a document, too. An even number keeps a record and its copy in the group register together.
+ * Documents per commit. A cloud project looks up the user's role for each of them, and allows 20 look-ups. The mark
+ * that tells whether a change has arrived is a document, too. An even number keeps a record and its copy in the group
+ * register together.
  */
 export const MAX_BATCH_SIZE = 18;
 
@@ -124,7 +128,7 @@ export async function readArrivedAttempt(mark: string): Promise<number | undefin
  * A change that the user asked for. Its mark (idempotency key) is stored with it, and tells which attempt has arrived.
  */
 interface Change<T> {
-  /** Missing without a signed-in user, who owns the marks. */
+  /** Missing if no user is signed in, since each mark belongs to a user. */
   mark?: DocumentReference;
   isMarked: boolean;
   outcomes: T[];

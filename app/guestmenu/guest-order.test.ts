@@ -71,7 +71,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
   // Covers that the staff have removed stay removed.
   expect(covers).toBe(0);
-  // The kitchen no longer shows finished courses, so the dish must not go there.
+  // The kitchen no longer shows finished courses, so the new dish must not join one of them.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
@@ -120,7 +120,7 @@ test('the seats of a formula are sold only once one of its dishes is ordered', (
   };
   expect(send([nigiri], stored).fields.totale).toBe(44 + 7.5);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).fields.totale).toBe(66 + 7.5);
-  // Ordering a pizza changes no formula, even if a seat has no price, or the stored values are malformed.
+  // Ordering a pizza does not change the table's set menus, even if one costs nothing or is stored in a malformed way.
   const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });

@@ -165,7 +165,7 @@ const newSeatsOf = (formulas: FormulaState[]): Record<string, number> =>
     ),
   );
 
-/** Stores the new seats on one line of each formula: paying for the line pays for them. */
+/** Stores the new seats with one order line of each formula: a guest who pays for that line also pays for the seats. */
 function withSeatsStored(lines: OrderLine[], seats: Record<string, number>): OrderLine[] {
   const first = Object.keys(seats).map((name) => lines.find(({ ayce_formula }) => ayce_formula === name));
   return lines.map((line) =>
@@ -189,8 +189,8 @@ function callsFor(
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
-  // A guest's dish that is called alone replaces the staff's last call in `ultima_chiamata`: keep that call in
-  // `chiamate_uscite`.
+  // If the kitchen is to make a guest's dish at once, before earlier courses, that call overwrites the last one in
+  // `ultima_chiamata`. So keep the last one in `chiamate_uscite`.
   const last = order ? lastCall(order) : 0;
   const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
   const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };

@@ -28,7 +28,7 @@ export function siteAddress(stored = ''): string | undefined {
   return /^javascript:/i.test(address) ? undefined : site;
 }
 
-/** Shows the cover charge and the source of allergens. */
+/** Shows the cover charge, and where the allergen data comes from. */
 export function aggiornaFooterInfo() {
   const charge = coverCharge(page.MD_PREFS);
   draw(

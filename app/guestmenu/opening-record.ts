@@ -35,7 +35,7 @@ export const readCompanyName = async () =>
   asLine((await reader.document('configurazione/azienda'))?.ragione_sociale)?.trim();
 
 /**
- * Reads the allergen sheets with these names and those of their ingredients, even withdrawn ones. Reading the whole
+ * Reads the allergen sheets with these IDs and those of their ingredients, even withdrawn ones. Reading the whole
  * catalogue for each guest would be too much.
  */
 export async function readAllergenSheets(names: Iterable<string>): Promise<ReadonlyMap<string, SheetEntry>> {

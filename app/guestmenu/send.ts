@@ -34,7 +34,7 @@ import { page } from './state';
 /** Attempts that got no answer. The server may have received their dishes. */
 let lostAttempts: Attempt[] = [];
 
-/** The total that the guest last saw. */
+/** The total that the guest last saw, and the cover charge in it. */
 let shown = { total: 0, covers: 0 };
 
 /** Sends the cart to the kitchen. Dishes that arrive leave the cart, the others stay. */
@@ -198,7 +198,7 @@ const tellSent = () =>
     '🎉',
   );
 
-/** Asks the guest to check the rest of the cart before sending it: it may have changed meanwhile. */
+/** Tells the guest that some dishes have arrived, and to check the rest of the cart before sending it. */
 const tellArrived = () =>
   mostraAvvisoZelu(
     "I piatti che avevi già inviato sono arrivati in cucina e non sono più nel carrello. Controlla quello che resta, poi invia l'ordine.",

@@ -8,8 +8,8 @@ import type { OrderLine } from '../ordering/order';
 const MAX_EXPRESSIONS = 980;
 
 /**
- * The access rules accept no more lines in one request. `MAX_SOLD` limits the categories with changed stocks, and the
- * dishes in each.
+ * The access rules accept at most this many lines in one request. `MAX_SOLD` limits the categories with changed stocks,
+ * and the dishes in each.
  */
 const MAX_LINES = 20;
 const MAX_SOLD = 6;
@@ -25,7 +25,7 @@ interface SendingSize {
   tickets: number;
 }
 
-/** Maximum number of evaluated expressions. */
+/** How many expressions the access rules evaluate for a request, at most. */
 function expressionsFor({ lines, sold, formulas, ordered, tickets }: SendingSize): number {
   const beyondFour = Math.ceil(lines / 4) - 1;
   const order = 209 + (beyondFour > 0 ? 22 + 36 * beyondFour : 0);

@@ -101,8 +101,8 @@ async function refreshSheets() {
 }
 
 /**
- * Resolves when all allergens are known, or cannot be read for now: until then, no dish is shown. Keeps trying in the
- * background, since guests with allergies rely on this data.
+ * Resolves when all allergens are known, or cannot be read for now: until then, a new menu is not shown. Keeps trying
+ * in the background, since guests with allergies rely on this data.
  */
 export const caricaCatalogoAllergeni = () =>
   new Promise<void>((ended) => {

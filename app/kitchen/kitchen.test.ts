@@ -131,7 +131,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(work([done], { cucina: NOW })[0]).toEqual(['cucina', 0, 1, 1, false]);
   expect(work([old])[0]).toEqual(['cucina', 0, 1, 0, true]);
   expect(stationWork([], [], {}, NOW)).toMatchObject([{ station: 'cucina', now: 0 }]);
-  // Only a course called since the board was last open counts as new.
+  // In an order that the board has already shown, only a course called since then counts as new.
   const sent = { timestamp_invio: NOW - 9 * MINUTE, carrello: [{ id: 'pasta', uscita: 2 }] };
   const seen = { cucina: NOW - 5 * MINUTE };
   expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);

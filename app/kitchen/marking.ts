@@ -49,15 +49,15 @@ interface Batch {
 }
 
 /**
- * The cook's marks that are being saved, by order ID. `running`: resolves when the last batch is saved. `waiting`: the
- * batch that further marks can join.
+ * The cook's changes that are being saved, such as dishes marked as ready, by order ID. `running`: resolves when the
+ * last batch is saved. `waiting`: the batch that further changes can join.
  */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
 
 /**
- * Saves the marks of an order one batch after the other. Parallel transactions on the same order collide: on a slow
- * network, one of seven failed for good.
+ * Saves the cook's changes to an order one batch after the other. Parallel transactions on the same order collide: on a
+ * slow network, one of seven failed for good.
  */
 function saveInBatches(store: string, id: string, one: PendingMark): Promise<void> {
   const next = waiting.get(id);
@@ -84,7 +84,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // The marks are undone, and no waiter was called: tell the cook.
+    // The cook's changes are undone, and no waiter was called: say so.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
@@ -92,7 +92,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
 /** Adds the time at which the dishes began to wait for a waiter. */
 const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
 
-/** Toggles a dish's mark, based on `drawn`: the state that the cook saw. */
+/** Marks a dish as ready or removes that mark, depending on `drawn`: the state that the cook saw. */
 export const toggleStatoPiattoKDS = (id: string, position: number, drawn: OrderLine['stato_kds']) =>
   mark(
     id,

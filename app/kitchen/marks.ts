@@ -15,7 +15,10 @@ type Marks = Partial<
   >
 >;
 
-/** Returns the changes to the stored order, or `undefined` if the mark no longer makes sense. */
+/**
+ * A change that the cook makes, such as marking a dish as ready. Returns the changed fields of the order, or
+ * `undefined` if the change no longer makes sense.
+ */
 export type Mark = (order: Order) => Marks | undefined;
 
 /** Combines several marks of the cook into one change: each sees the changes of those before it. */
@@ -49,7 +52,7 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
     .reduce(withCourse, order.uscite_consegnate);
 }
 
-/** Finishes a course. Its dishes lose their own marks, except for served ones. */
+/** Finishes a course. Its dishes are no longer marked as ready one by one, but served ones stay marked as served. */
 function finished(order: Order, stationCourse: StationCourse, menu: Category[]): Marks {
   const belongsToCourse = isMadeFor(stationCourse, menu);
   // A waiter may have marked all dishes as served before the cook finishes the course.
@@ -66,8 +69,8 @@ function finished(order: Order, stationCourse: StationCourse, menu: Category[]):
 }
 
 /**
- * Marks a dish as ready or not. `seen` is the order as the cook saw it. The last ready dish finishes the course. If
- * more portions were ordered meanwhile, nothing is marked: the cook has made fewer.
+ * Marks a dish as ready or not. `seen` is the order as the cook saw it. The last ready dish finishes the course. If the
+ * number of portions has changed meanwhile, nothing is marked.
  */
 export function markDish(
   order: Order,

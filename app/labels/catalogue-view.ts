@@ -132,7 +132,7 @@ const row = (record: ListedLabel) => {
   `;
 };
 
-/** Deletes a label from the catalogue. Stores keep their own hours for it, in case it is added again. */
+/** Deletes a label from the catalogue. Stores keep their own shelf lives for it, in case it is added again. */
 export async function deleteMasterLabel(code: string, name: string) {
   const question = spoken(
     html`Sei sicuro di voler eliminare definitivamente l'etichetta "${name}" dal Catalogo Globale?`,

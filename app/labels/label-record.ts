@@ -30,7 +30,7 @@ export interface MasterLabel extends Hours {
 
 export type ListedLabel = Listed<MasterLabel>;
 
-/** Unreadable hours become `NaN`. If they were missing, food would get the group's hours, which may be longer. */
+/** Unreadable shelf lives become `NaN`. If they were missing, food would get the group's, which may be longer. */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
 const labelRecords = (): CollectionReference<MasterLabel> =>
@@ -61,7 +61,7 @@ export async function labelNamed(nome: string) {
 
 /**
  * Saves a label. A new one overwrites an existing label with the same code. When editing, only changed fields are
- * written, since a colleague may have shortened other hours meanwhile.
+ * written, since a colleague may have shortened another shelf life meanwhile.
  */
 export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, before?: MasterLabel) {
   if (label.codice.includes('/'))

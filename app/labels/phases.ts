@@ -12,7 +12,7 @@ export const HOUR_FIELDS = [
   'ore_cottura',
 ] as const;
 
-/** Durations in hours. With an expiry of 0 or less, the product has no such phase. */
+/** Durations in hours. If the shelf life after a step, such as thawing, is 0 or less, the product has no such step. */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
 /** A step in the kitchen that starts a new shelf life. */
@@ -74,13 +74,13 @@ export const PHASES: readonly Phase[] = [
   },
 ];
 
-/** Returns the phases that have a shelf life, even if it cannot be read. */
+/** Returns the steps, such as thawing, after which the product has a shelf life, even an unreadable one. */
 export const phasesOf = (hours: Hours) =>
   PHASES.filter(({ expiry }) => hours[expiry]! > 0 || isUnknown(hours[expiry]));
 
 export const hoursText = (hours: number | undefined) => (isUnknown(hours) ? '?' : String(hours));
 
-/** Returns a store's hours: its own if saved, even 0, otherwise the group's. */
+/** Returns a product's shelf lives in a store: the store's own if saved, even 0, otherwise the group's. */
 export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
   Object.fromEntries(HOUR_FIELDS.map((field) => [field, ofStore[field] ?? ofGroup[field] ?? 0]));
 

@@ -9,7 +9,7 @@ import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
 import type { Hours } from './phases';
 
-/** A label that a store uses, with the store's own hours. It has the same code as the group's label. */
+/** A label that a store uses, with the store's own shelf lives. It has the same code as the group's label. */
 interface StoreLabel extends Hours {
   codice: string;
   nome: string;
@@ -21,7 +21,7 @@ const storeLabelsOf = (store: string): CollectionReference<StoreLabel> =>
     settled<StoreLabel>(AS_HOURS, { codice: asWords, nome: asWords, attiva: () => true }),
   );
 
-/** The open store's own hours for the labels that it uses, by code. `null` until they are loaded. */
+/** The open store's own shelf lives for the labels that it uses, by code. `null` until they are loaded. */
 export const usedLabels = perStore<ReadonlyMap<string, Hours> | null>(() => null);
 
 export const followStoreLabels = (store: string) =>
@@ -29,11 +29,11 @@ export const followStoreLabels = (store: string) =>
     usedLabels.value = new Map(used.map((label) => [label.id, label]));
   });
 
-/** Adds a label to a store. The group's hours apply until the store sets its own. */
+/** Adds a label to a store. The group's shelf lives apply until the store sets its own. */
 export const useLabel = (store: string, { codice, nome }: Pick<MasterLabel, 'codice' | 'nome'>) =>
   setDoc(doc(storeLabelsOf(store), codice), { codice, nome, attiva: true });
 
-/** Removes a label from a store, and the store's own hours. */
+/** Removes a label from a store, together with the store's own shelf lives for it. */
 export const dropLabel = (store: string, code: string) => deleteDoc(doc(storeLabelsOf(store), code));
 
 export const changeOwnHours = (store: string, code: string, hours: Hours) =>

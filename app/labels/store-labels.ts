@@ -13,7 +13,7 @@ import { type ListedLabel, masterLabels } from './label-record';
 import { effectiveHours, type Hours, hoursIn, type Phase, phasesOf } from './phases';
 import { changeOwnHours, dropLabel, usedLabels, useLabel } from './store-label-record';
 
-/** ID of the element where a store chooses its labels and changes their hours. */
+/** ID of the element where a store chooses its labels and changes their shelf lives. */
 export const STORE_LABELS = 'store-labels-config';
 
 export function showStoreLabels() {
@@ -52,7 +52,7 @@ const row = (record: ListedLabel, own: Hours | undefined) => {
 const ownHours = (record: ListedLabel, hours: Hours) =>
   keyed(Object.values(hours).join(), hoursForm(record, hours));
 
-/** The store's hours, for each phase that the product has in the group's catalogue. */
+/** The store's shelf lives of a product, one for each of its steps in the group's catalogue, such as thawing. */
 const hoursForm = (record: ListedLabel, hours: Hours) => html`
   <form class="label-own" data-code=${record.id} novalidate @submit=${() => saveLocalLabelOverride(record.id)}>
     ${phasesOf(record).map(
@@ -77,7 +77,7 @@ const hoursField = (code: string, kind: Phase['id'] | 'ready', name: keyof Hours
   </label>
 `;
 
-/** Adds a label to the store, or removes it together with the store's own hours. */
+/** Adds a label to the store, or removes it together with the store's own shelf lives. */
 export function toggleLocalLabel(code: string, name: string, isUsed: boolean) {
   const store = openStore();
   if (!store) return;
@@ -86,7 +86,7 @@ export function toggleLocalLabel(code: string, name: string, isUsed: boolean) {
   });
 }
 
-/** Saves this store's own hours for a product. They apply instead of the group's. */
+/** Saves this store's own shelf lives for a product. They apply instead of the group's. */
 export async function saveLocalLabelOverride(code: string) {
   const store = openStore();
   const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);

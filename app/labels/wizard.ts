@@ -63,7 +63,7 @@ const optionsFor = (hours: Hours) =>
 
 /**
  * Shows when the product expires if it is labelled now, and asks for the number of labels. `areCurrent`: whether the
- * hours were up to date when they were read.
+ * shelf lives were up to date when they were read.
  */
 export function showLabelQuantityStep(
   code: string,

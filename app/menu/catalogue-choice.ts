@@ -70,7 +70,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
       />
       <select id=${id} aria-label=${caption} data-english-aria-label=${english}></select>
     `,
-    /** Clears the search and reloads the catalogue. */
+    /** Clears the search, and starts to read the catalogue if the page has not read it yet. */
     open() {
       field(search).value = '';
       showOnly(texts().loading);

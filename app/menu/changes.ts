@@ -22,8 +22,8 @@ export class GoneMeanwhile extends Error {
 }
 
 /**
- * Throws if a change adds a second formula of the same name. Orders refer to formulas by name, so both would have the
- * price of one.
+ * Throws if a change gives two formulas the same name, unless the menu already had such a pair. Orders refer to
+ * formulas by name, so both would have the price of one.
  */
 export function rejectDuplicateFormulas(before: Category[], after: Category[]): Category[] {
   const duplicate = duplicateIn(after);

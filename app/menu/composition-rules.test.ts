@@ -20,7 +20,7 @@ test.each([
   expect(stored.gruppi.map(({ nome }) => nome)).toEqual(Array(count).fill('Salse'));
 });
 
-test('a group of choices without a name gets a default one', () => {
+test('a group of choices without a name gets a default name', () => {
   expect(compositionToStore(entered, [{ ...sauces, nome: ' ' }]).gruppi[0]!.nome).toBe('Opzioni');
 });
 

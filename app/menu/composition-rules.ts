@@ -25,7 +25,10 @@ interface Entered {
   beyond: string;
 }
 
-/** Converts the input for the menu. Leaves out empty groups, and switches the choices off if no group is left. */
+/**
+ * Converts what the user has entered to what the menu stores. Leaves out empty groups, and switches the choices off if
+ * no group is left.
+ */
 export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
   // Copy the groups: the user may go on editing them during the save.
   const gruppi = structuredClone(groups)

@@ -47,7 +47,7 @@ export async function settleUndone(undone: UndonePhase[]) {
   const past = timeOnBothClocks();
   const certain = missed.filter(({ day, hours }) => stateOn(day, hours, past) === 'lost');
   return {
-    /** `late` phases can still be done, `lost` ones cannot. Some of these were recorded as missed before. */
+    /** `late` phases can still be done, `lost` ones cannot. Some `lost` phases were already recorded as missed. */
     late: unknown.filter(({ state }) => state === 'late'),
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
     /** Resolves when the missed phases are recorded. */

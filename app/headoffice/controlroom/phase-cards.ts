@@ -138,7 +138,7 @@ const recordsOfDay = (records: GroupRecord[], day: string) => {
   return records.filter(({ timestamp }) => timestamp >= from.getTime() && timestamp <= to.getTime());
 };
 
-/** Late phases are shown first, since they can still be done. */
+/** Counts only the late phases if there are any, since they can still be done. Otherwise counts the missed ones. */
 function phaseSummary() {
   if (delays.length) return `${delays.length} ${spoken('Rit.', 'Late')}`;
   return missedCount() ? `${missedCount()} ${spoken('Perse', 'Missed')}` : 'OK';

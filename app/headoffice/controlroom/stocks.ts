@@ -18,7 +18,7 @@ export interface StoreStock {
 /** A line in the details of a figure. The figure is the sum of `amount` over all lines. */
 export interface StockLine {
   store: string;
-  /** Only for gas: says whether the store keeps cylinders for others or is served by one. */
+  /** Only for gas in stock: says whether the store keeps its cylinders itself, or another store does. */
   role?: string;
   name: string;
   amount: number;

@@ -22,7 +22,7 @@ const PERIODS: [period: WastePeriod, name: TextKey][] = [
   ['anno', 'cr_filtro_anno'],
 ];
 
-/** The amount and the cost of all stores' waste in a period. */
+/** The number of all stores' waste records in a period, and the cost of that waste. */
 export const wasteFigures = html`
   <section class="card stack">
     <header class="toolbar">

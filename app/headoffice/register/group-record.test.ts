@@ -5,7 +5,7 @@ import { readGroupSince } from './group-record';
 vi.mock('../../ground/watched', () => ({ readWatched: vi.fn() }));
 vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ withConverter() {} }) }));
 
-test('reads of the latest records share a query, but each returns only those since its own start', async () => {
+test('reads of recent records share a query, but return only those since the requested time', async () => {
   const DAY = 86_400_000;
   const midnight = +new Date(2026, 2, 2);
   // The last record is dated tomorrow, by a device with a wrong clock.

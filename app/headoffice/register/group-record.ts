@@ -149,13 +149,13 @@ export async function* readGroupRegister(
   }
 }
 
-/** Name of the query that menu and control room share. */
+/** Name of the query that the head office's main menu and its control room share. */
 const RECENT_QUERY = 'group register';
 
 /** The shared query contains the records since this time, in epoch ms. */
 let queryStart = Number.POSITIVE_INFINITY;
 
-/** In ms. When first opened, the control room shows records that the menu has read within this time. */
+/** In ms. When first opened, the control room shows records that the main menu has read within this time. */
 const REUSE_TIME = 3000;
 let wasControlRoomRead = false;
 

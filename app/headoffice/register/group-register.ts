@@ -22,7 +22,10 @@ export let SA_CURRENT_FILTER: Filter = 'ALL';
 /** The records of the chosen days. */
 interface Register {
   days: string;
-  /** When the page last began to read all days, in epoch ms. For `REUSE_TIME`, it then rereads only the last two. */
+  /**
+   * When the page last began to read all chosen days, in epoch ms. Within `REUSE_TIME` after that, it rereads only
+   * yesterday and today.
+   */
   since: number;
   records: GroupRecord[];
   origins: Origins;

@@ -204,7 +204,7 @@ describe('a row of the register shows', () => {
     expect(factsOfStored(stored, origin)).toEqual([what, outcome]);
   });
 
-  test('a text of a million characters, but only its beginning', () => {
+  test('only the beginning of a text of a million characters', () => {
     const endless = 'x'.repeat(1_000_000);
     const facts = factsOfStored({ type: 'temperature', macchinario: endless, esito: endless });
     expect(facts.join('').length).toBeLessThan(1000);

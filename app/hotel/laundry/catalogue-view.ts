@@ -178,7 +178,7 @@ async function hubChosen() {
     field(HUB).value = GLOBAL_LAUNDRY_CATALOG.main_hub;
 }
 
-/** Saves a change, and highlights the field briefly once the server has it. */
+/** Saves a change, and briefly highlights the field for the central laundry once the server has it. */
 export async function saveGlobalLaundryCatalog(
   change: (catalogue: LinenCatalogue) => LinenCatalogue = () => GLOBAL_LAUNDRY_CATALOG,
   button?: string,

@@ -155,7 +155,7 @@ export async function readMovements(from: Date, to: Date): Promise<ListedMovemen
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
-/** Reads the linen movements of a period from this device's cache. */
+/** Reads the linen movements of a period, from this device's cache if the server is silent. */
 export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const found = await readKnown(select(between(from, to)));
   return found.docs.map(withId);

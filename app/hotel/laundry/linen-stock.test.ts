@@ -70,7 +70,7 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     { Sole: '0 0 0 0', Hub: '3 0 0 0', Hotel: '2 0 0 0' },
   ],
   [
-    'discarded linen reduces its own stock, but not below zero',
+    'discarded linen reduces the clean or the dirty stock, but not below zero',
     [received('Hub', 'Hotel', 9), discarded('Hotel', 2), discarded('Hotel', 3, 'SPORCO')],
     { Hub: '0 0 0 0', Hotel: '7 0 5 0' },
   ],

@@ -12,7 +12,7 @@ import { changeStoreLinen } from './store-items-record';
 
 const SELECT = 'loc-laundry-item-select';
 
-/** The card in a store's settings that lists the linen it uses. */
+/** The card in a store's settings that lists the linen items of that store. */
 export const storeLinenCard = html`
   <p class="muted small">
     ${spokenLabel(

@@ -36,7 +36,7 @@ export function openLegionellaManagement() {
   return initLegionellaAdminConfig(PANEL);
 }
 
-/** Offers all stores, with the current one selected. */
+/** Offers all stores. The one that keeps the legionella register is selected. */
 export async function initLegionellaAdminConfig(id: string) {
   const place = element(id);
   if (!place) return;

@@ -72,7 +72,7 @@ export async function readLostItems(store: string, state?: LostState): Promise<L
 
 const staffName = () => operatorName() || 'Staff';
 
-/** The register only records that an item was found or returned. The item itself stays in the store. */
+/** The group register only records that an item was found or returned. The item's own record belongs to the store. */
 const addToGroupRegister = (
   writes: Writes,
   store: string,

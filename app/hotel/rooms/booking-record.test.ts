@@ -242,8 +242,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // If the next guest is entered without a check-out of this one, the maid finishes before that. Otherwise a bill may
-    // lack a minibar item, which is rare.
+    // If the next guest is entered without a check-out of this one, the maid finishes before that: otherwise a bill may
+    // lack a minibar item. That is too rare to simulate.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));

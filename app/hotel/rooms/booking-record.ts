@@ -46,7 +46,7 @@ export class ChangedMeanwhile extends Error {
   }
 }
 
-/** The minibar bill has grown since the user saw it: the guest would leave without paying the rest. */
+/** The minibar bill has changed since the user saw it: the guest might leave without paying all of it. */
 export class BillHasChanged extends Error {}
 
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
@@ -170,8 +170,8 @@ const deletedFields = () => ({
 });
 
 /**
- * Ends a stay and deletes its bills, which the user has seen. Minibar items found in the room later are still charged
- * to this guest.
+ * Ends a stay and deletes its bills, which the user has seen. If minibar items turn out to be missing later, they can
+ * still be charged to this guest.
  */
 export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
   change(
