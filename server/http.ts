@@ -114,7 +114,7 @@ export async function serve(service: Service, request: HttpRequest, response: Ht
     await service(request, response, url);
   } catch (error) {
     const refusal = isDisconnect(error) ? undefined : asRefusal(error);
-    // If no answer can be sent, end the request: an HTTP/2 client would go on waiting after the server has aborted it.
+    // If no answer can be sent, abort the request: otherwise an HTTP/2 client would go on waiting.
     if (!refusal || response.headersSent) response.destroy();
     else sendJson(response, refusal.toHttp(), refusal.httpStatus);
   } finally {

@@ -57,8 +57,8 @@ export function markInUse(folder: string): void {
 
 /**
  * Throws if the folder was in use but its database is missing: a server that began anew would look as if there had
- * never been any data. Call this before the database is opened: that creates files beside it, which would damage a
- * restored one.
+ * never been any data. Call this before opening the database: that creates files, which would damage a backup put in
+ * its place.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);

@@ -5,7 +5,7 @@ export const PASSWORD = 'correct horse battery';
 /** With this key, tests read and write the database without the access rules. */
 export const SERVICE_KEY = 'what-goes-on-behind-the-stage';
 
-/** An account for each role. */
+/** An account for each role except the technician's. */
 export const STAFF = {
   superadmin: ACCOUNTS.manager,
   admin: 'boss@example.com',

@@ -43,8 +43,8 @@ export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOU
   companyHour(day, Math.min(end + grace, start + 24));
 
 /**
- * Until when a phase opened in time can be finished: one grace period after it was opened or after its deadline,
- * whichever is later.
+ * The latest time to finish a phase that was opened in time: two grace periods after its end, or at its next start. In
+ * any case, the user has one grace period after opening it.
  */
 export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));

@@ -45,7 +45,7 @@ export const productConfigLoaded = perStore(() => false);
 
 export const productChecksOf = (store: string) => storeConfig<ProductChecks>(store, 'prodotti');
 
-/** Converts stored product checks for the screens; invalid parts get defaults. */
+/** Converts stored product checks for the screens, without their invalid parts. */
 export const productChecksFrom = (stored: ProductChecks | undefined): ProductChecks => ({
   ...NONE(),
   ...Object.fromEntries(

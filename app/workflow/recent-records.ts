@@ -52,7 +52,7 @@ export function countsInRoom(fase: string, room: StoreRecord) {
 
 /**
  * Whether a newly checked-in guest has a room that is still as the last guest left it: nobody has cleaned since, and
- * the new guest has not stayed a night yet. The last guest then took anything missing from the minibar.
+ * the new guest has not stayed a night yet. If so, the last guest took whatever is missing from the minibar.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
@@ -81,7 +81,9 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
  */
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
-/** Whether a vehicle that left in the evening is still out: its next step is to end the trip, even after midnight. */
+/**
+ * Whether a vehicle that left today, or last evening if it is night, is still out: its next step is to end the trip.
+ */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');
   return departure > lastSigned('FINE_CORSA') && sellingDay(departure) === sellingDay();

@@ -119,8 +119,8 @@ function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: 
 }
 
 /**
- * Changes a phase's hours. If only the new hours would make the phase missed yesterday or today, it is stored as off
- * from that day until now.
+ * Changes a phase's hours. If only the new hours would make the phase missed or late yesterday or today, it is stored
+ * as off from that day until now.
  */
 function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;

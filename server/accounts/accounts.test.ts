@@ -169,7 +169,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   started.mockRestore();
 });
 
-test('after an hour with a wrong server date, users can still sign in', () => {
+test("users can still sign in after the server's date was a day ahead", () => {
   const signIns = rateLimiter(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   signIns.take('anna');

@@ -62,8 +62,8 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // The server may have started with a date years ahead. So the year without use ends at the latest use of any session,
-  // if that is earlier than now.
+  // The server may have started with a date years ahead. So the year without use is counted back from the latest use of
+  // any session, if that is earlier than now.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );

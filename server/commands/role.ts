@@ -9,8 +9,8 @@ import { changeRole } from '../role-records';
 import { documentGuard } from '../rules/guard';
 import { existingData } from './existing-data';
 
-// `npm run role -- someone@example.com superadmin`: changes a user's role if nobody is left who can do this in the
-// application. The server must not be running: open pages would not learn of the change.
+// `npm run role -- someone@example.com superadmin`: changes a user's role, in case nobody is left who can do this in
+// the application. The server must not be running: open pages would not learn of the change.
 
 process.on('uncaughtException', endWithReason);
 

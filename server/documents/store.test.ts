@@ -155,7 +155,7 @@ describe('writes', () => {
     ['deep nesting', { update: { name: nameOf('a/1'), fields: { a: nested(21) } } }],
     ['too many values', set('a/1', { a: Array(40_000).fill({}) })],
     ['more than 1 MiB', set('a/1', { a: 'x'.repeat(1024 * 1024) })],
-  ])('a write is refused for good: %s', async (_, input) => {
+  ])('an invalid write is refused: %s', async (_, input) => {
     await expect(documents.commit(null, [input])).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 });

@@ -601,7 +601,7 @@ describe('a guest', () => {
 
   it.each<[expected: boolean, what: string, before: Fields | undefined, change: Fields]>([
     [true, 'order', undefined, { carrello: list(...lines(20)) }],
-    [false, 'order more than can be looked through', undefined, { carrello: list(...lines(21)) }],
+    [false, 'order more than the rules can check', undefined, { carrello: list(...lines(21)) }],
     [false, 'order what is already paid', undefined, { carrello: list(...lines(9), line('pizza', paid)) }],
     [
       false,
@@ -609,9 +609,9 @@ describe('a guest', () => {
       undefined,
       { formula_ayce: map({ Sushi: seats(2, paid) }) },
     ],
-    [false, 'open a table to which nobody could add', undefined, { carrello: map({}) }],
+    [false, 'open a table with a malformed cart', undefined, { carrello: map({}) }],
     [false, 'order takeaway', undefined, { sala: text('ASPORTO') }],
-    [false, 'order with a note for the staff alone', undefined, { cestinato: flag(true) }],
+    [false, 'set a field that only staff use', undefined, { cestinato: flag(true) }],
     [false, 'order in the name of a waiter', undefined, signed('anna')],
     ...(
       [
@@ -630,12 +630,7 @@ describe('a guest', () => {
       undefined,
       { [field]: odd },
     ]),
-    [
-      false,
-      'add a dish with an odd moment',
-      order,
-      { ...added(line('pane')), timestamp_modifica: text('x') },
-    ],
+    [false, 'add a dish with an odd time', order, { ...added(line('pane')), timestamp_modifica: text('x') }],
     [
       true,
       'add a dish with all that belongs to it',
@@ -647,9 +642,14 @@ describe('a guest', () => {
       },
     ],
     [true, 'add a dish', order, added(line('pane'))],
-    [true, 'add one to the order of a waiter', { ...order, ...signed('anna') }, signed('📱 Cliente QR')],
-    [false, 'add one unseen to it', { ...order, ...signed('anna') }, added(line('pane'))],
-    [false, 'add one in the name of a waiter', { ...order, ...signed('📱 Cliente QR') }, signed('anna')],
+    [true, "sign a waiter's order as a guest", { ...order, ...signed('anna') }, signed('📱 Cliente QR')],
+    [
+      false,
+      "add a dish to a waiter's order without signing it",
+      { ...order, ...signed('anna') },
+      added(line('pane')),
+    ],
+    [false, "sign a guest's order as a waiter", { ...order, ...signed('📱 Cliente QR') }, signed('anna')],
     [true, 'add the first dish', { ...order, carrello: list() }, { carrello: list(line('pane')) }],
     [false, 'add a paid dish', order, added(line('pane'), line('vino', paid))],
     [false, 'take a dish away', order, { carrello: list(line('pizza', paid)) }],
@@ -670,7 +670,7 @@ describe('a guest', () => {
     [false, 'drop a formula', order, { formula_ayce: map({ Carne: seats(0) }) }],
     [
       false,
-      'lower its price',
+      'lower the price of a formula',
       order,
       { formula_ayce: map({ Sushi: seats(2, { ...paid, prezzo_unitario: number(-1) }) }) },
     ],
@@ -681,7 +681,12 @@ describe('a guest', () => {
       { formula_ayce: map({ Sushi: seats(1, { prezzo_unitario: number(25) }) }) },
     ],
     [true, 'take one of many formulas', manyFormulas(1), manyFormulas(2)],
-    [true, 'take the first of many', { ...order, formula_ayce: map({}) }, manyFormulas(2)],
+    [
+      true,
+      'take the first seats of one of many formulas',
+      { ...order, formula_ayce: map({}) },
+      manyFormulas(2),
+    ],
     [true, 'call the waiter', order, { richiesta_cliente: text('servizio') }],
     [
       true,
@@ -693,18 +698,23 @@ describe('a guest', () => {
     [true, 'ask to pay', order, { pagamenti: list(checkout(1)) }],
     [
       true,
-      'ask to pay beside another',
+      'ask to pay after another guest has',
       { ...order, pagamenti: list(checkout(1)) },
       { pagamenti: list(checkout(1), checkout(2)) },
     ],
     [true, 'pay covers', order, { pagamenti: list(checkout(1, 0, { costo_coperto: number(2) })) }],
-    [false, 'say what they cost', order, { pagamenti: list(checkout(1, 0, { costo_coperto: number(0) })) }],
-    [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
-    [false, 'have been given what nobody can count', order, { pagamenti: list(checkout(1, 1e12)) }],
-    [false, 'ask to pay at no moment', order, { pagamenti: list(map({ credito: number(0) })) }],
     [
       false,
-      'drop what another pays',
+      'set the price of covers',
+      order,
+      { pagamenti: list(checkout(1, 0, { costo_coperto: number(0) })) },
+    ],
+    [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
+    [false, 'claim an enormous credit', order, { pagamenti: list(checkout(1, 1e12)) }],
+    [false, 'ask to pay without a time', order, { pagamenti: list(map({ credito: number(0) })) }],
+    [
+      false,
+      "replace another guest's checkout",
       { ...order, pagamenti: list(checkout(1)) },
       { pagamenti: list(checkout(2)) },
     ],
@@ -789,10 +799,10 @@ describe('a guest', () => {
       'change a price',
       [category('Pizze', dish('a', 0, { prezzo: number(1) }), dish('b', 5)), ...rest],
     ],
-    [false, 'write it anew as it is', [category('Pizze', dish('a', 1), dish('b', 5)), ...rest]],
+    [false, 'write the menu again unchanged', [category('Pizze', dish('a', 1), dish('b', 5)), ...rest]],
     [
       false,
-      'sell crumbs without end',
+      'sell a fraction of a portion',
       [category('Pizze', dish('a', 1), dish('b', 5, { scorta_limite: { doubleValue: 4.99 } })), ...rest],
     ],
     [false, 'rename a category', [category('Altro', dish('a', 0), dish('b', 5)), ...rest]],
@@ -806,18 +816,18 @@ describe('a guest', () => {
     [false, 'take a category away', rest],
     [
       false,
-      'take off a dish that is not counted',
+      'mark a dish without limited stock as sold out',
       [category('Pizze', dish('a', 1), dish('b', 5)), category('Vini', dish('rosso', 0, soldOut)), rest[1]!],
     ],
-    [false, 'bring portions', [category('Pizze', dish('a', 1), dish('b', 6)), ...rest]],
+    [false, 'add portions to the stock', [category('Pizze', dish('a', 1), dish('b', 6)), ...rest]],
     [
       false,
-      'lift the limit',
+      'remove the limit of the stock',
       [category('Pizze', dish('a', 1), dish('b', undefined, { scorta_limite: text('') })), ...rest],
     ],
     [
       false,
-      'sell what the kitchen has taken off',
+      'sell a dish that is marked as sold out',
       [
         category('Pizze', dish('a', 1), dish('b', 5)),
         rest[0]!,
@@ -829,7 +839,7 @@ describe('a guest', () => {
     expect(allows(null, 'update', `${store}/config/comande_menu`, before, menuOf(...after))).toBe(expected);
   });
 
-  it('can link a table to its open order, without any other data', () => {
+  it('can write only the open order and a few cart IDs into the record of a table', () => {
     const record = (comanda: string, more: Fields = {}) => ({ comanda: text(comanda), ...more });
     const writes = (fields: Fields) => allows(null, 'create', `${store}/tavoli_aperti/a`, {}, fields);
     expect(writes(record('open', { invii: list('1') }))).toBe(true);

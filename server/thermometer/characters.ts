@@ -6,7 +6,7 @@ import { DIGIT_HEIGHT, MARGIN_ABOVE, MARGIN_BESIDE } from './straighten';
 export const EDGE = '|'; // of the display, or of its frame
 const SMALL = 'c'; // a unit or symbol
 const STROKE = 'i'; // too faint or too short for a 1
-const UNCLEAR = '?'; // as high as a digit, but unreadable
+const UNCLEAR = '?'; // may belong to the number, but is unreadable
 
 const HEIGHT = DIGIT_HEIGHT + 2 * MARGIN_ABOVE;
 

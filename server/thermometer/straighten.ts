@@ -41,7 +41,7 @@ function sharpest(slopes: number[], project: (slope: number) => number[]): numbe
   return slopes[sharpness.indexOf(Math.max(...sharpness))]!;
 }
 
-/** First and last point, without a few outliers. */
+/** Where the first point begins and the last one ends, without a few outliers. */
 function extent(positions: number[]): [number, number] {
   const sorted = positions.sort((one, other) => one - other);
   return [sorted[Math.floor(0.005 * sorted.length)]!, sorted[Math.floor(0.995 * sorted.length)]! + 1];

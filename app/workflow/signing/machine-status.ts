@@ -32,9 +32,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * The moment from which a sensor's readings count. Readings by hand count from `from`. A sensor's may also be earlier,
- * if it is at most an hour old and not from before the phase (`ofPhase`): two stops of a vehicle may be only minutes
- * apart.
+ * The moment from which a sensor's readings count. Readings by hand count from `from`, such as a vehicle's last stop. A
+ * sensor's readings of the last hour count even if they are earlier, but not from before the phase (`ofPhase`).
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));

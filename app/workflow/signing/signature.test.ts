@@ -49,7 +49,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
 });
 
 test.each<[string, OpenPhase, unknown]>([
-  ['an answer, the last one first', phase({}), { what: 'answer', question: 'Luci' }],
+  ['an answer to the last question', phase({}), { what: 'answer', question: 'Luci' }],
   ['a reason', phase({ Luci: YES, Gas: no('  ') }), { what: 'reason', question: 'Gas' }],
   ['a reading', phase({ Luci: YES, Gas: YES }, { machines: new Map(), products: [] }), { what: 'readings' }],
   [

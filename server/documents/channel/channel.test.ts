@@ -166,7 +166,7 @@ test('a refused token is reported on the stream, where the client expects it', a
   ]);
 });
 
-test('the client can end a session, and starts again if its session is unknown', async () => {
+test('once the client has ended a session, the server answers that it is unknown', async () => {
   const session = await shakeHands();
   expect((await fetch(`${address}?SID=${session}&TYPE=terminate`, { method: 'POST' })).status).toBe(200);
   expect(closed).toHaveBeenCalledOnce();

@@ -72,7 +72,7 @@ test('many guests who listen to one document delay neither staff nor other work'
   vi.restoreAllMocks();
 });
 
-test('the server prepares no more messages until the client has read the earlier ones', async () => {
+test('with 9 MB unread, the server prepares no more messages until the client has read them', async () => {
   const outbox = new Outbox(() => {});
   outbox.send(`"${'x'.repeat(9_000_000)}"`);
   const room = vi.fn();

@@ -49,7 +49,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
  */
 const REPLACEABLE = 10;
 
-test('each composite index serves its query, which fails without it', () => {
+test('all composite indexes serve their queries, and all but one are needed', () => {
   expect(definitions.indexes).toHaveLength(SERVED.length);
   const failing = SERVED.filter(([collection, query, ofAllStores], index) => {
     ask(collection, query, definitions, ofAllStores);
@@ -71,13 +71,13 @@ test.each([
     'equalities only',
     { where: and(where('a', 'EQUAL', 1), where('b', 'IN', [1, 2]), where('c', 'ARRAY_CONTAINS', 1)) },
   ],
-  ['the last ones of an equality', { where: oneStore, orderBy: [by('__name__', 'DESCENDING')] }],
+  ['an equality, with the last names first', { where: oneStore, orderBy: [by('__name__', 'DESCENDING')] }],
   ['an order by a fixed field', { where: oneStore, orderBy: [by('locale')] }],
   [
-    'alternatives that are served each',
+    'alternatives with an index each',
     { where: or(and(oneStore, since), and(oneKind, since)), orderBy: [by('timestamp')] },
   ],
-])('a query needs no composite index: %s', (_, query) => {
+])('the present indexes serve a query: %s', (_, query) => {
   expect(() => ask(register, query)).not.toThrow();
 });
 
@@ -88,7 +88,7 @@ test.each([
   ['an order against the index', { where: oneKind, orderBy: [by('timestamp', 'DESCENDING')] }],
   ['a list and an order', { where: where('locale', 'ARRAY_CONTAINS', 'x'), orderBy: [by('timestamp')] }],
   [
-    'one alternative',
+    'two alternatives, one without an index',
     { where: or(and(oneStore, since), where('utente', 'EQUAL', 1)), orderBy: [by('timestamp')] },
   ],
 ])('a query is refused without its index: %s', (_, query) => {

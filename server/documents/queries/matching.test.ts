@@ -56,7 +56,7 @@ test.each([
 const at = (before: boolean, ...values: unknown[]) => ({ before, values });
 
 test.each([
-  ['all have the ordered field', { orderBy: [by('t')] }, '641235'],
+  ['only documents with the ordered field', { orderBy: [by('t')] }, '641235'],
   ['the name follows the last direction', { orderBy: [by('room', 'DESCENDING')] }, '25413'],
   ['from a value on', { orderBy: [by('t')], startAt: at(true, value(1)) }, '1235'],
   ['after a value', { orderBy: [by('t')], startAt: at(false, value(1)) }, '235'],

@@ -104,7 +104,7 @@ function memberTest(field: string[], wanted: string[]): Test {
 
 const members = new WeakMap<Value, Set<string>>();
 
-/** The members of a list as texts. Cached, since a query may look for a hundred of them in one long list. */
+/** The members of a list as texts. Cached, since a query may look for thirty of them in one long list. */
 function membersOf(list: Value): Set<string> {
   let found = members.get(list);
   if (!found) {

@@ -5,9 +5,9 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * Finds all queries of the application, for the test of the indexes. The application describes each query by an object,
- * its selection. A module imported with `?selections` exports its selections as functions, with the surrounding code
- * that they need. Values that only other modules know come from `fromCaller()`.
+ * Finds the application's queries that may need an index, for the test of the indexes. The application describes each
+ * query by an object, its selection. A module imported with `?selections` exports its selections as functions, with the
+ * surrounding code that they need. Values that only other modules know come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
