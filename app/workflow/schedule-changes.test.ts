@@ -122,7 +122,7 @@ it.each([
   expect(missedOn(changed, 25, 26)).toBe(missedOn(after, 25, 26));
 });
 
-it('changing the hours of a store that is off does not turn its days off into missed ones', () => {
+it('changing the hours of a store that is off does not make it miss phases', () => {
   const off = closed(DINNER);
   const hours = {
     APERTURA: { ...off.APERTURA, ...LUNCH.APERTURA },

@@ -108,8 +108,8 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
 });
 
 /**
- * Whether a phase is missed on a day only by its new hours, or late although it had not yet begun by the old ones.
- * Always true if it had no hours before.
+ * Whether a phase counts as missed on a day only because its hours have changed, or as late although it had not begun
+ * by the old hours. Always true if it had no hours before.
  */
 function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;

@@ -20,7 +20,10 @@ export interface MachineStatus {
   is_iot?: boolean;
 }
 
-/** The moment from which readings count for a phase: its first hour, or the current hour if it is opened earlier. */
+/**
+ * The moment from which readings count for a phase: when its hours begin, or the start of the current hour if the phase
+ * is opened earlier.
+ */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
   if (!entry) return companyHour(day, 0);
