@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`a manager of ${assigned} sees unread messages of another store until it is deleted`, async ({
+  test(`a manager of ${assigned} sees unread messages of another store until that store is deleted`, async ({
     backstage,
     workIn,
   }) => {
@@ -116,7 +116,7 @@ test('messages that a wrong clock dates in the future do not hide those written 
   await expect(anna.locator('#chat-badge')).toHaveText('1');
 });
 
-test('two colleagues who contact each other at once share one private room', async ({
+test('two colleagues who contact each other at the same time share one private room', async ({
   backstage,
   workIn,
 }) => {
@@ -175,7 +175,7 @@ test('two colleagues who contact each other at once share one private room', asy
   await expect(boss.locator('#chat-badge')).toHaveText('2');
 });
 
-test('a message written offline is unread even if the reader has opened its channel since', async ({
+test('an offline message arrives as unread, even if the reader has opened the channel meanwhile', async ({
   backstage,
   workIn,
 }) => {

@@ -242,7 +242,7 @@ test("the question about yesterday's cleaning does not block today's, and is ans
     frequenza: 'giornaliera',
     creatoIl: at(1).getTime(),
   };
-  // The store was switched on again at noon yesterday, after its closing day.
+  // The store's phases were switched off until noon yesterday.
   const phase = (start: number, end: number) => ({ start, end, attivo_dal: at(23, 12).getTime() });
   const records = {
     'config/pulizie': { tasks: [task] },
@@ -305,7 +305,7 @@ test('a tablet reads each cleaning record once, and not a month of photos every 
   expect(reads.get('registri_haccp') ?? 0).toBeLessThan(100);
 });
 
-test('a non-compliant swab is saved with its corrective action and its report', async ({
+test('a non-compliant laboratory result is saved with its corrective action and its report', async ({
   backstage,
   server,
   workIn,

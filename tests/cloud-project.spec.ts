@@ -1,7 +1,7 @@
 import { DEPLOYMENT, INIT } from './cloud-project';
 import { expect, test } from './fixture';
 
-// What only happens on a cloud project.
+// Behaviour that only a cloud project has.
 
 test.use({ inCloud: true });
 

@@ -78,7 +78,7 @@ async function answerAsHosting(
     const file = settings[pathname];
     answer.writeHead(file ? 200 : 404, { 'content-type': 'application/json' }).end(JSON.stringify(file));
   } else if (pathname === '/sw.js') {
-    // A build for a cloud project lists the settings among the files that the service worker caches.
+    // In a build for a cloud project, the service worker also caches `deployment.json`.
     const worker = (await text(given)).replace('files:[', 'files:["/deployment.json",');
     answer.writeHead(200, { ...headers, 'content-length': Buffer.byteLength(worker) }).end(worker);
   } else {

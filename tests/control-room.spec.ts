@@ -236,7 +236,7 @@ test('the control room ignores a late answer to an old request, and repeats a lo
   await expect(dirty).toHaveText('30');
 });
 
-test("the head office's menu counts a new alarm while it is open, even at a plain http address", async ({
+test('the open main menu of the head office counts a new alarm, even at a plain http address', async ({
   backstage,
   visit,
 }) => {
@@ -248,7 +248,7 @@ test("the head office's menu counts a new alarm while it is open, even at a plai
   await expect(alarms).toHaveText('0');
   const reading = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' };
   await backstage.write('registri_haccp/1', { ...reading, timestamp: Date.now() });
-  // The head office's menu starts to listen after some seconds without input.
+  // The main menu starts to listen after some seconds without input.
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 
@@ -327,7 +327,7 @@ test("a manager's control room records missed phases, a read-only user's only sh
   expect(await backstage.list('registri_haccp')).toContainEqual(justified);
 });
 
-test("phases missed last night appear in the morning, even if the device's clock is wrong", async ({
+test("phases missed yesterday appear in the morning, even if the device's clock is wrong", async ({
   backstage,
   visit,
 }) => {
@@ -376,7 +376,7 @@ test('opening the company management records no missed phases', async ({ backsta
   const page = await visit('manager', { at: '2026-03-24T09:00' });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
-  // In this time, a page would have recorded missed phases.
+  // Within this time, the control room would record missed phases.
   await page.waitForTimeout(2000);
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });

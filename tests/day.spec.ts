@@ -251,7 +251,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await boss.locator('#btn-save-laundry').click();
   await expect(boss.locator('#laundry-registry-list li')).toContainText(/Sporco Inviato.*Asciugamani x6/s);
 
-  // 13:00. Guests order at their table, and the bar takes the gas that Luca has brought to the warehouse.
+  // 13:00. Guests order at their table, and Anna connects the gas that Luca has brought to the warehouse.
   const guest = await visit(undefined, { ...devices['iPhone 13'], at: at(13) });
   await guest.goto(`${address}/menu_digitale?locale=Trattoria&sala=Veranda&tavolo=1`);
   await guest.getByRole('button', { name: `: ${DISH}` }).click();
@@ -292,7 +292,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await expect.poll(() => anna.evaluate('currentAlgPrintJob?.allergeniStr')).toBe('GLUTINE/CEREALI, SEDANO');
   await anna.keyboard.press('Escape');
 
-  // The guests ask for the bill. Afterwards the table is free, also on their phone.
+  // The guests ask for the bill. Once Anna has freed the table, their phone shows no bill any more.
   const table = anna.locator('.table-tile').first();
   await anna.locator('#tab-comande').click();
   await expect(table).toContainText('RITIRARE!');

@@ -122,7 +122,7 @@ test('an upload continues after the server has restarted', async ({ backstage, s
   expect((await (await page.request.get(address!)).body()).length).toBe(2_000_000);
 });
 
-test("inspections that are due are marked, and the company's papers appear in each store", async ({
+test("inspections that are due are marked, and a store also shows the company's papers", async ({
   backstage,
   openOffice,
   visit,

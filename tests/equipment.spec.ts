@@ -41,7 +41,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
   await saveForm(page, 'Il minimo non può superare il massimo.');
-  // Without its minus, a freezer's limit would let every temperature pass.
+  // Without its minus, a freezer's limit would accept dangerous temperatures.
   await fill(page, { min: '-25', max: '18' });
   const refuseLimits = async () => {
     await page.locator('#btn-save-macchinario').click();

@@ -15,7 +15,7 @@ import type { Server } from './server';
 
 export { expect };
 
-/** Marks a journey that `npm test` also runs on a simulated cloud project, where something is different. */
+/** Marks a journey that `npm test` also runs on a simulated cloud project, since the pages work differently there. */
 export const IN_CLOUD = { tag: '@cloud' };
 
 export interface Fixtures {
@@ -59,7 +59,7 @@ export interface Fixtures {
 interface Device extends BrowserContextOptions {
   /** The time at which the device's clock stands still. */
   at?: string | number | Date;
-  /** Whether the test moves the device's clock, with `pass`. */
+  /** Whether the test moves the device's clock, with `passTime`. */
   isDriven?: boolean;
   /** How far the device's clock is ahead of the server's, in ms. By default, both show the same time. */
   wrongBy?: number;

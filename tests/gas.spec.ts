@@ -27,7 +27,7 @@ async function changeCylinder(page: Page, point: string) {
   await pressDialogButton(page, 'Conferma');
 }
 
-test('cylinders are delivered, replaced, cancelled and returned to the supplier', async ({
+test('cylinders are delivered, replaced and returned, and a replacement can be cancelled', async ({
   backstage,
   workIn,
 }) => {
@@ -301,10 +301,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await expect(boss.locator('#olio-movements li').last()).toContainText('XR 1/25');
 });
 
-test('the gas and oil data of one store is neither shown nor deleted in the next', async ({
-  backstage,
-  workIn,
-}) => {
+test('the gas and oil data of one store is not shown in the next', async ({ backstage, workIn }) => {
   const modules = ['gas', 'smaltimento'];
   const boss = await workIn(
     modules,

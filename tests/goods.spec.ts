@@ -241,7 +241,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
     },
   });
 
-  // The list of suppliers is printed. On a till, it opens in a new tab.
+  // The list of suppliers is printed. On a kiosk, it opens in a new tab.
   const printList = () =>
     boss.evaluate((store) => {
       const [from, to] = [new Date(Date.now() - 86_400_000), new Date(Date.now() + 86_400_000)];

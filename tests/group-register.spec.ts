@@ -252,7 +252,7 @@ test('if the page stays open, the group register moves on to today, but keeps ty
   await expect(last).toHaveValue('2027-01-01');
 });
 
-test('a missed phase is justified only once, and the screen ignores a late answer of the server', async ({
+test('a missed phase is justified only once, and a late answer does not switch the screen', async ({
   backstage,
   openOffice,
 }) => {

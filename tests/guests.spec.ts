@@ -130,7 +130,7 @@ const orders = (backstage: Backstage) =>
     { carrello: { id: string; qty: number; uscita: number; pagato_online?: boolean }[]; totale: number }[]
   >;
 
-test('two guests who order at once share one order, and only one gets the last portion', async ({
+test('two guests who order at the same time share one order, and only one gets the last portion', async ({
   backstage,
   sitDown,
 }) => {
@@ -185,7 +185,7 @@ test('two guests who order at once share one order, and only one gets the last p
 
 test('a guest orders a formula in rounds, and pays online', async ({ address, backstage, sitDown }) => {
   const page = await sitDown();
-  // Excluding gluten hides the pasta, and also single options of other dishes.
+  // Excluding gluten hides the tagliatelle, and also single options of other dishes.
   const truffle = page.locator('.dish', { hasText: 'Tagliolini' });
   await expect(truffle).not.toContainText('non dichiarati');
   await page.locator('#btn-toggle-allergeni').click();
@@ -396,7 +396,7 @@ test('the allergen filter works on a page that the browser has translated', asyn
   expect(await orders(backstage)).toMatchObject([{ carrello: [{ id: 'bowl', note: 'allergic to nuts' }] }]);
 });
 
-test('large text does not break words in the cart', async ({ sitDown }) => {
+test('with large text, the question about the number of guests breaks no words', async ({ sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
   await page.locator('#btn-open-cart').click();
@@ -543,7 +543,7 @@ test('a large order that is sent in parts arrives completely or not at all', asy
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test('dishes whose order arrived unconfirmed leave the cart, and are paid with the rest', async ({
+test('dishes that arrived without a confirmation leave the cart, and are paid with the rest', async ({
   address,
   backstage,
   sitDown,
@@ -640,7 +640,7 @@ test('a double tap does not press the button that appears in the same place', as
   await expect(page.locator('.cart-line')).toHaveCount(1);
   await expect(page.locator('.cart-line')).toContainText('Tagliolini');
 
-  // The focus stays within the open sheet, too.
+  // The focus stays within the open sheet.
   await page.locator('#btn-send-self-order').press('Tab');
   await expect(page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' })).toBeFocused();
   await page.keyboard.press('Escape');

@@ -117,7 +117,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   upload();
   await expect(maid.locator('#modal-oggetto-smarrito')).toBeHidden();
 
-  // The day of departure.
+  // The guest leaves a day late.
   for (const page of [desk, boss]) await page.clock.setFixedTime(at(26, 9));
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await expect(status(desk)).toContainText('IN PARTENZA');

@@ -66,7 +66,7 @@ async function stop(signal: NodeJS.Signals = 'SIGTERM') {
   await ended;
 }
 
-/** Runs a command as `npm run` does, and returns all that it printed. */
+/** Runs a command as `npm run` does, and returns what it printed. */
 async function run(command: string, ...more: string[]): Promise<string> {
   const call = promisify(execFile)(process.execPath, [`dist/server/${command}.js`, command, ...more], {
     env: environment(),
@@ -111,7 +111,7 @@ test('the first start generates passwords and shows them once', async () => {
   expect(await start()).not.toContain('password');
 });
 
-test('a stranger who has signed up with the manager’s address before gets no rights', async () => {
+test('a stranger who signed up with the manager’s address before the manager gets no rights', async () => {
   await start({ ADMIN_EMAIL: 'other@example.com' });
   const stranger = { email: EMAIL, password: 'stranger' };
   const { idToken } = await post('/identitytoolkit.googleapis.com/v1/accounts:signUp', stranger);
@@ -184,7 +184,7 @@ test('a role set on the server applies in the application', async () => {
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 
-test('another system can read and write everything with its key, as the guide shows', async () => {
+test('another system can read and write with its key, as the guide shows', async () => {
   const SERVICE_KEY = 'a-key-that-nobody-guesses';
   await start({ ADMIN_PASSWORD: 'password', SERVICE_KEY });
   const { idToken } = await signIn('password');

@@ -35,7 +35,7 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Prepares the installation before all journeys, but only if the server has changed since the last time. */
+/** Prepares the installation before all journeys, unless server and accounts are the same as last time. */
 export default async function prepareInstallation() {
   const done = detectChange('dist/journeys/.made', [
     'dist/server',

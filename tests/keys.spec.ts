@@ -3,7 +3,7 @@ import { PASSWORD } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
 import { COMMITS, pickStore } from './steps';
 
-// The on-screen keypad and keyboard, where a device has no keyboard of its own.
+// The on-screen keypad of phones, tablets and kiosks, and the on-screen keyboard of kiosks.
 
 declare function showCustomPrompt(message: string): Promise<string | null>;
 declare function showCustomAlert(message: string): Promise<void>;
@@ -106,7 +106,7 @@ test('Enter on a phone signs in, although there is a switch below the button', a
   await expect(page.locator('#login-card')).toBeHidden();
 });
 
-test('on a small kiosk, on-screen keys never cover their field, and a PIN uses the keypad', async ({
+test('on a small kiosk, on-screen keys do not cover their field, and a PIN uses the keypad', async ({
   backstage,
   visit,
 }) => {
@@ -253,7 +253,7 @@ test('on a phone, the first digit replaces the old price, and the next ones are 
   await expect(page.locator('#comp-included')).toHaveValue('4');
 });
 
-test('on a kiosk, every field of a reservation has on-screen keys or a calendar', async ({ workIn }) => {
+test('on a kiosk, a reservation can be entered with on-screen keys and a calendar', async ({ workIn }) => {
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
   await page.locator('#tab-comande').click();

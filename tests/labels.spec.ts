@@ -102,7 +102,7 @@ test('a printed label contains all text that the screen shows, including the wee
   }
 });
 
-test('a store adopts a product, sets its own hours, and prints a label for each phase', async ({
+test('a store adopts a product, sets its own shelf life, and prints a label for each step', async ({
   backstage,
   workIn,
 }) => {

@@ -18,7 +18,7 @@ const followChecklist = (page: Page, store: string) =>
     shared.loadChecklistSafe();
   }, store);
 
-/** The items of the opening phase; `null` while it is not known whether there are any. */
+/** The number of items of the opening phase; `null` while it is not known whether there are any. */
 const items = (page: Page) =>
   page.evaluate(() => {
     const { checklistLoaded, CONFIG_CHECKLISTS } = globalThis as unknown as Checklists;
@@ -183,7 +183,7 @@ test('an iPad that wakes up without access to its cache reloads once the network
 });
 
 /**
- * Simulates what an iPad does to pages in the background: until they reload, nothing can be read or stored any more.
+ * Simulates what an iPad does to pages in the background: until they reload, they cannot use its storage any more.
  */
 const loseStorage = (page: Page) =>
   page.evaluate(() => {

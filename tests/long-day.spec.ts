@@ -15,7 +15,7 @@ import {
 } from './steps';
 
 // The last day of March in a trattoria that closes at 02:00, with a hotel room and an owner in New York. Ten devices
-// are in use from the opening to the monthly report, on an unreliable network. In the end, all records, payments,
+// are in use between the opening and the monthly report, on an unreliable network. In the end, all records, payments,
 // portions and rooms must be right.
 
 const at = (moment: string) => new Date(`2026-${moment}`);
@@ -151,7 +151,7 @@ async function orderByPhone(guest: Page, dishName: string, note: string) {
   await press(guest, 'Perfetto');
 }
 
-test('a long day on ten devices leaves each record once, on all screens and in the report', async ({
+test('after a long day on ten devices, each record exists once, and late ones are in the report', async ({
   address,
   backstage,
   network,

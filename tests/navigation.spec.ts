@@ -200,7 +200,7 @@ test('a maintenance worker has their own page, and the technician can visit and 
   await signOut(technician, '#tech-curtain');
 });
 
-test('a new user must accept the privacy text first, and an account without a role is refused', async ({
+test('a new user must accept the privacy text first, and loses access together with the role', async ({
   backstage,
   server,
   visit,

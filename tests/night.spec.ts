@@ -33,7 +33,7 @@ async function measure(page: Page, machine: string) {
   await expect(row).toContainText('3°C');
 }
 
-test('the report has a closing signed after midnight, and a missed one, under their own days', async ({
+test('the report shows a closing signed after midnight as completed, and a missed one as missed', async ({
   backstage,
   visit,
   workIn,
@@ -148,7 +148,7 @@ test('a store that closes at 02:00 and opens at 03:00 signs each phase for its o
   await expect(lot).toHaveValue('');
   await expect(given).toHaveCount(0);
 
-  // A closing opened in time can be finished, though another tablet has recorded it as missed.
+  // A closing that is already open can be finished, though another tablet has recorded it as missed.
   await page.clock.setFixedTime(at('03-26T03:50'));
   await page.locator('#tab-dashboard').click();
   await page.locator('#status-chiusura').click();

@@ -252,7 +252,7 @@ test('a user who has lost access is told that their offline records were refused
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('with an open order, the offline badge does not promise to send it, and covers no button', async ({
+test('the offline badge says that the order on screen can only be sent once the network is back', async ({
   workIn,
 }) => {
   const page = await workIn(
@@ -320,7 +320,9 @@ test('a tap while the offline badge appears orders no wrong dish, and still send
 
 const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
 
-test('the offline badge does not promise to send a laboratory report by itself', async ({ workIn }) => {
+test('the offline badge says that a laboratory report can only be sent once the network is back', async ({
+  workIn,
+}) => {
   const kitchen = await workIn(['tamponi']);
   await kitchen.locator('#tab-tamponi').click();
   await kitchen.context().setOffline(true);
@@ -332,7 +334,7 @@ test('the offline badge does not promise to send a laboratory report by itself',
   await expect(kitchen.locator('#offline-badge')).toContainText(waits);
 });
 
-test('the offline badge does not promise that a room’s checklist can be signed offline', async ({
+test('the offline badge says that a room’s checklist can only be signed once the network is back', async ({
   workIn,
 }) => {
   const records = {

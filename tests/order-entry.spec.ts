@@ -142,7 +142,7 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
   });
   expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
 
-  // The guest's changes stay when a waiter adds an extra, or opens and confirms them unchanged.
+  // Notes and removed ingredients stay when a waiter adds an extra, or opens and confirms them unchanged.
   await openTable(anna, 'Uno');
   await touch('senza sale');
   await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
@@ -625,7 +625,7 @@ test('as a takeaway, a dish of a formula has its own price, and is refused witho
   await expect(line(page, 'Poke')).toHaveCount(0);
 });
 
-test('a waiter can order at a table whose guests still have a formula that was switched off', async ({
+test('a waiter can add a dish after a guest has ordered from a formula that was switched off', async ({
   backstage,
   workIn,
 }) => {
@@ -811,7 +811,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
     incassato: { coperti: { online: 2 } },
   });
 
-  // No open order has a mark from the kitchen any more. The till still knows that the kitchen has a display, and warns
+  // No open order has a dish ticked by a cook any more. The till still knows that the kitchen has a display, and warns
   // of unfinished dishes.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');

@@ -155,7 +155,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await expect(bill).toContainText('DA SALDARE: €2.00');
   await expect(bill).not.toContainText('PAGA ORA ONLINE');
 
-  // A payment at the till shows on every device, and can be undone. Only later dishes are due.
+  // A payment at the till shows on every device, and can be undone. Only dishes ordered later are due.
   for (const [says, amount] of [
     ['✅ PAGATO', 'Pagato ora: € 2.00'],
     ['💶 DA PAGARE', 'Da pagare: € 2.00'],

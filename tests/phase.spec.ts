@@ -182,7 +182,7 @@ test('an expiry date with a two-digit year is in this century', async ({ backsta
   ]);
 });
 
-test('after each reading for a phase, the focus is on the next machine', async ({ workIn }) => {
+test('after a reading for a phase, the focus is on the next machine without one', async ({ workIn }) => {
   const names = ['Bar', 'Cella', 'Frigo'];
   const page = await workIn(
     ['macchinari'],
@@ -221,7 +221,7 @@ test('an open phase drops a machine that is switched off meanwhile', async ({ ba
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 });
 
-test('two devices sign a minibar at once, an answer is lost, and the guest pays only once', async ({
+test('two devices sign a minibar at the same time, an answer is lost, and the guest pays once', async ({
   backstage,
   workIn,
 }) => {
@@ -303,7 +303,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     ...{ next: 'AVVIA PULIZIA', after: 'AVVIA PULIZIA' },
   },
 ])
-  test(`an offline minibar check charges the departed guest ${title}`, async ({ backstage, workIn }) => {
+  test(`a minibar check signed late charges the departed guest ${title}`, async ({ backstage, workIn }) => {
     const ROOM = 'anagrafica_locali/Camera 101';
     const water = { lotto: 'A', scadenza: '2026-12-31' };
     const stay = { guest: 'Rossi', checkIn: '2026-03-22', checkOut, isCheckedIn: true };

@@ -65,7 +65,7 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** Each store has two devices, which open every screen, most of them several times. */
+/** The same figures for each screen of a store. Two devices per store open it. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;
@@ -161,7 +161,7 @@ test('how many documents a large company reads in a day', async ({
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // At the head office, users opened the control room yesterday on the same computer, whose cache still has its data.
+  // At the head office, users opened the control room yesterday on the same computer.
   const known = await visit('manager', device);
   await openControlRoom(known);
   await known.waitForTimeout(IDLE_TIME);

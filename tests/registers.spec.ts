@@ -143,7 +143,9 @@ test('a register that is left open overnight shows the new day', async ({ backst
   await expect(page.locator('#graph-peak')).toHaveText('2.5°C');
 });
 
-test("a tablet left on overnight shows today's deliveries and linen, not yesterday's", async ({ workIn }) => {
+test("a tablet left on overnight does not list yesterday's deliveries and linen as today's", async ({
+  workIn,
+}) => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const linen = { type: 'lavanderia', locale: STORE_NAME, mittente: STORE_NAME, destinatario: 'Deposito' };
   const page = await workIn(

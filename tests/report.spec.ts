@@ -356,7 +356,7 @@ test('a month is archived once its report has been printed, but not after a fail
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // This store has no creation date, so the company may have begun at any time: all months are due.
+  // This store has no creation date, so the company may have begun at any time: all months since January are due.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
@@ -406,7 +406,7 @@ test('a month is archived once its report has been printed, but not after a fail
   );
 });
 
-test('a month has to be archived once its last evening is over, with the phases missed then', async ({
+test('a month has to be archived after its last evening, and its report lists missed phases', async ({
   backstage,
   visit,
 }) => {
@@ -436,7 +436,7 @@ test('a month has to be archived once its last evening is over, with the phases 
     const early = await visit('manager', { at, isReminded: true });
     await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
     await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
-    // The head office's menu stays open overnight.
+    // The head office's main menu stays open overnight.
     await early.clock.setFixedTime('2026-02-01T08:00');
     await expect(early.locator('#sa-welcome-message-zone')).toContainText('Gennaio 2026');
   }
@@ -461,7 +461,7 @@ test('a company does not have to archive months from before its first store', as
   await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
-test('a till opens reports in a new tab, and users inside a store see only its reports', async ({
+test('a kiosk opens reports in a new tab, and users inside a store see only its reports', async ({
   backstage,
   workIn,
 }) => {

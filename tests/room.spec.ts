@@ -16,7 +16,7 @@ const listen = (page: Page) =>
     HTMLMediaElement.prototype.play = async () => void heard.played++;
   });
 
-test('rooms, reservations and orders can be set up, and each tile shows what its table needs', async ({
+test('rooms, options and reservations can be set up, and each tile shows what its table needs', async ({
   backstage,
   server,
   workIn,
@@ -40,7 +40,7 @@ test('rooms, reservations and orders can be set up, and each tile shows what its
   await boss.locator('#sys-modal-input').fill("l'angolo");
   await pressDialogButton(boss);
   await expect(rooms).toContainText("L'ANGOLO");
-  // Moves the table twice in quick succession.
+  // Move the table to the left twice.
   const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
   await toTheLeft.click();
   await expect(rooms.locator('li').nth(1)).toContainText('3');
@@ -246,7 +246,7 @@ test('a new reservation does not overwrite the one that is open in the form', as
   };
   await add();
   await expect(name).toBeEmpty();
-  // Input typed into a reservation stays after the user has looked at the list.
+  // Input typed into a reservation stays if the user decides not to discard it.
   await look();
   await note.fill('Allergia alle noci');
   await add();

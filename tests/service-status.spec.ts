@@ -24,7 +24,9 @@ async function openConsole(technician: Page) {
   await expect(technician.getByRole('heading', { name: 'System Control' }).last()).toBeVisible();
 }
 
-test('each service mode is shown differently to a visitor, a user and the technician', async ({ visit }) => {
+test('users see a banner during maintenance, and a lock screen while the service is locked', async ({
+  visit,
+}) => {
   const [technician, user, visitor] = await Promise.all([visit('technician'), visit('manager'), visit()]);
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
   await openConsole(technician);
@@ -147,7 +149,10 @@ test('a page reloads once for each announced version, but not because of a cache
   await expect.poll(() => offline.starts).toBe(2);
 });
 
-test('a new version waits until no unsaved input would be lost', async ({ backstage, workIn }) => {
+test('a new version waits while a page has unsaved input, but at most four hours', async ({
+  backstage,
+  workIn,
+}) => {
   const cook = await workIn(['merci', 'comande'], {
     'config/merci': { suppliers: ['Ittica'], types: [], checks: ['Imballi integri'] },
   });

@@ -172,7 +172,7 @@ test('managers must confirm before they give up their own role, and cannot edit 
   await expect(dialogText(manager)).toContainText('l’account del tecnico');
 });
 
-test('certificates that a manager uploads can be read by their owner, but not by other staff', async ({
+test('certificates that a manager uploads are shown to their owner, but not to other staff', async ({
   backstage,
   openOffice,
   server,
@@ -217,7 +217,7 @@ test('certificates that a manager uploads can be read by their owner, but not by
   await expect(dialogText(manager)).toContainText('Documento caricato con successo!');
   await pressDialogButton(manager);
   await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
-  // An older document without a date
+  // An older document may have no date.
   const { uid } = (await backstage.read('ruoli_utenti/waiter@example.com'))!;
   await backstage.write(`users/${uid}/documenti/old`, { nome: 'Patentino' });
   await expect(documents.locator('li')).toContainText(['HACCP', 'Patentino']);

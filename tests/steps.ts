@@ -80,7 +80,7 @@ export async function sendOrder(page: Page) {
   await expect(till(page)).toBeHidden();
 }
 
-/** Requests that change something. */
+/** Requests that change data at once, without the queue of pending writes. */
 export const COMMITS = /documents:commit/;
 
 /** Holds back a page's requests until the returned function is called. */

@@ -21,7 +21,7 @@ test('a new store of each type has its configuration and can be entered; each na
   backstage,
   openOffice,
 }) => {
-  // Some records under this name are left from an interrupted copy, others from a store deleted long ago.
+  // Some records of AB123CD are left from an interrupted copy, others from a store deleted long ago.
   const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
@@ -123,10 +123,7 @@ test(
   },
 );
 
-test('a manager sets the modules, PIN, address and gas supplier of a store', async ({
-  backstage,
-  openOffice,
-}) => {
+test('a manager sets the modules, PIN and address of a store', async ({ backstage, openOffice }) => {
   await backstage.write('anagrafica_locali/Alfa', {
     features: { legionella_control: true, macchinari: true },
   });

@@ -33,7 +33,7 @@ const refuse = (route: Route) =>
 const each = <T>(many: number, make: (number: number) => T) =>
   Array.from({ length: many }, (_, number) => make(number));
 
-/** Two stores, one of them with records */
+/** Two stores. Most records belong to the first. */
 const furnish = (backstage: Fixtures['backstage'], today: number) =>
   backstage.writeMany([
     [STORE, { type: 'fisso', features: { macchinari: true }, security_pin: '0042', indirizzo: 'Via Po 1' }],
@@ -172,7 +172,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   const store = await backstage.read(STORE);
   expect(store).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
 
-  // On the next day, checks due before the reset do not count as missed, but today's do.
+  // On the day after the reset, phases due before it do not count as missed, but those due since do.
   await backstage.write(`${STORE}/config/turni`, {
     daily_mode: true,
     daily_h24: false,

@@ -87,7 +87,7 @@ test('a fridge that is too warm gets a ticket, which store, office and worker co
   await expect(dialogText(worker)).toContainText('Sei offline');
   await pressDialogButton(worker);
   await worker.locator('#maint-action-note').fill('Manca la ventola');
-  // The worker may open another job before the network returns.
+  // The worker closes the report, and opens it again before the network returns.
   await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
   await expect(worker.locator('#intervention-report')).toContainText('Frigo');
@@ -228,7 +228,7 @@ test('a second user who takes the same step is told that the ticket has changed'
   expect(await backstage.read('ticket_nc/oven')).not.toHaveProperty('note_manutentore');
 });
 
-test('only the right role can take a step in a ticket, and only in the user’s own name', async ({
+test('only the right role can take a step in a ticket, and workers only in their own tickets', async ({
   address,
   backstage,
 }) => {

@@ -234,7 +234,7 @@ test('a tablet that was off records no missed phases for a day when its store wa
   expect(await missed()).toEqual(['APERTURA 2026-03-24']);
 });
 
-test('a deleted store misses no phases, and a new one of the same name starts afresh', async ({
+test('no missed phases are recorded for a deleted store, and a new one of its name starts afresh', async ({
   backstage,
   workIn,
 }) => {
@@ -379,7 +379,7 @@ test('records dated a week ahead by a wrong clock do not count during that week'
   await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
 });
 
-test('a phase opened in time can be signed hours after it was recorded as missed', async ({
+test('a phase opened in time can be signed hours later, though it has been recorded as missed', async ({
   backstage,
   workIn,
 }) => {
@@ -416,7 +416,7 @@ test('a phase opened in time can be signed hours after it was recorded as missed
   expect((await recorded()).toSorted()).toEqual(['true true', 'undefined true', 'undefined undefined']);
 });
 
-test('a manager sets hours, checks and products, while a colleague does the same', async ({
+test('a manager sets hours, checks and products, while a colleague also changes the checks', async ({
   backstage,
   workIn,
 }) => {

@@ -58,7 +58,7 @@ export async function startCounting(server: Server) {
   };
 }
 
-/** The collection of a document or a query, in whichever store. */
+/** The name of the collection of a document or a query, without its store. */
 function collectionOf(place: string) {
   const names = place.split('/');
   return names.findLast((_, index) => index % 2 === 0) ?? place;

@@ -57,7 +57,7 @@ export const openCaller = (address: string, token: string): Pick<Writer, 'commit
   },
 });
 
-/** Follows a collection below a document. Calls `heard` for each of its documents, and for each change. */
+/** Follows a collection below a document. Calls `heard` with each document in it, and again after each change. */
 export function follow(
   address: string,
   token: string,

@@ -4,7 +4,7 @@ import { STORE, STORE_NAME } from '../fixture';
 import { fillDatabase } from './filled-database';
 import { nameOf } from './page-stream';
 
-// A large company after two years. Its first store is the one of `workIn`, which has records for every screen.
+// A large company after two years. Its first store is the one that `workIn` opens, and has records for every screen.
 
 export const STORES = 300;
 export const TODAY = 10_000;
@@ -57,7 +57,7 @@ export async function createCompany(folder: string, records = RECORDS) {
   });
 }
 
-/** A record of the register. As on a typical day, most are readings, and the others come from all over the company. */
+/** A record of the register. As on a typical day, most are readings. */
 function record(number: number, timestamp: number): Fields {
   const locale = storeAt(number);
   const round = Math.floor(number / STORES);

@@ -19,7 +19,7 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** Nesting depth of one of the odd JSON texts below, which no address expects. */
+/** Nesting depth of the last of the odd JSON texts below. No endpoint expects such texts. */
 const DEEP = 2_000;
 const ODD_JSON = [
   ...[
@@ -74,11 +74,11 @@ export function damage(request: Request, tokens: string[], random: () => number)
   };
 }
 
-/** Replaces any value inside a JSON text, or the whole text. */
+/** Replaces a random value inside a JSON text, or the whole text. */
 function replacePart(json: string, other: string, random: () => number): string {
   const beginnings = [0, ...Array.from(json.matchAll(/[:,[](?=["{[\dtfn-])/g), ({ index }) => index + 1)];
   const from = beginnings[Math.floor(random() * beginnings.length)]!;
-  // Find the end of this value: the shortest text from there that is valid JSON.
+  // Find where this value ends: try longer and longer texts from its start until one is valid JSON.
   for (let to = from + 1; to <= json.length; to++) {
     if (!/[\]}",]/.test(json[to] ?? ',')) continue;
     try {

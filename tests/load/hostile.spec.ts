@@ -17,7 +17,7 @@ const ROOT = nameOf('').slice(0, -1);
 /** How long staff may have to wait, in ms, even on a busy machine. */
 const MAX_WAIT = 5_000;
 
-/** Writes and reads without a break. The returned function stops this and returns the longest wait. */
+/** Writes and reads again and again. The returned function stops this and returns the longest wait. */
 async function startWorking(address: string, token: string): Promise<() => Promise<number>> {
   const { commit, close } = await openWriter(address, token);
   const write = { update: { name: nameOf('sys_config/work'), fields: { done: { booleanValue: true } } } };
@@ -47,7 +47,7 @@ async function startWorking(address: string, token: string): Promise<() => Promi
   };
 }
 
-test('damaged requests are refused, and neither stop the server nor delay others', async ({ server }) => {
+test('damaged requests are answered, and neither stop the server nor delay others', async ({ server }) => {
   const { address } = server;
   const token = await signIn(address, ACCOUNTS.manager);
   const stopWorking = await startWorking(address, token);

@@ -1,11 +1,14 @@
 import type { Page } from '@playwright/test';
 
-/** Lets a test skip hours in a page: its repeated tasks then run as if the time had passed. */
+/** Lets a test skip hours in a page: each repeated task that is due by then runs once. */
 interface Hours {
   pass(time: number): void;
 }
 
-/** Runs in the page before all else. Only repeated tasks run early: requests to the server take their real time. */
+/**
+ * Runs in the page before all other code. Lets a test run the page's `setInterval` tasks ahead of time. Requests to the
+ * server still take their real time.
+ */
 export function trackRepeatedTasks() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();
   const begin = globalThis.setInterval;

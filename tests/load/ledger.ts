@@ -5,7 +5,7 @@ export type Ledger = ReturnType<typeof openLedger>;
 
 /** Records what was sent to the server, and what of it the server has acknowledged. */
 export function openLedger() {
-  /** All states requested for each thing, and how many of these requests the server has acknowledged. */
+  /** All states of each thing, and the position of the last one that the server has acknowledged. */
   const things = new Map<string, { states: State[]; acknowledged: number }>();
   let acknowledged = 0;
 

@@ -77,7 +77,7 @@ test('how fast the server answers 50 pages that write', async ({ server, address
   ]);
 });
 
-/** Time of a small write to the disk. Near zero, the folder is not on a disk, and the other figures say little. */
+/** Time of a small write to disk. If it is near 0, the folder is not on a disk, and the other figures mean little. */
 function timeOfDisk(folder: string): number {
   const file = openSync(join(folder, 'trial'), 'w');
   const times = each(100, () => {

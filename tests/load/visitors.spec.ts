@@ -75,7 +75,7 @@ async function expectAll(page: Page) {
   await expect(content).toContainText('Rossi');
 }
 
-test('staff see all their orders while a visitor sends thousands by script', async ({
+test('staff see all their orders even after a visitor has sent thousands by script', async ({
   backstage,
   server,
   workIn,
@@ -108,7 +108,7 @@ test('staff see all their orders while a visitor sends thousands by script', asy
   await expect(page.getByRole('alert')).toHaveCount(0);
 });
 
-test('a page that cannot load the orders says so in red, and shows them later by itself', async ({
+test('a page that cannot load the orders shows a warning, and later the orders', async ({
   backstage,
   workIn,
 }) => {

@@ -6,8 +6,8 @@ import type { Server } from '../server';
 import { randomFrom } from './damage';
 
 // Several people save records of all kinds through a network that disconnects, falls silent and loses answers, while
-// the server is killed and pages are reloaded. Each record has its own mark, and what the page said about it must be
-// true. `npm run endurance` does this ten times, all but the first time for longer, and each time differently.
+// the server is killed and pages are reloaded. What the page said about each record must be true. `npm run endurance`
+// does this ten times, all but the first time for longer, and each time differently.
 
 const [A_WHILE, LONG] = [12_000, 60_000];
 const PEOPLE = 3;
@@ -15,13 +15,13 @@ const PEOPLE = 3;
 /** A function on the page's global object, by its name, and its arguments. */
 type Call = [operation: string, ...given: unknown[]];
 
-/** How a kind of record is entered. `#` stands for the record's mark, by which the test finds it. */
+/** How a kind of record is entered. `#` stands for the record's mark, a text by which the test finds it. */
 interface Kind {
   mode: string;
   open?: Call[];
   fields?: Record<string, string>;
   save: Call;
-  /** All collections that get a copy of the record. The copies are written together. */
+  /** The collections in which the test looks for copies of the record. All copies are written together. */
   copies: string[];
   /** The dialog that closes once the record is saved. */
   closes?: string;
