@@ -1,7 +1,7 @@
 import type { Language } from '../ground/state';
 import type { AllergenId } from './eu-allergens';
 
-/** The allergens that guests can exclude. For each: key, ID in the sheets, label, and Italian words that imply it. */
+/** The allergens that guests can exclude: key, ID in `EU_ALLERGENS`, label, and Italian words that imply each. */
 const TABLE = [
   [
     'Glutine',
@@ -106,7 +106,7 @@ const removeGlutenFree = (text: string) =>
 /** Matches the start of a word. An iPhone 7 does not know lookbehinds: it would reject the whole file. */
 const WORD_START = '(^|[^\\p{L}])';
 
-/** Harmless words with an allergen's name inside: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
+/** Harmless words that contain one of the above: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
 const CONTAINING_WORDS = new RegExp(
   `${WORD_START}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',

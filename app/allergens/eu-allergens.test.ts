@@ -89,7 +89,7 @@ test('saving a sheet keeps entries that say more than a checkbox, such as "nuts 
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
 });
 
-test('adding an allergen keeps the others, unreadable entries and unknown processing notes', () => {
+test('editing a sheet keeps other allergens, unreadable entries and unknown processing notes', () => {
   const adding = (stored: unknown) => {
     const before = entriesFrom(stored);
     const ticked = [...allergensIn(before), 'uova'];
@@ -116,7 +116,7 @@ test.each([
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],
   ['🥛 Latte,🐟 Pesce', '🐟 Pesce', 'Latte e uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
-])('changing "%s" to "%s" after a colleague saved "%s": "%s"', (before, now, stored, then) => {
+])('changing "%s" to "%s" after a colleague saved "%s" gives "%s"', (before, now, stored, then) => {
   const list = (entries: string) => entries.split(',');
   expect(afterChange(list(stored), list(before), list(now))).toEqual(list(then));
 });

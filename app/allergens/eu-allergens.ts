@@ -92,8 +92,8 @@ const NONE =
 const SEPARATOR = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
 
 /**
- * Whether an entry contains unrecognised words, such as a misspelt allergen. As they may mean any allergen, each search
- * has to warn of them.
+ * Whether an entry has a part that is not recognised, such as a misspelt allergen. It may mean any allergen, so each
+ * search has to warn of it.
  */
 export const hasUnknownWords = (entries: readonly string[]) =>
   entries

@@ -70,7 +70,7 @@ function availableSheets() {
 const withoutSheet = () =>
   savedComponents.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 
-/** The ticked sheets, in the order of the list. */
+/** The ticked sheets that can be merged, in the order of the list. */
 const tickedSheets = () => availableSheets().filter(({ id }) => ticked.has(id));
 
 /** Ticked ingredients whose allergens cannot be added: withdrawn, without a sheet, or not for this category. */
@@ -123,7 +123,10 @@ function toggle(id: string) {
   showChosen();
 }
 
-/** Adds the allergens, traces and notes of the ticked ingredients to the form. */
+/**
+ * Replaces the form's ingredients, allergens, traces and processing notes by those of the ticked ingredients. Warns of
+ * entries that this removes.
+ */
 export function applyRecipeComposition() {
   const parts = tickedSheets();
   if (!parts.length)

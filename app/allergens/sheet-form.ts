@@ -93,7 +93,7 @@ export const sheetForm = html`
 
 const form = () => element<HTMLFormElement>('alg-form')!;
 
-/** Whether the sheet is a file or typed in. A new sheet starts with the user's last choice. */
+/** Whether the sheet is a file or typed in. A new sheet starts like the last one in the form. */
 export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 
 /** The sheet being edited; `undefined` while the form adds a new one. */

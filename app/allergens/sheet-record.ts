@@ -56,7 +56,9 @@ export interface AllergenSheet {
   ingredienti?: string;
   /** Possible traces of allergens, separated by commas. */
   tracce?: string;
-  /** Each entry has an icon and a name, in Italian or English. `allergenOf` finds the allergen. */
+  /**
+   * Usually an icon and a name each, in Italian or English, but also typed texts. `allergensIn` finds the allergens.
+   */
   allergeni_list?: string[];
   stati_lavorazione?: string[];
   /** The ingredients of a dish or a menu. */

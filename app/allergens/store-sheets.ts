@@ -53,7 +53,7 @@ export function isOlder(
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
-/** Everything on the store's menu: dishes, the choices in them, and extras. */
+/** The dishes on the store's menu, the choices in them, and the extras. */
 export const soldProducts = perStore<Sold[]>(() => []);
 type Sold = Pick<Dish, 'id_catalogo' | 'nome'>;
 

@@ -102,7 +102,7 @@ function showMessages(messages: SentMessage[]) {
 const startsDay = (message: SentMessage, before?: SentMessage) =>
   calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
 
-/** The day of a message, with the year if it is not this one: "closed tomorrow" may be from last year. */
+/** The day of a message, with the year unless it is the current one: "closed tomorrow" may be from last year. */
 const dayText = (moment: number) => {
   const isOfThisYear = calendarDay(moment).slice(0, 4) === calendarDay().slice(0, 4);
   return longDayText(moment, linguaAttuale, isOfThisYear ? undefined : 'numeric');

@@ -118,8 +118,8 @@ export const followRecent = (
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
- * Listens to all stores' messages since this time, for users who see the whole company. Passes only stores with changes
- * to `show`, each with all its messages: the other stores can have thousands.
+ * Listens to all stores' messages since this time, for users who see the whole company. Calls `show` with only the
+ * stores that have changes, each with all its messages: the other stores can have thousands.
  */
 export function followRecentOfAll(
   since: number,

@@ -8,7 +8,7 @@ import { type StoreRecord, storeRecords } from '../stores/store-record';
 /** Whether the user is an office user, who can write to all assigned stores. */
 export const isOffice = () => may('talkToStores');
 
-/** Whether the user manages all stores. */
+/** Whether the user is an office user to whom all stores are assigned. */
 export const seesAllStores = () => isOffice() && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
 
 /** The user's current store, but not if it is only open for configuration. */

@@ -71,7 +71,7 @@ export function countStores() {
   );
   for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
   if (left.length) chatChanged();
-  // One listener for all stores: hundreds of them would block the device for up to ten seconds.
+  // One listener for all stores: hundreds of listeners would block the device for up to ten seconds.
   if (seesAllStores()) {
     followOnly(['ALL'], stores, countAllStores);
     return countListed();

@@ -84,10 +84,7 @@ const doneDuring = (store: string, from: number, to: number) =>
 /** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/**
- * The callbacks of `followLatest`, by the caller's `slot`. A callback is called until the listener in that slot is
- * released.
- */
+/** The callbacks of `followLatest`, by the caller's `slot`. A callback is called until its slot is released. */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**

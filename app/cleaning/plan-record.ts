@@ -66,7 +66,7 @@ export function creationFrom(stored: unknown) {
   return moment > endOfDay().getTime() ? 0 : moment;
 }
 
-/** Times have been stored as numbers, as `Timestamp`s, as their seconds alone, and as texts. */
+/** Times have been stored as numbers, as `Timestamp`s, as maps with `seconds`, and as texts. */
 function momentFrom(stored: unknown): number {
   if (typeof stored === 'string') return Date.parse(stored) || 0;
   const seconds = asNumber((stored as { seconds?: unknown } | null)?.seconds);

@@ -11,7 +11,7 @@ import {
   settingsView,
 } from './settings-view';
 
-/** What every printed document says about the company: its legal data, its logo and its legal language. */
+/** What printed documents say about the company: its legal data, its logo and its legal language. */
 export const company = {
   managementViews: [
     {

@@ -18,7 +18,7 @@ export interface Chemical {
   cod_ufi: string;
   ubicazione: string;
   formato_pezzo: string;
-  /** Free text, never used in calculations. */
+  /** Stored as text, and never used in calculations. */
   scorta_max: string;
   /** The pictograms on the product's label. */
   pittogrammi: string[];
@@ -35,7 +35,7 @@ export const byName = (one: { nome: string }, other: { nome: string }) => inOrde
 /** A product that a store uses from another store's catalogue, with the same ID as there. */
 export interface ChemicalInUse {
   aggiunto_il: number;
-  /** The store's stock: free text, or "N/D" if left empty. */
+  /** How many pieces the store keeps at most, as text; "N/D" if left empty. */
   scorta_locale: string;
 }
 

@@ -164,9 +164,7 @@ export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
     draw();
   });
 
-/**
- * Shows the products that the store uses from another store's catalogue. Managers also see the rest of the catalogue.
- */
+/** Shows the products that the store uses from another store's catalogue. Managers also see the whole catalogue. */
 export function renderSDSSelection(servedBy: string) {
   const store = state.currentDocLocale;
   if (!store) return;
@@ -213,7 +211,7 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
   }
 `;
 
-/** Hides the list of suppliers if the store has its own catalogue. */
+/** Offers the stores whose catalogue this store can use, unless it has its own. */
 export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';

@@ -20,7 +20,7 @@ import { chemicalRegister } from './chemical-export';
 import { latestFirst } from './listing';
 import { pestChecksOf } from './pest-record';
 
-/** A tab that can be exported as PDF: the start of the file name, the title, and the table. */
+/** A part of the documents that can be exported as PDF: the start of the file name, the title, and the table. */
 interface Section {
   file: string;
   title: () => string;

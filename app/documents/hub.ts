@@ -110,7 +110,7 @@ export function loadDocumentiData() {
   }
 }
 
-/** Exports the open tab as a PDF file. */
+/** Exports `currentDocTab` as a PDF file. */
 export async function printDocumentiPDF() {
   if (state.currentDocLocale) await exportDocuments(state.currentDocLocale, currentDocTab);
 }

@@ -9,7 +9,7 @@ import { removeWithFile } from './removal-record';
 /** Safety equipment such as an extinguisher or a first-aid kit. */
 export interface SafetyItem {
   nome: string;
-  /** Where it is. */
+  /** The equipment's place in the store. */
   ubicazione: string;
   /** The calendar day of its next inspection. */
   scadenza: string;

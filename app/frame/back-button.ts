@@ -89,7 +89,7 @@ function leaveExtraStep() {
 const isSame = (one: Screen | undefined, other: Screen | null) =>
   JSON.stringify(one) === JSON.stringify(other);
 
-/** Adds the current screen to the history, or goes back to it if it is there already. */
+/** Adds the current screen to the history, or moves to its place there if it has one. */
 function noteScreen() {
   const screen = shownScreen();
   if (screen && !isSame(steps[position], screen)) goTo(screen);

@@ -6,7 +6,7 @@ import { label, text } from '../shell/dictionary';
 
 // Shared by the views of the group's own lists: suppliers, products, allergen sheets and labels.
 
-/** Returns `true`, and shows a message, if the user may not change these lists. */
+/** Returns `true`, and shows a message, if the user may not manage suppliers and products. */
 export function isAccessDenied() {
   const turnedAway = !may('manageSuppliersAndProducts');
   if (turnedAway) showCustomAlert(text('js_gp_err_admin'), text('js_gp_accesso_negato'), '🚫');

@@ -29,7 +29,7 @@ export function setMode(mode: string) {
   focusOn(`#mode-${mode} > h1`);
 }
 
-/** The views of full management, the list of stores first. Only one of them is shown. */
+/** The views of the options screen, the list of stores first. Only one of them is shown. */
 export const MANAGEMENT_VIEWS = [
   'admin-view-locali',
   'admin-view-config-locale',
@@ -78,7 +78,7 @@ const showSidebar = (entries: Set<string>) => {
   for (const entry of SIDEBAR) show(entry, entries.has(entry));
 };
 
-/** Shows the sidebar for the user's role, workspace and store, and the screen that belongs to it. */
+/** Shows the sidebar for the user's role, workspace and store, and the first screen of a till or of the head office. */
 export function applyRolePermissions() {
   const now = sidebarContext();
   const entries = sidebarFor(now);

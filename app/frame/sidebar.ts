@@ -2,7 +2,7 @@ import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { setMode } from './screens';
 
-/** Connects the sidebar: each tab shows its screen. On a narrow page, this also closes the menu. */
+/** Connects the sidebar: each tab shows its screen. On a narrow page, a click on a tab also closes the menu. */
 export function connectSidebar() {
   const sidebar = document.querySelector('.sidebar-cassa');
   const button = element('btn-menu');

@@ -80,7 +80,7 @@ export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 export const isTill = (modules: ModuleMap | null | undefined) =>
   modules?.comande === true && modules.pos_only === true;
 
-/** Whether the user works at a till. */
+/** Whether the user works in a store that is only a till. */
 export const isTillOnly = ({ mode, inStore, modules }: SidebarContext) =>
   mode !== 'FULL' && mode !== 'VIEW' && inStore && isTill(modules);
 

@@ -83,7 +83,7 @@ const SLOTS = [
 
 const nextLoad = latestOnly();
 
-/** Listens to the open tab's data, including the stock of the store that supplies this one. */
+/** Listens to the store's stock, to that of the store that supplies it, and to the other data of the open tab. */
 export async function loadGasDati() {
   const name = workingStore();
   if (!name) return;

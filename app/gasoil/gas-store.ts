@@ -16,7 +16,7 @@ export interface GasStore {
 /** The store's modules, as they were when its gases were last loaded. */
 export const CURRENT_DOC_FEATURES = perStore<ModuleMap>(() => ({}));
 
-/** The store on the screen; `null` until its record has been read, so that nothing can be changed before. */
+/** The store on the screen; `null` until its modules are known, so that nothing can be changed before. */
 export const gasStore = perStore<GasStore | null>(() => null);
 
 /** The gases of the store on the screen, including the cylinders of a store that supplies it. */

@@ -44,7 +44,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
   function load() {
     const store = openStore();
     if (!store) return;
-    // Remove the previous store's names from the screen: the user must not see them, nor remove them here.
+    // Hide the previous store's names: the user must neither see them here nor delete them.
     if (!names.value.length) showLoading(id, 'js_caricamento');
     followNames(slot, store, list, (found) => {
       names.value = found;

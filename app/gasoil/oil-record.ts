@@ -219,7 +219,10 @@ function refuse(italian: string, english: string): never {
   throw new Error(spoken(italian, english));
 }
 
-/** Compresses and uploads the copy of a waste form. First reads from the server, to fail quickly without a network. */
+/**
+ * Compresses and uploads the copy of a waste form. Reads from the server before the upload, to fail quickly without a
+ * network.
+ */
 export async function storeFormCopy(store: string, file: File | undefined) {
   if (!file) return { file_url: null, file_path: null };
   const copy = await compressImageFile(file);

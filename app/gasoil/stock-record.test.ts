@@ -116,7 +116,7 @@ test('a used gas cylinder keeps its data as an empty one, and the next does not 
   expect(connected.Spina).not.toHaveProperty('scadenza');
 });
 
-test('used cylinders with the same serial number stay separate, each with its own data', async () => {
+test('used cylinders with the same serial number are all kept as empty ones', async () => {
   const birreria = await serve('Birreria');
   await loadCylinders('Birreria', { ...load('A', 3), matricola: 'M1' });
   await loadCylinders('Birreria', load('B', 1));

@@ -34,7 +34,7 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
 const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-/** Writes the letter, always in Italian. Each function returns the position at which the next part begins. */
+/** Writes the letter, always in Italian. Each function but the last returns the position of the next part. */
 function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);

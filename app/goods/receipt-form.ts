@@ -67,7 +67,7 @@ export function vehicleCheck(): VehicleCheck {
   return { controllato, temp_gelo: temp_gelo!, temp_fresco: temp_fresco! };
 }
 
-/** Disables and empties the lorry's temperature fields if it is not checked. */
+/** Disables and empties the lorry's temperature fields if the user has switched its check off. */
 export function toggleVehicleUI() {
   const isChecked = field('vehicle-check').checked;
   for (const cell of CELLS.map((id) => field(id))) {

@@ -19,7 +19,7 @@ export interface ReceiptLine {
   isNoTemp: boolean;
   lotto: string;
   compliant: boolean;
-  /** The ideal temperature for its type, in °C. */
+  /** The ideal temperature for this type of product, in °C. */
   limitRef: number | null;
 }
 
@@ -78,7 +78,10 @@ type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
 
-/** Converts a stored delivery, of either kind, to today's format: old ones have other field names. */
+/**
+ * Converts a delivery, from the store's records or the group register, to today's format: old ones have other field
+ * names.
+ */
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...stored,
   type: 'merci',

@@ -118,7 +118,7 @@ test.each([
   ['2020-01-01T00:05Z', true],
   ['2026-12-30T17:58Z', false],
   ['2026-12-31T17:30Z', false],
-])('offline, a clock that shows %s is known to be late: %s', async (shown, isPast) => {
+])('offline, a clock that shows %s is known to be behind: %s', async (shown, isPast) => {
   withStorage();
   hear('2026-12-30T18:00Z', '2026-12-30T18:00Z');
   vi.setSystemTime(new Date(shown));

@@ -64,8 +64,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. `false` if the
- * device shows a past date, too: then the server's earlier answer was wrong.
+ * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. If the device,
+ * too, shows an earlier time than the server once reported, that report was wrong, and the answer is `false`.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;
@@ -147,7 +147,7 @@ export function clockState(): 'right' | 'wrong' | 'unknown' {
 }
 
 /**
- * Whether the device's clock is certainly late: it shows an earlier time than the server once did, and the offset is
+ * Whether the device's clock is certainly behind: it shows an earlier time than the server once did, and the offset is
  * unknown.
  */
 export const showsThePast = () => currentOffset() === null && Date.now() < latestServerTime() - TOLERANCE;

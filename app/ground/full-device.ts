@@ -3,14 +3,14 @@ import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
  * On a full device, Firestore cannot store changes any more, but marks them as received: they would never appear. So
- * after the first storage error the cached records stay as they are. Pending writes are still sent. Import this module
- * before the page stores anything.
+ * from then on, the cached records stay as they are. Pending writes are still sent. Import this module before the page
+ * stores anything.
  */
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
 
 /**
- * Whether the device is full: its cache then stores no more changes, so that a later start without a network shows old
+ * Whether the device is full: its cache then stores no more changes, and a later start without a network shows old
  * records.
  */
 export const isDeviceFull = () => cacheState !== 'all';
