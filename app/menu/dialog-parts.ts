@@ -4,7 +4,7 @@ import { dismiss } from '../shell/sheets';
 
 // Shared parts of the menu dialogs.
 
-/** A field for euros. On phones it accepts commas, too. */
+/** A field for an amount in euros, with a comma or a point. */
 export const amountField = (
   id: string,
   [name, english]: [string, string],

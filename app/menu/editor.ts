@@ -22,7 +22,7 @@ import './menu.css';
 
 const EDITOR = 'modal-config-menu';
 
-/** The editor for a store's menu: its categories, and the dishes of the chosen one. Saves every change at once. */
+/** The editor for a store's menu: its categories, and the dishes of the chosen one. Each change is saved on its own. */
 export const menuEditor: Sheet = {
   id: EDITOR,
   heading: html`🍔 ${spokenLabel('Configura Menu e Prezzi', 'Menu and prices')}`,

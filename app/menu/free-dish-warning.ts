@@ -3,7 +3,9 @@ import { type Category, isFormula } from '../ordering/menu';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
-/** After saving a category, warns of what is free now: a formula without a price, or dishes of a former formula. */
+/**
+ * After saving a category, warns if its formula has no price or cannot be sold, or if dishes of a former one are free.
+ */
 export function warnOfFreeDishes(category: Category, before?: Category) {
   const wasFormula = before !== undefined && isFormula(before);
   const isFree = (one: Category) => isFormula(one) && one.prezzo_formula === 0;

@@ -10,7 +10,7 @@ interface StoredMenu {
   menu: Category[];
 }
 
-/** A change of the menu. It finds its category or dish by name and ID, and throws if that is gone. */
+/** A change of the menu. It finds its category or dish even if that has moved, and throws if it is gone. */
 export type MenuChange = (menu: Category[]) => Category[];
 
 /** The open store's menu. It must not be changed until `isMenuRead`. */
@@ -19,7 +19,7 @@ export const isMenuRead = perStore(() => false);
 
 export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande_menu');
 
-/** The latest menu that the server has sent. */
+/** The stored menu as last known, without changes that are still being saved. */
 const serverMenu = perStore<Category[]>(() => []);
 
 /** How many changes are being saved. Each store has its own object: changes of the previous store do not count. */

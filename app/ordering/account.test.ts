@@ -180,7 +180,9 @@ class Evening {
     this.asking.push({ quando: this.now, importo: checkout.importo, phone });
   }
 
-  /** The payment service marks all lines of a checkout, or only the first if no other checkout contains it. */
+  /**
+   * The payment service marks all lines of a checkout. If no other checkout contains the first, it may mark only that.
+   */
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
     const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);

@@ -8,8 +8,8 @@ import {
   type Takings,
 } from './order';
 
-// The account of an order: its total, payments and what is owed. The guests' phones, the till, the map, the paper and
-// the archive show these figures, and add nothing up themselves.
+// The account of an order: its total, payments and what is owed. The guests' phones, the till, the table map, the
+// printed bill and the archive show these figures, and add nothing up themselves.
 
 /** Amounts are compared in whole cents, since sums of decimals have rounding errors. */
 export const inCents = (euros: number) => Math.round(euros * 100);
@@ -60,7 +60,7 @@ export const costOfLines = (lines: Pick<OrderLine, 'prezzo' | 'qty'>[]) => sumOf
 const costOf = ({ posti, prezzo_unitario }: FormulaEntry) =>
   posti > 0 && prezzo_unitario > 0 ? exact(posti * prezzo_unitario) : 0;
 
-/** The payment service's mark on an item has no amount: it pays for all that is still owed. */
+/** The payment service only marks an item as paid, without an amount. The item then counts as paid in full. */
 const ALL_REMAINING = Number.POSITIVE_INFINITY;
 
 export function accountOf(order: BillableOrder, perCover: number): Account {
@@ -84,7 +84,7 @@ export function accountOf(order: BillableOrder, perCover: number): Account {
       : { cost, online, cassa: settled, owed: missing };
   };
 
-  /** The line's cost minus what was paid for it when the staff last saved the order. */
+  /** The line's cost minus what had been paid for it when the staff last saved the order. */
   const unrecordedCostOf = (place: number) => {
     const { online, cassa } = incassato?.righe[place] ?? { online: 0, cassa: 0 };
     return carrello[place] ? Math.max(0, exact(costOfLine(carrello[place]) - online - cassa)) : 0;
@@ -176,8 +176,8 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
   );
 
 /**
- * Returns the paid checkouts: those with a receipt or, if the service writes none, with a marked line. If several
- * contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines is
+ * Returns the paid checkouts: those with a receipt or, if the service writes none, with a line marked as paid. If
+ * several contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines is
  * recognised by the mark on its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
@@ -198,7 +198,7 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
       for (const place of own) explained.add(place);
     }
   for (const [nome, { pagato_online }] of Object.entries(formula_ayce)) {
-    // A checkout can only have caused the mark if the formula had none when the guest asked to pay.
+    // Only a checkout that began before the formula was marked as paid can have caused the mark.
     const asking = latest.filter(({ formule }) => formule[nome]?.segnata === false);
     if (!pagato_online || asking.some((checkout) => paid.has(checkout))) continue;
     const [last] = [...asking.filter(({ righe }) => righe.length === 0), ...asking];
@@ -208,8 +208,9 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
 }
 
 /**
- * What was paid for a formula's seats since the staff last saved the order. If no checkout includes them, a new mark on
- * the formula or on one of its dishes pays for all seats, except those ordered with a dish that is not paid yet.
+ * What was paid for a formula's seats since the staff last saved the order. If no checkout includes them, but the
+ * formula or one of its dishes is newly marked as paid, all seats count as paid, except those ordered with an unpaid
+ * dish.
  */
 function paidSince(nome: string, order: BillableOrder, paid: Checkout[]): number {
   const { carrello, formula_ayce, incassato, pagamenti = [] } = order;

@@ -12,7 +12,7 @@ interface ItemsToPay {
   covers?: number;
 }
 
-/** Checkouts that other phones are paying at this moment. */
+/** Checkouts that other phones may be paying at this moment. */
 export function askedByOthers(order: BillableOrder, now: number, own: number[] = []): Checkout[] {
   const paid = paidCheckouts(order);
   return (order.pagamenti ?? []).filter(
@@ -23,8 +23,9 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. The service confirms a payment by
- * marking a line or formula: if all are marked already, the rest has to be paid at the till.
+ * Creates a checkout for all that is owed, or for `wish` and the unpaid covers, except what other phones may be paying.
+ * The service confirms a payment by marking a line or formula as paid: if all are marked already, the rest has to be
+ * paid at the till.
  */
 export function checkoutOf(
   order: BillableOrder,
@@ -36,7 +37,7 @@ export function checkoutOf(
 ): Checkout {
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
-  /** Whether the formula's mark can confirm the checkout. An existing mark cannot: it confirmed an earlier payment. */
+  /** Whether marking the formula as paid can confirm the checkout. An earlier payment may have marked it already. */
   const canConfirm = ({ formule }: Checkout, nome: string) =>
     formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;
   const formule: Checkout['formule'] = {};

@@ -25,7 +25,7 @@ interface Table {
   /** Dishes that are not sent yet. */
   cart?: OrderLine[];
   covers: number;
-  /** Seats chosen on this device and not yet sent, by formula name. */
+  /** Seats chosen on this device, by formula name. The numbers include seats that are already sent. */
   chosen: Readonly<Record<string, number>>;
   /** Whether an undelivered line delays the formula's next round. */
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;

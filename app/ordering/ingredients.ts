@@ -6,8 +6,8 @@ interface Recipe {
 }
 
 /**
- * The ingredients that staff and guests can leave out of a dish: its components, or else its list of ingredients
- * without the texts in brackets. Entries of that list with fewer than `shortest` letters are ignored.
+ * The ingredients of a dish: its components, or else its list of ingredients without the texts in brackets. Entries of
+ * that list with fewer than `shortest` letters are ignored.
  */
 export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe, shortest = 3): string[] {
   const names = componenti_ricetta?.length

@@ -24,7 +24,7 @@ export const mayJoin = (portion: OrderLine, line: OrderLine) =>
   (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
   isSameLine(portion, line);
 
-/** Copies a line for new portions, without its marks for ready, paid and seats. */
+/** Copies a line for new portions, which are neither ready nor paid, and take no formula seats. */
 export function withoutMarks({
   stato_kds: _r,
   pagato_online: _p,
@@ -48,9 +48,9 @@ function isSameExtra(extra: Extra, other: Extra) {
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
- * Finds the stored line that matches each line. No stored line is used twice. If two differ only in marks or price, the
- * one with the same marks and price is preferred. Unchanged lines are matched first: otherwise an equal dish that was
- * moved to the same course could get their stored line.
+ * Finds the stored line that matches each line. No stored line is used twice. If two differ only in price, or in being
+ * ready or paid, the one that is the same in these is preferred. Unchanged lines are matched first: otherwise an equal
+ * dish that was moved to the same course could get their stored line.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];

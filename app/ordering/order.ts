@@ -21,7 +21,7 @@ import {
 /** The `sala` of takeaway and delivery orders. */
 export const TAKEAWAY = 'ASPORTO';
 
-/** A supplement that was chosen for a dish. */
+/** A supplement for a dish, on offer or chosen. */
 export interface Extra {
   id_catalogo: string;
   nome: string;
@@ -86,7 +86,7 @@ export interface Money {
   cassa: number;
 }
 
-/** `segnato`: the item had the payment service's mark when the staff saved the order. */
+/** `segnato`: the item was marked as paid online when the staff saved the order. */
 export type Received = Money & { segnato?: boolean };
 
 /** All payments up to the moment when the staff last saved the order. Only the staff's devices write this. */
@@ -110,8 +110,8 @@ export interface Receipt {
 }
 
 /**
- * A guest's request to pay online. It counts as paid once the service adds a receipt, or marks one of its lines or a
- * formula that was not marked before.
+ * A guest's request to pay online. It counts as paid once the service adds a receipt, or newly marks one of its lines
+ * or formulas as paid.
  */
 export interface Checkout {
   /** When the guest asked to pay, in ms. Also serves as the ID. */
@@ -204,7 +204,7 @@ export function orderFrom(stored: object): Order {
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {
-    // These fields stay missing if the stored order lacks them. Those below get defaults.
+    // These fields stay missing if the stored order lacks them. Those below get defaults, except the payments.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: asPieces(order.coperti) ?? 1,

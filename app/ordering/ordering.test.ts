@@ -152,7 +152,7 @@ test('each dish goes to its station', () => {
   for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
 });
 
-test('a sale lowers the stock in every category, and fails if too little is left', () => {
+test('selling a dish lowers its stock in all its categories, and fails if too little is left', () => {
   const left = sell(MENU, new Map([['pizza', 2]]));
   expect(left.map(({ prodotti }) => prodotti[0]?.scorta_limite)).toEqual([0, 1, undefined]);
   expect(isSoldOut(left[0]!.prodotti[0]!)).toBe(true);

@@ -16,8 +16,8 @@ type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassa
 /**
  * Assigns the payments to the items when the staff save an order. Money stays with the item it paid for. If that was
  * removed, the money pays for its replacement, then for whatever is owed, and the rest has to be refunded. Items that
- * still cost something lose their mark, so that the payment service can mark them again. `places` holds each line's
- * previous position, `was` the previous account.
+ * are no longer fully paid lose `pagato_online`, so that the payment service can set it again. `places` holds each
+ * line's previous position, `was` the previous account.
  */
 export function withPayments(
   next: BillableOrder,
@@ -95,7 +95,7 @@ export function withPayments(
   const formula_ayce = Object.fromEntries(
     Object.entries(next.formula_ayce).map(([nome, { pagato_online, ...entry }]) => {
       const sold = seats.find((one) => one.nome === nome);
-      // Without seats, drop the mark: it would pay for seats that are added later.
+      // Without seats, drop the mark: seats that are added later would count as paid.
       return [nome, sold ? marked({ ...entry, pagato_online }, sold.cost, sold.money) : entry];
     }),
   );
@@ -174,7 +174,9 @@ function openCheckouts(
     coperti + sumOf(Object.values(formule), ({ importo }) => importo);
   const open = (before.pagamenti ?? []).filter((checkout) => !paid.includes(checkout));
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
-  /** The service needs a line to mark: if all lines of a checkout are gone, another unpaid line replaces them. */
+  /**
+   * The service confirms a payment by marking a line. If all lines of a checkout are gone, an unpaid one replaces them.
+   */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
       ({ owed }, place) => owed > 0 && !asked.has(place) && !next.carrello[place]!.pagato_online,

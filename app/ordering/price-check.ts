@@ -53,7 +53,7 @@ function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry,
   return prices.length ? doubtIfCheaper(prezzo_unitario, Math.min(...prices)) : {};
 }
 
-/** Lines that are paid by formula seats. Each seat includes one drink, whatever the phone claims. */
+/** Lines that are included in the price of formula seats. Each seat includes one drink, whatever the phone claims. */
 function linesPaidBySeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
   const drinks = new Map<string, number>();
   return new Set(

@@ -168,7 +168,7 @@ test.each([
   expect([written(carrello), carrello[0]!.prezzo, slipsOf(news, MENU)]).toEqual([stored, price, []]);
 });
 
-test('new portions go into the next course if the kitchen has finished theirs', () => {
+test('if the kitchen has finished a course, new portions for it go into the next free course', () => {
   const order = {
     carrello: lines('1 pasta'),
     uscite_smarcate: { cucina: [1] },
@@ -324,7 +324,7 @@ test('removing a dish that was called before earlier courses does not start thes
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
 
-test("removing a formula's last dish removes its seats, unless a dish was served", () => {
+test('removing all dishes of an unserved formula removes its seats, unless some had no dish', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const pasta = dish('pasta', 1);
   const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2, sold = 2) => {
@@ -421,7 +421,7 @@ test.each([
   },
 );
 
-test('a formula renamed during the service keeps its old name at tables that have begun it', () => {
+test('a set menu renamed during the service keeps its old name at tables that already have it', () => {
   const renamed = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
   ]);

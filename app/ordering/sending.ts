@@ -46,7 +46,7 @@ interface KitchenNews {
   removed: OrderLine[];
 }
 
-/** A ticket for one station. Without `says`, its dishes are to be cooked. */
+/** News for the kitchen, printed as one ticket per station. Without `says`, the dishes are to be cooked. */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';
   /** The previous name of a takeaway order, so that the kitchen finds its earlier tickets. */
@@ -146,7 +146,7 @@ export class ChangedTwice extends Error {
 
 /**
  * Applies what the waiter changed since opening the dialog to the stored lines. Changes by colleagues and guests stay,
- * as do the marks of the kitchen and of payments. Lines keep their positions, which identify them for the kitchen.
+ * as do the marks of the kitchen and of payments. Lines keep their order: other devices refer to them by position.
  */
 export function mergedLines(
   cart: OrderLine[],
@@ -159,7 +159,9 @@ export function mergedLines(
    * The lines' previous positions, if they had one. A dish that is now made differently keeps its previous position.
    */
   places: (number | undefined)[];
-  /** Portions moved to the next course, since the station has finished theirs. */
+  /**
+   * Portions moved to a later course, because the station has already finished the course for which they were ordered.
+   */
   moved: OrderLine[];
   changedTwice?: OrderLine;
 } & KitchenNews {
@@ -167,7 +169,7 @@ export function mergedLines(
   // Lines that a guest may be paying for now: portions added to them would count as paid, too.
   const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
   const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds && !asked.has(line);
-  // A paid line only matches a paid one, so that moving a dish does not pay for an equal one.
+  // A paid line only matches a paid one: otherwise, moving a paid dish could make an equal one count as paid.
   const before = counterparts(cart, opened).map((line, position) =>
     Boolean(line?.pagato_online) === Boolean(cart[position]!.pagato_online) ? line : undefined,
   );

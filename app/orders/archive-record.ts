@@ -22,7 +22,7 @@ export interface ArchivedOrder extends Order {
 
 const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
 
-/** Thrown if the dishes have changed since the user was asked to close the order. */
+/** Thrown if the dishes have changed since the user was asked whether to close the order. */
 export class OrderHasChanged extends Error {
   constructor(readonly order: OpenOrder) {
     super('The order has changed.');

@@ -3,8 +3,8 @@ import { calendarDay } from '../shell/dates';
 import { sellingDay } from '../workflow/working-day';
 
 /*
- * The day for which a guest is expected. After midnight, guests still belong to the evening before, until the staff
- * have finished work.
+ * The day for which a guest is expected. After midnight, guests still belong to the evening before, until the next
+ * working day begins.
  */
 
 /** Whether a guest comes on a later day. The staff's `businessDay` lasts past midnight. */

@@ -10,7 +10,7 @@ import { storeConfig } from '../stores/store-record';
 /** The printers of the open store, each with the stations that it prints for. */
 export const CONFIG_PRINTERS = perStore<Printer[]>(() => []);
 
-/** The store of the latest printer listener. */
+/** The store whose list of printers this page last began to listen to. */
 export let LAST_PRINTERS_LOCALE: string | null = null;
 
 const SLOT = 'unsubPrintersConfig';

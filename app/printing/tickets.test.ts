@@ -75,7 +75,7 @@ Op: anna
   expect(withCodes(ticket)).toMatch(/\n\n\n<left>Data: .*\nOp: anna\n{5}<cut>$/);
 });
 
-test('unprintable characters are spelled out, or a hint refers to the screen', () => {
+test('a note that loses letters or meaningful symbols on paper gets a hint to read the screen', () => {
   const notes: [note: string, onPaper: string, isCut: boolean][] = [
     ['Caffè corretto, perché no', "CAFFE' CORRETTO, PERCHE' NO", false],
     ['l’ultimo a −2 °C – subito ✅', "L'ULTIMO A -2 C - SUBITO", false],

@@ -9,7 +9,7 @@ const MARGIN = 15;
 
 /**
  * Picks the reading from the text recognised on a photo of a display, which may also show times, dates, set points and
- * names. If users may not correct the value, it must be plausible for the machine.
+ * names. If users have to unlock the value to correct it, it must be plausible for the machine.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

@@ -28,7 +28,7 @@ test('equipment without a name is left out', () => {
   expect(byName([equipmentFrom({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
 });
 
-test('older readings are found by a former name, unless another machine has that name now', () => {
+test('a machine is found by a former name, unless another machine has that name now', () => {
   const fryer = equipmentFrom({ name: 'Sala', type: 'olio', nomi_precedenti: ['Bassa', 'Frigo'] });
   const equipment = byName([fryer, fridge(4)]);
   const types = ['Sala', 'Bassa', 'Frigo', 'Altra'].map((name) => findMachine(name, equipment)?.type);

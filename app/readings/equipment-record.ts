@@ -28,7 +28,7 @@ const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
 export type EquipmentType = (typeof TYPES)[number];
 export type PhotoRule = (typeof PHOTO_RULES)[number];
 
-/** The limits that readings are compared with. */
+/** All limits of a machine. When one changes, the old ones are archived. */
 const LIMITS = [
   'min',
   'max',
@@ -266,8 +266,8 @@ export async function readNamesInUse(store: string, besides?: string): Promise<S
 }
 
 /**
- * Restores deleted equipment, and returns whether it is in use again. If another machine in use has its name by now,
- * the restored one stays off: staff would see only one of the two, whose limits would then apply to both.
+ * Restores deleted equipment. If another machine in use has its name by now, switches the restored one off and returns
+ * `false`: staff would see only one of the two, whose limits would then apply to both.
  */
 export async function restoreFromTrash(store: string, id: string, name: string): Promise<boolean> {
   const isReplaced = (await readNamesInUse(store, id)).has(name);

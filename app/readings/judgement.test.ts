@@ -58,7 +58,7 @@ test.each([
   [22, true],
   [25, true],
   [25.1, false],
-])('oil of %s %% with a limit of 25 is due for a change: %s', (share, due) => {
+])('oil of %s %% (limit 25) needs a change soon, not now: %s', (share, due) => {
   expect(isOilChangeDue(share, equipment(fryer))).toBe(due);
 });
 

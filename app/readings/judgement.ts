@@ -40,7 +40,7 @@ export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Meas
   }
 }
 
-/** The limits with which a reading is compared. A thermal cycle has no limits of its own: see `cycleGoal`. */
+/** The equipment's limits for a reading. For a thermal cycle, the kind of cycle sets them: see `cycleGoal`. */
 function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
   if (type === 'caldo') return [];
   if (type === 'olio') return [max];

@@ -18,7 +18,7 @@ function chooseMachine(name: string) {
   announceChoice();
 }
 
-/** Fills the dropdown and begins a new reading, each time the screen opens. */
+/** Fills the dropdown and sets up the form, each time the screen opens. */
 export function refillMachineSelect() {
   offerMachines();
   announceChoice();

@@ -8,7 +8,9 @@ import { save } from '../shell/saving';
 import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/** The visit to a store (`stay`) in which the user is being asked about the oil, so that this happens only once. */
+/**
+ * The visit to a store (`stay`) in which the user is being asked about the oil. Prevents a second question meanwhile.
+ */
 let askedInStay: number | undefined;
 
 /** Asks whether the oil of the fryer with the latest notice was changed, and records the change on a yes. */

@@ -84,7 +84,7 @@ export async function readingsOfMachine(store: string, names: string[], from: Da
     .sort((one, other) => one.timestamp.toMillis() - other.timestamp.toMillis());
 }
 
-/** The URLs of all photos in a store's readings. */
+/** The photo addresses in a store's readings, or `WAITING_FOR_NETWORK` before the upload. */
 export async function readPhotoAddresses(store: string): Promise<string[]> {
   const rows = await readManyOnServer({ from: readingsOf(store), where: [['url_immagine', '>', '']] });
   return rows.map(({ data }) => data.url_immagine ?? '');

@@ -106,7 +106,7 @@ async function saveReading(reading: NewReading) {
   let photo: string | null = null;
   const isTypedOn = trackEdits();
   const { beginnings } = currentReading.value;
-  // Lock the form while saving: values typed for the next reading would be saved with this one's photo and minutes.
+  // Lock the form while saving: if the next reading were typed now, it would be saved with this one's photo.
   const saved = await locked(element('reading-form')!, () =>
     save({
       button: 'btn-save-haccp',

@@ -100,7 +100,7 @@ function findDish(id: string): { dish: Dish; category: Category } | undefined {
   }
 }
 
-/** Whether a dish of a formula would be free as a takeaway: at a table, the formula's seats pay for it. */
+/** Whether a dish of a formula would be free as a takeaway: at a table, the formula's price includes it. */
 export function isFreeToTakeAway(id: string, price: number): boolean {
   const category = findDish(id)?.category;
   return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
@@ -170,7 +170,10 @@ function removePortion(line: OrderLine) {
     .filter(({ qty }) => qty > 0);
 }
 
-/** A new portion has the menu's current price. If its course has ended, it is served with the next one. */
+/**
+ * A new portion has the menu's current price. If the line is cooked or paid, the portion goes into the next free
+ * course.
+ */
 const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
   ...currentPrices(line),

@@ -20,7 +20,7 @@ export const whenClosed = (run: () => void) => {
   afterClosing = run;
 };
 
-/** Closes the dialog and drops what was not sent. Asks first, unless `forced`. */
+/** Closes the dialog and drops what was not sent. Unless `forced`, first asks whether to drop it. */
 export async function chiudiModaleComanda(forced = false) {
   if (!isDisplayed(DIALOG)) return stopClock();
   if (!forced && hasUnsentChanges() && !(await confirmDropping())) return;

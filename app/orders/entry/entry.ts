@@ -33,7 +33,7 @@ export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;
 
-/** Whether a colleague has closed the order in the dialog: the table may have new guests. */
+/** Whether a colleague has closed the order that the dialog shows: the table may have new guests. */
 export let isClosedElsewhere = false;
 
 /** Customer data of the opened takeaway. */

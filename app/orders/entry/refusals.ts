@@ -32,7 +32,7 @@ export const refuseUnpriced = (name: string) =>
     '⚠️',
   );
 
-/** Refuses a formula dish as a takeaway: without seats to pay for it, it would be free. */
+/** Refuses a formula dish as a takeaway: it has no price of its own, and would be free. */
 export const refuseFormulaDish = (name: string) =>
   refuse(
     spoken(

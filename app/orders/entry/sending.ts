@@ -70,7 +70,7 @@ const confirmNewGuests = () =>
     spoken('No, aspetta', 'No, wait'),
   );
 
-/** Warns that dishes are served with a later course, because the kitchen had just finished theirs. */
+/** Warns that dishes are served with a later course, because the kitchen had just finished the ordered one. */
 function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
   // A takeaway is not served in courses.

@@ -227,7 +227,9 @@ export function apriOpzioniComande() {
 /** Replaces the defaults, which cannot be edited, once the store's options have been read. */
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
-/** The options when the sheet was opened. Only changed ones are saved, since a colleague may have set the others. */
+/**
+ * The options when the sheet was opened. Unchanged ones keep their current value, which a colleague may have set since.
+ */
 let openedOptions: Partial<ServiceOptions> = {};
 
 const enteredOptions = () =>

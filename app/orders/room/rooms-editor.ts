@@ -29,7 +29,7 @@ import './rooms-editor.css';
 
 const EDITOR = 'modal-config-sale';
 
-/** The dialog for rooms and tables. Saves every change at once. */
+/** The dialog for rooms and tables. Each change is saved on its own. */
 export const roomsEditor: Sheet = {
   id: EDITOR,
   heading: html`⚙️ ${spokenLabel('Configura Sale e Tavoli', 'Rooms and tables')}`,
@@ -157,7 +157,7 @@ export async function addSalaComande() {
       ),
       spoken('Dati Errati', 'Wrong Data'),
     );
-  // Empty the form after the save, unless the user has typed on. A second press must not create the room again.
+  // Empty the form after the save, unless the user has typed meanwhile. A second press must not create the room again.
   const isTypedOn = trackEdits();
   const empty = () => isTypedOn(name.form!) || name.form!.reset();
   await whileButtonWorks('btn-add-room', '⏳...', async () => {
@@ -205,8 +205,8 @@ export async function rinominaTavolo(room: number, table: number) {
 const outdatedCodes = perStore(() => new Map<string, string>());
 
 /**
- * Reminds the user to print new QR codes for renamed tables: with the old ones, guests order for tables that no longer
- * exist.
+ * Closes the dialog, and reminds the user to print new QR codes for renamed tables: with the old ones, guests order for
+ * tables that no longer exist.
  */
 function closeEditor() {
   closeSheet(EDITOR);

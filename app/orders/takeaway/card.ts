@@ -15,7 +15,7 @@ import { stampaPreContoVeloce } from './quick-bill';
 import { isAllCollected } from './takeaway-orders';
 import { eliminaComandaAsporto } from './trash';
 
-/** An order with its buttons. `isScheduled`: for a later day, so the kitchen does not see it yet. */
+/** An order with its buttons. `isScheduled`: for a later day, so the kitchen does not prepare it yet. */
 export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', isScheduled = false) {
   const isReady = !isScheduled && isReadyForPickUp(order);
   const isComplete = !isScheduled && isAllCollected(order, CONFIG_MENU.value);

@@ -1,4 +1,4 @@
-/** The open parts of the takeaway board, until the page reloads. Each field is also a global variable. */
+/** Which parts of the takeaway board are open, and the filter of its archive. Each field is also a global variable. */
 export const panes = {
   PROGRAMMATI_ASPORTO_APERTO: false,
   STORICO_ASPORTO_APERTO: false,

@@ -63,7 +63,7 @@ export async function eliminaComandaAsporto(id: string) {
 
 const binned = () => takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
 
-/** Shows the trash, after deleting the orders that have been there for a day. */
+/** Shows the trash, and deletes the orders that have been there for a day. */
 export function apriCestinoAsporto() {
   const store = openStore();
   if (!store) return;

@@ -78,8 +78,8 @@ export const readExposure = async (store: string, id: string) =>
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /**
- * Records that a product was withdrawn, in its exposure and in the company register, both or neither. Both records have
- * the same ID: if an offline tablet withdraws the same product later, the server keeps the first record.
+ * Records that a product was withdrawn, in the store's buffet records and in the company register, or in neither. Both
+ * records have the same ID: if an offline tablet withdraws the same product later, the server keeps the first record.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();

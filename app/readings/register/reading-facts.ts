@@ -17,7 +17,7 @@ const isGiven = (value: unknown) => value !== undefined && value !== null && val
 /** Sensors send zero or dashes for what they do not measure. */
 const isMeasured = (value: number | string | undefined) => Boolean(value) && value !== '--';
 
-/** The measured values, the temperature first. */
+/** The measured values as texts, the main one first. */
 export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] {
   const { temperatura, cloro, ph, minuti_ciclo, umidita, lux } = reading;
   const unit = kind === 'olio' ? '% TPM' : '°C';
