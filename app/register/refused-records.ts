@@ -11,7 +11,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { registerRecords } from './register-record';
 
-/** Search a day further back, in ms: phases signed after midnight are dated the day before. */
+/** In ms. The search begins a day earlier: phases signed after midnight are dated the day before. */
 const DAY = 86_400_000;
 
 /**

@@ -34,8 +34,8 @@ export interface RegisterRecord {
   /** In epoch ms, although the store's own copy has a database timestamp. */
   timestamp: number;
   /**
-   * The real time, if it differs from `timestamp`: an evening closed after midnight is dated within its own day. Epoch
-   * ms.
+   * When a phase was really signed, in epoch ms, if that was after midnight: `timestamp` is then the end of the phase's
+   * day.
    */
   firmato_il?: number;
   operatore: string;
@@ -90,7 +90,7 @@ export interface RegisterRow {
 
 /**
  * Converts a stored record. Its outcome and operator are always texts, even if they are missing or invalid. `fields`
- * has a converter for each other field of this kind.
+ * has converters for other fields of this kind.
  */
 export const registerRecordFrom = <Kind extends RegisterRecord>(
   stored: DocumentData,
@@ -112,12 +112,12 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
 export const doneAt = <Moment>(record: { timestamp?: Moment; firmato_il?: number }) =>
   (typeof record.firmato_il === 'number' ? record.firmato_il : record.timestamp) as Moment;
 
-/** Writes that arrive together, or not at all: a batch, or a transaction. */
+/** Writes that are saved together, or not at all: a batch, or a transaction. */
 export interface Writes {
   set<T>(place: DocumentReference<T>, record: T): unknown;
 }
 
-/** Adds a record of the signed-in user to the company register. `writes` also contains the store's own copy. */
+/** Adds a record of the signed-in user to the company register, together with the other changes in `writes`. */
 export const addToRegister = <Kind extends RegisterRecord>(
   writes: Writes,
   record: Omit<Kind, 'operatore'> & { operatore?: string },
@@ -140,7 +140,7 @@ interface Named {
 /**
  * Finds the equipment that a record is about, although names were changed and typed in many ways. Exact names come
  * first, current or former, as "Cella +" and "Cella -" are two machines. Then only letters and digits are compared.
- * Finally, a name with at least four of them may be a part of what the record says.
+ * Finally, a machine's name of at least four letters or digits may be a part of the record's text.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,

@@ -46,8 +46,8 @@ const controls = filters({
 });
 
 /**
- * The register of a store. In the group view, the register of all stores replaces it, but shows its records in the same
- * element `list`.
+ * The register of a store. In the group view, the controls of the group's register replace its tabs and filters, and
+ * the records appear in the same element `list`.
  */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>

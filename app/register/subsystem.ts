@@ -11,7 +11,7 @@ import {
   switchRegistroView,
 } from './views';
 
-/** The screen with the records of a period. Each subsystem adds its own view. */
+/** The screen with the records of a period. The subsystems add its views. */
 export const register = {
   screens: [
     {

@@ -14,7 +14,7 @@ export let CURRENT_REG_TAB: RegisterView['id'] = 'temp';
 
 const ORDER: RegisterView['id'][] = ['temp', 'checklist', 'buffet', 'merci', 'fornitori', 'pulizie'];
 
-/** Stores all views and returns them in the order of their tabs. */
+/** Sets the views of all subsystems, and returns them in the order of their tabs. */
 export function setViews(brought: RegisterView[]) {
   views = brought.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id));
   return views;
@@ -40,7 +40,7 @@ export const applyCorrectFilter = () => openView().load();
 
 const MINUTE = 60_000;
 
-/** Reloads an open register when a new day begins. */
+/** Reloads an open register when a new day begins, unless the user has typed the days. */
 export const keepDaysCurrent = () =>
   keepFresh('local-reg-tabs-container', () => hasNewDayBegun() && applyCorrectFilter(), MINUTE);
 
@@ -52,7 +52,7 @@ export function setLocalRegPreset(preset: Preset) {
 const OF_STORE = ['local-reg-controls', 'local-stats-panel', 'local-print-panel', 'local-reg-tabs-container'];
 const OF_GROUP = ['sa-register-controls', 'sa-global-graph-panel'];
 
-/** Shows the register of the open store, or of all stores in the group view. Both begin with the temperatures. */
+/** Shows the register of the open store, beginning with the temperatures, or in the group view that of all stores. */
 export function openRegister() {
   const ofGroup = state.SUPERADMIN_MODE === 'VIEW' && may('seeGroup');
   for (const id of OF_STORE) show(id, !ofGroup);

@@ -20,8 +20,8 @@ export function chooseKind(choice: Choice) {
 }
 
 /**
- * The period that the user last chose with a button, and the dates that it had then. If it ends today, it moves on each
- * day until the user types other dates.
+ * The latest preset period, such as the last 30 days, and the dates that it had then. If it ends today, it moves on
+ * each day until the user types other dates.
  */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }
@@ -54,7 +54,7 @@ export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {
   movingPeriod = { preset, year, days };
 }
 
-/** Moves the chosen period on to today if the page has stayed open since an earlier day. */
+/** Sets the last 30 days if there are no dates yet. Otherwise, moves a preset period on to today. */
 export function refreshPeriod() {
   const { first, last } = chosenReport();
   if (!first) setSAPrintPreset('mese');

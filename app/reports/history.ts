@@ -24,7 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** How many reports to read inside a store. They come from all stores, and those of the others are left out. */
+/** How many reports to read inside a store: they come from all stores, and only those of the open store are shown. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

@@ -96,7 +96,7 @@ async function readStores({ choice, store }: ReportRequest): Promise<ReportedSto
   }));
 }
 
-/** Reads all stores with a few queries. The access rules refuse these to users who may see only some stores. */
+/** Reads all stores with a few queries. The access rules refuse these queries to users who may see only some stores. */
 const ofGroup = {
   equipment: async (names: string[]) => [...(await readAllEquipmentWithDeleted(names)).values()],
   gas: readAllGas,

@@ -149,7 +149,7 @@ test('minibar lots are printed even if their room was deleted', () => {
   expect(markupOf(cell(record({ type: 'checklist', dati })))).toContain('[L: A7 - S: 2026-05-01]');
 });
 
-test('an empty field, stored as `null`, is printed as a dash', () => {
+test('a field stored as null is printed as dashes or left empty, never as "null"', () => {
   const empty = { valore: 3, cloro: null, temp_iniziale: null, minuti_ciclo: null, dettaglio_capi: null };
   const inColumn = ({ columns }: { columns: Column<ReportedRecord>[] }, heading: string) =>
     markupOf(columns.find((column) => column.heading === heading)!.cell(record(empty)));
@@ -208,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && equipmentFrom(machine))).toEqual(range);
 });
 
-describe('a signed checklist', () => {
+describe('the record of a phase', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],

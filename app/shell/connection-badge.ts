@@ -132,7 +132,7 @@ export function watchConnection() {
 
   setInterval(() => {
     sendLeftPhotos();
-    // If the server has answered the last writes of a closed tab meanwhile, remove the mark of pending writes.
+    // If the server has meanwhile answered the last writes of a closed tab, stop counting them as pending.
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 

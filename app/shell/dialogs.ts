@@ -46,8 +46,8 @@ let timesShown = 0;
 let previousFocus: Element | null = null;
 
 /**
- * Shows a message, or a panel with its own content, and resolves when the user closes it. Good news becomes a toast,
- * and resolves at once, unless it has its own button label.
+ * Shows a message, or a panel with its own content, and resolves when the user closes it. Short good news becomes a
+ * toast, and resolves at once, unless it has its own button label.
  */
 export async function showCustomAlert(
   message: Message,
@@ -60,7 +60,7 @@ export async function showCustomAlert(
   await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, browserAlert);
 }
 
-/** Shows a message as a toast, and resolves at once. If `work` is given, the toast closes when that has ended. */
+/** Shows a message as a toast, and resolves at once. The toast closes by itself, or earlier if `work` ends before. */
 export async function showPassingAlert(
   message: Message,
   title: string,

@@ -16,7 +16,7 @@ test.each([
   ['Revocare accesso a {0}?', ['anna@zelu.it'], 'Revocare accesso a anna@zelu.it?'],
   ['{qty} pz di {name}', { name: '{qty}', qty: 3 }, '3 pz di {qty}'],
   ['Lotto {lotto}', {}, 'Lotto {lotto}'],
-])('fills the placeholders of "%s"', (pattern, values, filled) => {
+])('fills the placeholders of "%s" that have a value', (pattern, values, filled) => {
   expect(fill(pattern, values)).toBe(filled);
 });
 

@@ -55,7 +55,7 @@ export const spokenLabel = (italian: string, english: string) =>
 
 const PLACEHOLDER = /\{(\w+)\}/;
 
-/** A text as plain text, with its placeholders filled. */
+/** Returns a dictionary text with its placeholders filled, as plain text. */
 export const filledText = (key: TextKey, values: Values) => fill(text(key), values);
 
 /** Fills each placeholder of a text once: braces inside a value stay as they are. */

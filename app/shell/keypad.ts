@@ -19,7 +19,10 @@ import {
 } from './typing';
 import './keys.css';
 
-/** The on-screen keypad for numbers, on phones, tablets and kiosk devices. Its default field, for a reading: */
+/**
+ * The on-screen keypad for numbers, on phones, tablets and kiosk devices. By default, it types into the field for a
+ * reading.
+ */
 
 const READING_FIELD = 'res-temp-input';
 
@@ -75,9 +78,9 @@ function start() {
   const openAtField = (event: Event) => isForNumbers(event.target) && !isPressed && openDynamicKP(event);
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
-  // A click outside closes the keypad before the clicked element handles it, since that may open the keypad again.
-  // Choosing from a list also fires a click on a computer, without a mouse press: it must not close a keypad that the
-  // choice has opened.
+  // A click outside closes the keypad before the clicked element handles it, since that element may open the keypad
+  // again. Choosing from a list also fires a click on a computer, without a mouse press: it must not close a keypad
+  // that the choice has opened.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
   // Tapping a toast away must not close the keypad: the next key would hit the page, and could save half a number.
   const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;
@@ -174,8 +177,8 @@ function typeKey(key: string) {
 }
 
 /**
- * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, 13 typed after 12 would make
- * 1213, and -9.5 after -19.5 would make -19.595, cold enough for a freezer. A first "." or ⌫ edits the old value.
+ * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, 13 typed after 12 would
+ * make 1213, and -9.5 after -19.5 would make -19.595, cold enough for a freezer. A first ⌫ edits the old value.
  */
 let replacesValue = false;
 

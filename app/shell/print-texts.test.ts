@@ -43,7 +43,7 @@ test.each([
   ['Perché? ✨', 'PERCHÉ? ✨', 'PERCHÉ? ✨'],
   ['', '', ''],
   [undefined, '', ''],
-])('translates the stored word %s', (stored, italian, english) => {
+])('a known stored word is translated, any other is kept: %s', (stored, italian, english) => {
   expect(translateDBValue(stored)).toBe(italian);
   state.COMPANY_LEGAL_LANG = 'en';
   expect(translateDBValue(stored)).toBe(english);

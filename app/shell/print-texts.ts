@@ -39,7 +39,7 @@ export function setOnePhaseCheck(schedule: () => boolean) {
   hasOnePhase = schedule;
 }
 
-/** Whether an outcome reports a problem. Outcomes are stored in the language of the user who recorded them. */
+/** Whether an outcome reports a problem. Some outcomes are stored in the language of the user who recorded them. */
 export const isNonCompliant = (outcome: string) => /NON CONFORME|NON-COMPLIANT/i.test(outcome);
 
 const STORED_WORDS: [RegExp, TextKey][] = [
@@ -53,7 +53,7 @@ const STORED_WORDS: [RegExp, TextKey][] = [
   [/^CHIUSURA$/, 'js_chiusura_fase'],
 ];
 
-/** Returns the key of a stored status or phase, in whatever language it is stored. */
+/** Returns the dictionary key of a stored status or phase. Some statuses are stored in English. */
 export function storedWordKey(value: unknown): TextKey | undefined {
   // Emoji and their invisible selectors surround the words of many records.
   const word = inCapitals(value)

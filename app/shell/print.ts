@@ -16,7 +16,7 @@ import './print.css';
 
 /** A document to be printed, with the classes of `paper.css`. It adds its own styles in `pageStyle`. */
 export interface Paper {
-  /** Title of a till's tab. */
+  /** Title of the document, as a till's tab shows it. */
   title: string;
   /**
    * The document, its store and its period. It appears on each page beside the page number, since pages get separated,

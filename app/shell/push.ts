@@ -5,7 +5,7 @@ import { pause } from '../ground/timeouts';
 import { pushBridge } from './android';
 import { addPushDevice, savePushRefusal } from './role-record';
 
-/** The web push service; `null` with our own server, and in browsers without web push. */
+/** The web push service; `null` until this page uses it, which it never does with our own server. */
 export let messaging: Messaging | null = null;
 
 /**

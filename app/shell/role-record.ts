@@ -67,8 +67,8 @@ export type Rights = Required<
 const formerAccount = (email: string) => doc(db, 'users', email) as DocumentReference<{ uid: string }>;
 
 /**
- * Sets a user's rights. Fails without a network, since queued rights would have no effect. `uid` may be unknown, and
- * `created` is true for a new account.
+ * Sets a user's rights. Fails without a network, since queued rights would only take effect later. `uid` may be
+ * unknown, and `created` is true for a new account.
  */
 export const grantRights = (rights: Rights, account: { created: boolean; uid?: string }) =>
   changeOnServer(async (transaction) => {

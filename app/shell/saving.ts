@@ -40,7 +40,7 @@ export async function save<Prepared = void>({
   empty,
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
-  // The list may wait for a pause before it listens to new records: end that wait, so that this record appears at once.
+  // A list may delay its listener until the user is idle: start it now, so that this record appears at once.
   endIdleWait();
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;

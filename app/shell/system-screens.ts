@@ -6,7 +6,7 @@ import { spoken, spokenLabel, text } from './dictionary';
 import { isImpersonating, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
-/** Layers with which the technician covers the page. Each is created when needed, and then removed. */
+/** Layers that cover the page, as the state of the service requires. Each is created when needed. */
 
 /** The technician's own page: the state of the service, and a button to the console. */
 export function showCurtain(status: string, message: string) {
@@ -75,7 +75,7 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
   disableCoveredElements();
 }
 
-/** A button above the lock screen, for the technician: nobody else can unlock the service. */
+/** A button on the lock screen, for the technician: nobody else can unlock the service. */
 const technicianButton = (label: string | TemplateResult, leave: () => void) =>
   html`<button type="button" class="system-reserved" @click=${leave}>${label}</button>`;
 

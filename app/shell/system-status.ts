@@ -10,7 +10,7 @@ import { checkNativeAppUpdates, runExpectedVersion } from './versions';
 export let systemStatus = 'active';
 export let systemAdminMessage = '';
 
-/** Listens to the mode of the service and its expected version, even before the sign-in. */
+/** Listens to the mode of the service, and to the version that pages must run, even before the sign-in. */
 export function initSystemControl() {
   followAlways(
     systemControl(),

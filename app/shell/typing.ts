@@ -192,7 +192,7 @@ export function openPanel(panel: HTMLElement, field: Field) {
   });
 }
 
-/** A field with its caption; in a list the whole row, unless that is too high. */
+/** The element to scroll to: the field with its caption, or in a list the whole row, unless that is too high. */
 function elementToShow(field: Field): Element {
   const row = field.closest('li');
   if (row && row.offsetHeight < innerHeight / 3) return row;

@@ -9,8 +9,8 @@ const FORMS = '.mode, .sheet';
 const CHOICES = 'form, .sheet';
 
 /**
- * Input that is never lost: filters, searches, and fields with `data-kept`, which are stored at once, or can be chosen
- * again with one touch.
+ * Input that never counts as unsaved: filters, searches, and fields with `data-kept`, which are stored at once, or can
+ * be chosen again with one touch.
  */
 const HARMLESS = '.filters, [data-kept], [type="search"]';
 
@@ -84,7 +84,7 @@ export function trackEdits(): (place: Element) => boolean {
     );
 }
 
-/** Checks for other unsaved work, which is lost when the user leaves the `store`, or only with the `page`. */
+/** Checks for other unsaved work: it is lost when the user leaves the `store`, or only when the `page` closes. */
 const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 
 /**
@@ -94,7 +94,10 @@ const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean
 export const addUnsavedCheck = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
   void otherChecks[lostWith].push(isThere);
 
-/** Whether a field no longer matters. Choices in a closed dialog do not: they are reset when the dialog opens again. */
+/**
+ * Whether a field no longer matters: it was removed, or it is a choice in a closed dialog, which is reset when the
+ * dialog opens again.
+ */
 const isGone = (field: Field) =>
   !field.isConnected || (!isText(field) && field.closest('.overlay.hidden') !== null);
 

@@ -166,7 +166,7 @@ async function denyAccess() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // The message has also reported the pending writes as refused. Without their mark, they are not reported again.
+  // The message has also reported the refused writes. Stop counting them as pending, or they would be reported again.
   clearPendingMark();
   await forgetAccount();
 }

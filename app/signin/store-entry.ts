@@ -97,7 +97,7 @@ const REGISTER_DELAY = 2000;
 
 const usesEquipment = (type: StoreType, modules: ModuleMap) => modules.macchinari || type === 'rooms';
 
-/** Stores and shows the type of the store, and its modules. */
+/** Applies the record of the open store: its type, its modules, when it began, and its title. */
 function applyRecord(store: string, record: StoreRecord) {
   const type = record.type ?? 'fisso';
   const modules = record.features ?? defaultModules(store, type);

@@ -46,8 +46,8 @@ let followedRooms = '';
 const SLOT = 'unsubStoreChoice';
 
 /**
- * Reloads the list on a new day, or after the user has cancelled the dialog for a PIN: the attempt to open a store has
- * stopped the list's listener.
+ * Reloads a list with hotel rooms on a new day, or after the user has cancelled the dialog for a PIN: the attempt to
+ * open a store has stopped the list's listener.
  */
 export const refreshRooms = () =>
   followedRooms &&
@@ -114,7 +114,9 @@ function draw() {
 
 let pictureTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Delay before the list is saved as a picture, in ms. Several changes often arrive together, and need only one. */
+/**
+ * Delay before the list is saved as a picture, in ms. Several changes often arrive together, and need only one picture.
+ */
 const PICTURE_DELAY = 100;
 
 function followRooms(rooms: string[]) {

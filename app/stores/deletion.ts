@@ -42,7 +42,7 @@ export async function deleteLocale(store: string) {
 
 async function confirmedDeletion(store: string, password: string) {
   await verifyPassword(password);
-  // Stop the listeners of the configuration screen: one of them would create its document again.
+  // Stop the listeners of the configuration screen: one of them would create a deleted document again.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   await deleteStore(store);
 }

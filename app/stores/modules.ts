@@ -41,7 +41,7 @@ export const isSwitchedOn = (modules: ModuleMap, module: ModuleSwitch, type: Sto
   (ON_UNLESS_SWITCHED_OFF.includes(module) ||
     (module === 'etichette' && type !== 'rooms' && type !== 'mobile'));
 
-/** Modules without a switch on the screen, which each store's record contains all the same. */
+/** Modules without a switch on the screen. They are stored as off. */
 const WITHOUT_SWITCH = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
 
 /** Returns the module map to store for these switches. */

@@ -28,7 +28,7 @@ export async function setBroadcastMessage() {
   await openTechPanel();
 }
 
-/** Reloads all open pages, including this one. */
+/** Reloads the open pages of all users, including this one. */
 export async function triggerGlobalRefresh() {
   _resetSysModal();
   const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;

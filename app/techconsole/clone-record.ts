@@ -3,11 +3,11 @@ import { readOnServer } from '../ground/reading';
 import { attemptAt, beginCopies, type Change, isNameFree, nameTaken } from '../stores/new-name-record';
 import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
 
-/** The configuration documents that a copied store gets. */
+/** The configuration documents that are copied to the new store. */
 const CONFIGURATION = ['checklist', 'turni', 'prodotti', 'merci', 'lavanderia'];
 
 /**
- * Creates a store with the configuration of another one, but without its history. The record is written last, so that a
+ * Creates a store with the main settings of another one, but without its history. The record is written last, so that a
  * store in the list is always complete. Returns the store's type.
  */
 export async function cloneStore(source: string, name: string) {

@@ -9,7 +9,7 @@ import { ALL_STORES, chosenTarget, closePanel } from './target';
 
 const TITLE = 'Smart Cloner';
 
-/** Creates a store that is set up like the chosen one. */
+/** Creates a store with the main settings of the chosen one. */
 export async function executeStoreCloning() {
   const source = chosenTarget();
   const name = field('cloner-dest-name').value.trim().toUpperCase();

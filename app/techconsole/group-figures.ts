@@ -9,7 +9,7 @@ import { storeRecords } from '../stores/store-record';
 
 const ANOMALY = /NON|ERR|RITARDO/;
 
-/** Shows how many records there are in total, and how many of today. */
+/** Shows the number of stores, of all records, and of today's records and anomalies. */
 export async function showGlobalAnalytics() {
   _resetSysModal();
   const counting = html`

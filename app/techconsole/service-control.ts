@@ -8,7 +8,7 @@ import { changeServiceMode, changeSystemControl, type ServiceMode } from '../she
 
 const typed = (id: string) => field(id).value.trim();
 
-/** Saves the service mode and the message to all users. */
+/** Saves the service mode and the message for all users. */
 export async function saveSystemSettings() {
   const mode = typed('tech-sys-status') as ServiceMode;
   const message = typed('tech-sys-msg');
@@ -60,7 +60,7 @@ const savingFailed = () => spoken('Errore salvataggio: ', 'Could not be saved: '
 
 interface Change {
   button: string;
-  /** Text of the button while saving, and briefly afterwards. */
+  /** Texts of the button while saving, and briefly afterwards. */
   says?: string;
   done: string;
   /** Start of the error message. */

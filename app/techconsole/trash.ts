@@ -58,7 +58,7 @@ const row = ({ id, name }: ListedEquipment, store: string) => html`
   </li>
 `;
 
-/** Restores deleted equipment with its former settings. */
+/** Restores deleted equipment with its former settings, but switched off if another machine in use has its name. */
 export async function restoreMacchinario(id: string, name: string, store = openStore()) {
   if (!store) return alert(text('js_err_loc_non_id'));
   let isInUse: boolean;

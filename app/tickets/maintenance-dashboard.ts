@@ -108,7 +108,7 @@ const card = (ticket: ListedTicket) => html`
   </li>
 `;
 
-/** A list in steps: after some years, a worker has thousands of jobs. */
+/** The list is drawn in steps: after some years, a worker has thousands of jobs. */
 const jobs = longList('maintenance-ticket-list', card, () => {
   const { sign, none } = TABS[currentMaintTab];
   return `${sign} ${text(none)}`;

@@ -89,7 +89,7 @@ const clean = (words: string | undefined) => (words ? withoutSymbols(words) : 'N
 
 const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${words}`;
 
-/** A ticket's row: its store, subject, three phases and state. */
+/** A ticket's row: its store, subject, opening, acceptance, closing and state. */
 export function cellsOf(ticket: ListedTicket): string[] {
   const openedBy = operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/');
   const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>

@@ -18,7 +18,7 @@ export interface StoredChecklist {
   controlli_eseguiti: string[];
   note: string;
   timestamp: Timestamp;
-  /** The real time of signing in epoch ms, if it was after midnight. */
+  /** When the phase was really signed, in epoch ms, if its day was over by then. */
   firmato_il?: number;
   data_stringa: string;
   firmato: boolean;

@@ -44,7 +44,7 @@ export interface PhaseOfDay {
 
 /**
  * A fixed store's phases with their states. `isSigned` is `null` until the records load. A missed phase is left out if
- * it began before the store was created.
+ * the store did not exist then, or if the phase was switched off.
  */
 export function phasesOfDay(
   schedule: Schedule,

@@ -15,7 +15,7 @@ const isMissedCleaning = (record: RegisterRecord) => record.type === 'pulizia' &
 /** How many of the latest records to search, tried in turn: while a store is closed, its sensors add many. */
 const SEARCH_LIMITS = [20, 500, 10_000];
 
-/** The last working day before a moment on which a person recorded anything in a store. Asks the server. */
+/** Asks the server for the last working day on which a person recorded anything in a store before the given time. */
 export async function lastWorkedDay(store: string, before: Date, workplace: Workplace) {
   for (const limit of SEARCH_LIMITS) {
     const latest = await readManyOnServer({

@@ -64,7 +64,7 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   return { storeId, storeCopy, registerId: registerIdOf(store, storeId), registerCopy };
 }
 
-/** The ID of the register's copy: the ID of the store's copy, plus the letters and digits of the store's name. */
+/** The ID of the register's copy: the ID of the store's copy, plus the ASCII letters and digits of the store's name. */
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
@@ -218,8 +218,8 @@ async function justifyBoth(
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies the first copy, or throws if it already has a reason. Any other copy that has a reason keeps it: a second
- * one, from the store or the head office, could leave copies that contradict each other.
+ * Justifies the first copy, or throws if it already has a reason. Other copies keep the reason that they already have:
+ * a second one, from the store or the head office, could leave copies that contradict each other.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(

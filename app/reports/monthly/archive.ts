@@ -31,10 +31,13 @@ export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
 /** Time of the company's first store or record, in epoch ms. */
 let began = 0;
 
-/** When stores can no longer sign phases of last month's last day, in epoch ms. */
+/** From this time on, in epoch ms, stores can no longer sign phases of last month's last day. */
 let closed = 0;
 
-/** Key of the latest month that was over when the data was last read. After the next month, it is read again. */
+/**
+ * Key of the latest month that was over when the data was last read. Once the next month is over, the data is read
+ * again.
+ */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {
@@ -81,7 +84,10 @@ const isDownloadWanted = (month: Month) =>
     '📋',
   );
 
-/** While the menu stays open, adds a month to the list as soon as no store can sign phases of its last day any more. */
+/**
+ * While the main menu stays open, adds a month to the list as soon as no store can sign phases of its last day any
+ * more.
+ */
 export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',
@@ -96,7 +102,7 @@ export const keepMonthsCurrent = () =>
 /** How many months are shown. */
 let shownCount = 0;
 
-/** Shows the months that have to be archived, and starts the menu's counters. */
+/** Shows the months that have to be archived, and starts the counters of the main menu. */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
   shownCount = due.length;
   const zone = element('sa-welcome-message-zone');

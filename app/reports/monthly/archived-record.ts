@@ -22,8 +22,8 @@ export async function readArchivedMonths(): Promise<ArchivedMonths> {
 }
 
 /**
- * Returns the time of the company's first store or record, in epoch ms; 0 if an old store has no date. The store of the
- * first record may have been deleted.
+ * Returns the time of the company's first store or record, in epoch ms; 0 if an old store has no date. Reads both,
+ * since the store of the first record may have been deleted.
  */
 export async function readBeginning(): Promise<number> {
   const [stores, records] = await Promise.all([

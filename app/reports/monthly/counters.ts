@@ -14,14 +14,17 @@ const MENU = 'superadmin-menu-card';
 interface Count {
   midnight: Date;
   stop: (() => void) | null;
-  /** Which machines are fryers. Only read on days with an alarm. */
+  /** Which machines are fryers. Only read once there is a bad reading. */
   origins?: Origins;
   hasFailed?: boolean;
 }
 
 let counting: Count | undefined;
 
-/** Shows the number of open tickets and of today's alarms on the head office's menu, and keeps it current. */
+/**
+ * Shows the numbers of open tickets and of today's alarms on the head office's main menu. The number of tickets stays
+ * current; `keepCountersRunning` updates that of the alarms.
+ */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
   counting = { midnight: startOfCompanyDay().midnight, stop: stopOf(TICKETS) };
@@ -45,13 +48,13 @@ async function countAlarms(mine: Count) {
 }
 
 /**
- * Counts again when records arrive. Also restarts the counters when the menu is visible again: opening a store has
- * stopped their listener, and a new day may have begun.
+ * Counts the alarms again when records arrive. Also restarts both counters when the main menu is visible again: opening
+ * a store has stopped the listener for tickets, and a new day may have begun.
  */
 export function keepCountersRunning() {
   let isDue = false;
   whenGroupRecords(async () => {
-    // Hundreds of devices save several records per second: count again only every half second.
+    // Hundreds of devices save several records per second: count again at most every half second.
     if (isDue || !counting || !isDisplayed(MENU)) return;
     isDue = true;
     await pause(500);

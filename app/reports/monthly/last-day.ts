@@ -24,7 +24,7 @@ async function readFixedStores(): Promise<ListedStore[]> {
     .filter(({ record }) => !keepsCalendarDay(record.type));
 }
 
-/** This many hours after the start of a month's last day, no store can sign its phases any more. */
+/** This many hours after the start of a day, no store can sign that day's phases any more. */
 const MAX_SIGNING_HOURS = 72;
 
 /** Returns until when stores can sign phases of a month's last day, in epoch ms; 0 if that is long over. */

@@ -74,7 +74,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** In restaurants, failed checks of products and equipment have their own records, so they do not count here. */
+/** In restaurants, only the questions count here. Readings of equipment have records of their own. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {
@@ -147,7 +147,7 @@ function phaseOperations(record: ReportedRecord) {
 function phaseCheck(row: CheckRow) {
   const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
-  // A minibar product. Only if its room is deleted, it is printed here, and not with the hotel rooms.
+  // A minibar product. It is printed here, and not with the hotel rooms, only if its room was deleted.
   if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;

@@ -45,7 +45,7 @@ export const linen = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Linen of one kind, such as all dirty linen in stores: the total, and the number of each item. */
+/** Linen of one kind, such as all clean linen in use: the total, and the number of each item. */
 interface Pile {
   pieces: number;
   items: ItemCounts;

@@ -18,7 +18,7 @@ import { type Workplace, workingDay, workingHours } from '../working-day';
 import { completion, type DayRecord, PHASES, rowsOf, toneOf } from './completion';
 import './archive.css';
 
-/** The dialog with a store's completion today, and all its records of the day. */
+/** The dialog that shows how much of a store's checks is done today, and all its records of the day. */
 export const dayLog: Sheet = {
   id: 'day-log',
   needsServer: true,

@@ -37,9 +37,9 @@ export const fridgeOf = (
 });
 
 /**
- * Whether the departed guest took what was missing at `moment`. This is assumed until the next guest arrives, and then
- * until the room is cleaned. But once a checked-in guest has stayed a night, it is no longer assumed. A guest without a
- * check-in counts as arrived from the day after the booking begins.
+ * Whether the departed guest took what was missing at `moment`. This is assumed until the next guest has arrived and
+ * the room was cleaned, or until a checked-in guest has stayed a night. A guest without a check-in counts as arrived
+ * from the day after the booking begins.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&

@@ -116,7 +116,7 @@ const arrived = (guest: string, checkIn: string, arrivato_il: number) => ({
 test.each([
   ['who arrived later', arrived('Bianchi', '2026-03-24', SEEN + 2), 2],
   ['whose bill is new', arrived('Rossi', '2026-03-23', SEEN + 2), 0],
-  ['who arrived on the same day', arrived('Bianchi', '2026-03-23', SEEN + 2), 2],
+  ['whose booking began the day before', arrived('Bianchi', '2026-03-23', SEEN + 2), 2],
 ])('the departed guest pays for a missing piece, not a guest %s', (_, next, qty) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const bill = { Acqua: { code: 'H2O', qty } };

@@ -101,8 +101,8 @@ export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly 
   );
 
 /**
- * Builds the open room's minibar from its record and the draft, whose entries take precedence. It has only the products
- * on the room's list, so only they are shown and signed.
+ * Builds the open room's minibar from its record and the user's draft, whose entries take precedence. It has only the
+ * products on the room's list, so only they are shown and signed.
  */
 export function minibarOf(products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) {
   const [stored, begun] = [withCurrentNames(inventory, products), withCurrentNames(draft, products)];
