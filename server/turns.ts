@@ -10,7 +10,7 @@ const strangers: (() => void)[] = [];
 
 /**
  * Long work awaits this between its steps, so that it never blocks the event loop. One waiting task continues at a
- * time, those of staff first, and none while clients leave too much data unread.
+ * time, staff's tasks first. All tasks wait while too much data is buffered for clients.
  */
 export async function nextTurn(isStranger: boolean): Promise<void> {
   if (performance.now() < turnEnds && hasRoom()) return;

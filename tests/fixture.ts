@@ -226,10 +226,10 @@ const CLOCK_SET = /update time that is in the future/;
 /** Always an error: the screen may ignore the refused query, and stay empty. */
 const MISSING_INDEX = /requires an index/;
 
-/** Logged on an iPad that a journey has filled. The page itself tells the user. */
+/** Logged on an iPad whose storage a journey has filled. The page itself tells the user. */
 const NO_ROOM = /Failed to persist write.*the device may be full/;
 
-/** Whether a page has logged an error of its own. */
+/** Whether a message reports a fault, and not an error that a journey has caused on purpose. */
 const isFault = (message: ConsoleMessage) =>
   MISSING_INDEX.test(message.text()) ||
   (message.type() === 'error' &&

@@ -188,7 +188,7 @@ test('the manager sets up a composed dish, and a waiter selects, changes and sen
   await expect(page.locator('.till-line')).toContainText('€ 11.50');
 });
 
-test('the editor warns if a formula has no price, or its dishes become free at another station', async ({
+test('the editor warns of formulas without a price, and of € 0 dishes outside a formula', async ({
   workIn,
 }) => {
   const prodotti = [{ id_catalogo: 'Roll', nome: 'Roll', prezzo: 0 }];
@@ -229,8 +229,8 @@ test("while a manager's change is being saved, the selection and further input a
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // While the manager's options are being saved, a colleague's arrive, and guest orders are switched on again. Saving
-  // must not switch them off.
+  // While the manager's options are being saved, a colleague saves others, and guest orders are switched on again. The
+  // manager's save must not switch them off.
   const options = `${STORE}/config/comande_prefs`;
   await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });
@@ -275,7 +275,7 @@ test("while a manager's change is being saved, the selection and further input a
   await expect(categories).toHaveText([/Secondi/, /Dolci/]);
   await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
 
-  // The next store shows its own menu while the last one's is still being saved.
+  // The user opens another store: it shows its own menu while that of the first store is still being saved.
   letGo = await holdRequests(boss);
   await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
   await boss.locator('#price-new').press('Enter');

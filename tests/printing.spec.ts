@@ -103,7 +103,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await addPrinter('Cucina', ' 10.0.0. 1', ['Cucina', 'Bar']);
   await addPrinter('Banco', '10.0.0.2', ['Bar', 'Cassa']);
   await expect(card.locator('li', { hasText: 'Banco' })).toContainText('Partite: Bar, Cassa (Preconto)');
-  // After cancelling an edit, the form adds a new printer.
+  // After an edit was cancelled, the form can add a new printer again.
   await card.getByRole('button', { name: /Modifica IP.*Cucina/ }).click();
   await expect(card.getByRole('button', { name: 'Aggiungi Stampante' })).toBeHidden();
   await card.getByRole('button', { name: 'Annulla' }).click();

@@ -198,10 +198,7 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await expect(dialogText(page)).toBeHidden();
 });
 
-test('text typed while a record is being saved does not get into the next one', async ({
-  server,
-  workIn,
-}) => {
+test('text typed while a record is being saved is not kept in the form', async ({ server, workIn }) => {
   const page = await workIn(['scarti', 'buffet', 'smaltimento', 'gas'], {
     '/global_products/1': { code: 'UOV', name: 'Uova', um1: 'Pz' },
     'macchinari/1': { name: 'Friggitrice', type: 'olio' },
@@ -241,7 +238,7 @@ test('text typed while a record is being saved does not get into the next one', 
   }
 });
 
-test('if two colleagues withdraw a product from the buffet, only the first one is recorded', async ({
+test('if two colleagues withdraw a product from the buffet, only the first withdrawal counts', async ({
   backstage,
   visit,
 }) => {
@@ -320,7 +317,7 @@ test('if two colleagues withdraw a product from the buffet, only the first one i
   await expect(page.locator('#view-reg-buffet li')).toContainText(['', 'ABBATTUTO E CONSERVATO']);
   await page.locator('#btn-reg-merci').click();
   await expect(page.locator('#view-reg-merci')).toContainText('Nessun arrivo registrato');
-  // Opened again, the register begins with the readings.
+  // When the user opens the register again, it begins with the readings.
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#view-reg-merci')).toBeHidden();

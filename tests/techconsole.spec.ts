@@ -172,7 +172,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   const store = await backstage.read(STORE);
   expect(store).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
 
-  // On the day after the reset, phases due before it do not count as missed, but those due since do.
+  // On the next day, only phases that were due after the reset count as missed.
   await backstage.write(`${STORE}/config/turni`, {
     daily_mode: true,
     daily_h24: false,

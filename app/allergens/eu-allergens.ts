@@ -167,7 +167,10 @@ export const entriesFrom = (stored: unknown): string[] =>
 /** Returns a sheet's ingredients or traces as a text. Some sheets store them as lists. */
 export const wordsFrom = (stored: unknown): string => entriesFrom(stored).join(', ');
 
-/** Some sheets store a boolean for each allergen: returns the names of those that are `true`. */
+/**
+ * Returns the stored entries as a list. Some sheets store a boolean for each allergen instead: then returns the names
+ * of those that are `true`.
+ */
 function listFrom(stored: unknown): unknown[] {
   const flags = Object.entries(asMap(stored) ?? {});
   const isFlag = ([name, answer]: [string, unknown]) => /\p{L}/u.test(name) && typeof answer === 'boolean';

@@ -7,7 +7,10 @@ import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 
 const DAYS = Array.from({ length: 31 }, (_, day) => day + 1);
 
-/** Name of each frequency on the printed sheet, and its days. The sheet fits any month, whose name is added by hand. */
+/**
+ * For each frequency, its name and its days on the printed sheet. The sheet fits any month: users write its name by
+ * hand.
+ */
 const ON_SHEET = {
   giornaliera: { name: () => text('js_mcs_freq_giorno'), days: () => DAYS },
   settimanale: { name: () => text('js_mcs_freq_settim'), days: () => [1, 8, 15, 22, 29] },

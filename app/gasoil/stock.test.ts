@@ -51,7 +51,8 @@ test('old empty cylinders without details are counted, and can be returned like 
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
   expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
-  // Empty cylinders added while the user confirms a return stay. One that is already gone cannot be returned again.
+  // Empty cylinders that are added while the user confirms a return are kept. A cylinder that is already gone cannot be
+  // returned again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();
@@ -65,7 +66,7 @@ test('cancelling a replacement removes the empty cylinder that it had left, what
     Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
   expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
   expect(left(7)).toEqual([[first, second], []]);
-  // The empty cylinder that this replacement had left has already been returned.
+  // The empty cylinder that this replacement had left has already been returned, so the last one is removed instead.
   expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
   expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });
@@ -83,7 +84,7 @@ test.each([
   ]);
 });
 
-test('the days for which a cylinder costs rent are counted from noon to noon', () => {
+test('a cylinder costs rent for each full 24 hours since its delivery', () => {
   const noon = new Date(2026, 2, 10, 12).getTime();
   const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
   expect(days).toEqual([0, 1, 30]);

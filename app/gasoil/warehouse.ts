@@ -36,7 +36,10 @@ export const warehouse = listThenForm({
   add: label('gas_titolo_carico_testo'),
 });
 
-/** Shows the current stock, and offers its kinds of cylinders in the form. */
+/**
+ * Shows the current stock, and offers its kinds of cylinders in the form. If another store supplies the cylinders,
+ * shows only the tanks.
+ */
 export function renderGasMagazzino() {
   const isServed = gasStore.value?.isServed ?? false;
   const gases = inOrder(LOCAL_GAS_STOCK.value);

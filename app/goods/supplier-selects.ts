@@ -15,7 +15,7 @@ export function populateSupplierDropdowns() {
   offerNames('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
 
-/** Offers these names in a select. The selected one stays. */
+/** Offers these names in a select. The selected name stays selected if it is still offered. */
 export function offerNames(id: string, first: [value: string, label: string], names: string[]) {
   const select = element<HTMLSelectElement>(id);
   const chosen = select?.value;

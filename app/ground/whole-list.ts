@@ -51,8 +51,9 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Gives the records to the caching client; more than 300 only when the user pauses. Does nothing if another tab has
-     * stored the list meanwhile: records that were deleted since would come back for good.
+     * Gives the records to the caching client. If there are more than 300, waits until the user pauses. Does nothing if
+     * another tab has stored the list meanwhile: otherwise, records that were deleted since then would come back for
+     * good.
      */
     async store() {
       if (!ahead) return;
@@ -83,7 +84,7 @@ export function wholeList<T>(
   };
 }
 
-/** Listens to a long list of the open store, and takes a slot for it, like `follow`. */
+/** Listens to a long list of the open store, until the user leaves the store or another listener takes the slot. */
 export async function followList<T>(
   slot: string,
   source: CollectionReference<T>,

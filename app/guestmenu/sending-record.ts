@@ -130,7 +130,8 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
 }
 
 /**
- * The table's open order as stored. If the QR code lacks the room, there is none: the order could not be found again.
+ * The table's open order as stored. If the QR code does not name the room, there is none: orders are found by room and
+ * table.
  */
 async function openOrder(
   transaction: Transaction,

@@ -40,7 +40,10 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
   [station]: [...new Set([...(courses[station] ?? []), course])],
 });
 
-/** The picked-up courses, including those whose dishes were all served one by one: they call no waiter any more. */
+/**
+ * The picked-up courses. Includes courses whose dishes were all served one by one: no waiter has to pick them up any
+ * more.
+ */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
   const isBrought = (stationCourse: StationCourse) => {
     const lines = order.carrello.filter(isMadeFor(stationCourse, menu));

@@ -28,8 +28,8 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * Returns `day` if it belongs to this evening, or else `''`. When the user enters a new time, the form may move such a
- * day past midnight or back. It must not change any other day, which the user has chosen.
+ * Returns `day` if it belongs to this evening, or else `''`. The form adapts such a day when the user enters a new
+ * time, since the evening lasts past midnight. Any other day was chosen by the user, and must not change.
  */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

@@ -4,7 +4,7 @@ import type { EquipmentType } from './equipment-record';
 
 type Action = readonly [stored: string, shown: string];
 
-/** The corrective actions for readings out of range. */
+/** The corrective actions for readings out of range, except for fridges and sensors. */
 const ACTIONS: Partial<Record<EquipmentType, Action[]>> = {
   olio: [
     ['CAMBIO OLIO IMMEDIATO', '🗑️ Cambio olio immediato (Spegnimento)'],

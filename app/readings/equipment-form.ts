@@ -178,7 +178,7 @@ export function followEdited() {
   whenStoreIsLeft(() => {
     emptyFields(element('loc-mac-form')!);
     fillForm(null);
-    // A store with hotel rooms offers only pools as equipment. The next store must start with its own first type.
+    // For a hotel room, the only type of equipment is a pool. The next store must start with its own first type.
     field('loc-mac-type').value = '';
   });
   // Closes the form of a machine that was deleted, here or on another device.

@@ -36,7 +36,7 @@ export function longList<T extends { id: string }>(
       end = new IntersectionObserver(drawMore);
       end.observe(element(`${id}-end`)!);
     },
-    /** Redraws the same records, after a change of other data in their rows. */
+    /** Redraws the same records, after a change of other data that their rows show. */
     draw,
   };
 }

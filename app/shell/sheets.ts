@@ -6,7 +6,7 @@ import { forgetUnsaved } from './unsaved';
 
 /** A dialog of a screen, which lies over the page. */
 export interface Sheet {
-  /** The ID of the whole layer. */
+  /** ID of the layer that covers the page and contains the dialog. */
   id: string;
   heading: TemplateResult;
   /** If the content ends with a toolbar, that stays visible while the user scrolls. */

@@ -46,8 +46,8 @@ let followedRooms = '';
 const SLOT = 'unsubStoreChoice';
 
 /**
- * Reloads a list with hotel rooms on a new day, or after the user has cancelled the dialog for a PIN: the attempt to
- * open a store has stopped the list's listener.
+ * Reloads a list with hotel rooms on a new day, or if its listener was stopped: this happens when the user chooses a
+ * store, but then cancels the dialog for its PIN.
  */
 export const refreshRooms = () =>
   followedRooms &&
@@ -55,8 +55,8 @@ export const refreshRooms = () =>
   loadLocalesForSelection(true);
 
 /**
- * Lists the stores that the signed-in user may enter. The state of hotel rooms is added once it is known. The list then
- * shows colleagues' changes until a store is opened. With `isRefresh`, a visible list stays until the new one has
+ * Lists the stores that the signed-in user may enter, and adds the state of hotel rooms once it is known. Until a store
+ * is opened, the list also shows colleagues' changes. With `isRefresh`, a visible list stays until the new one has
  * loaded, and a hidden one is not updated.
  */
 export async function loadLocalesForSelection(isRefresh = false) {
@@ -132,7 +132,7 @@ function followRooms(rooms: string[]) {
   pause(CLEANINGS_TIMEOUT).then(() => cleaned || showCleaned([]));
 }
 
-/** How long the state of the rooms waits for today's cleanings, in ms. */
+/** Timeout for today's cleanings, in ms. After that, the state of the rooms is shown without them. */
 const CLEANINGS_TIMEOUT = 1000;
 
 const SERVER = { document: getDoc, documents: getDocs };

@@ -6,15 +6,18 @@ const STORAGE_KEY = 'zelu_left_behind';
 const usersWithUnsentRecords = () => (localStorage.getItem(STORAGE_KEY) ?? '').split(' ').filter(Boolean);
 
 /**
- * Remembers who has signed out here before all their records were sent. Only that user's next sign-in sends them, so
- * the sign-in card has to name them, or the records could wait for days.
+ * Remembers whether a user has signed out here before all their records were sent. Only that user's next sign-in sends
+ * them. So the sign-in card has to show the name, or the records could wait for days.
  */
 export function markUnsentRecords(email: string, isLeft: boolean) {
   const others = usersWithUnsentRecords().filter((one) => one !== email);
   localStorage.setItem(STORAGE_KEY, [...others, ...(isLeft ? [email] : [])].join(' '));
 }
 
-/** Shows on the sign-in card whose records still have to be sent, even if their sign-in has only expired. */
+/**
+ * Shows on the sign-in card which users still have unsent records. Some of them did not sign out: their session has
+ * expired.
+ */
 export function showUnsentRecords() {
   const people = new Set([...usersWithUnsentRecords(), ...usersWithPendingWrites()]);
   const names = [...people].map((email) => email.split('@')[0]);

@@ -4,10 +4,10 @@ import { element } from '../ground/page';
 import { _resetSysModal, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
-/** The whole company as the target of a tool. */
+/** This choice in the console's target list means the whole company. */
 export const ALL_STORES = 'ALL';
 
-/** The target of the console's tools: a store, `ALL`, or empty. */
+/** The choice in the console's target list: a store, `ALL`, or empty. */
 export const chosenTarget = () => element<HTMLSelectElement>('tech-global-target')?.value ?? '';
 
 /** Returns the chosen store, or asks the user to choose one. */

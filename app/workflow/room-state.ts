@@ -22,8 +22,8 @@ const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether the record of a phase means that a room is ready. Once a guest has left, a cleaning counts only if it was
- * signed after that guest's arrival, and not before the departure or 04:00 of that day, whichever is earlier. A
+ * Whether the record of a phase means that a room is ready. Once a guest has left, only cleanings since the departure
+ * count, or since 04:00 of that day if the guest left later. Cleanings before that guest's arrival never count. A
  * stay-over tidy leaves the used bed linen, so it counts only during the next guest's stay.
  */
 export function makesReady(

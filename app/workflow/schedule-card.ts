@@ -97,7 +97,7 @@ function switched(turn: (control: HTMLInputElement) => unknown) {
 export function loadTurniConfig() {
   const store = openStore();
   if (!store) return;
-  // A new listener fires first with the cached schedule, which may be older than the one shown.
+  // A new listener fires first with the cached schedule. Ignore it if a schedule is already shown, which may be newer.
   let isKnown = isRead(CONFIG_FASI.value);
   follow('unsubTurniConfig', scheduleOf(store), (snapshot) => {
     const isOld = isKnown && snapshot.metadata.fromCache;

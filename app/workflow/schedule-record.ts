@@ -22,7 +22,9 @@ export interface PhaseEntry {
   end?: number;
   /** Only `false` switches the phase off. */
   active?: boolean;
-  /** Since when the store uses the phase again, in epoch milliseconds. */
+  /**
+   * When the phase was last switched on again, in epoch milliseconds. New hours may set this, too: see `withNewHours`.
+   */
   attivo_dal?: number;
   /** The last period in which the store used the phase before `attivo_dal`, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };

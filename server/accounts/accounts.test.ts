@@ -161,7 +161,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
   expect(await sessions.identify(idToken)).toMatchObject(gina);
   vi.useRealTimers();
-  // After a restart with the right date the token has expired, but not the session.
+  // If the server restarts with the right date, the token has expired, but the session goes on.
   const started = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 9 * 3_600_000);
   await expect(sessions.identify(idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   expect(reason(await call('lookup', { idToken }))).toBe('INVALID_ID_TOKEN');
@@ -263,7 +263,7 @@ test("one user's password changes and sign-ins run one at a time, on however man
   await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
   expect([most, done]).toEqual([1, 39]);
 
-  // A stranger can create many accounts: their sign-ins run one at a time, too.
+  // Sign-ins run one at a time even if a stranger uses several accounts.
   vi.advanceTimersByTime(3_600_000);
   const strangers = Array.from({ length: 4 }, (_, n) => ({ ...account, email: `stranger${n}@example.com` }));
   const known = await Promise.all(

@@ -6,9 +6,9 @@ import { LIMIT_EXCEEDED, Run } from './run';
 import type { Match, Method } from './syntax';
 import { expectFailure, Path, type RuleValue } from './values';
 
-/** In a requested path: one name that a query leaves open. */
+/** Stands in a requested path for one name that a query leaves open. */
 export const ANY_NAME = Symbol('any name');
-/** In a requested path: any number of names. */
+/** Stands in a requested path for any number of names. */
 export const ANY_DEPTH = Symbol('any depth');
 
 export type RequestedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];

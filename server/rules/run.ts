@@ -7,7 +7,7 @@ export const LIMIT_EXCEEDED = new Error('The rules cost more than a request may.
 
 /** Evaluates the rules for one request. */
 export class Run {
-  /** Values of the names in the rules file. Undefined if a query leaves them open. */
+  /** Values of the variables and parameters in the rules file. Undefined if a query does not specify them. */
   readonly variables: (RuleValue | undefined)[] = [];
   expressions = 0;
   readonly #documents = new Map<string, RuleValue>();

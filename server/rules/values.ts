@@ -84,7 +84,10 @@ export class LazyMap<T> extends RuleMap {
 
 export const mapOf = (entries: Readonly<Record<string, RuleValue>>) => new LazyMap(entries, (value) => value);
 
-/** A map of which a query fixes some fields, by dotted path. A rule that reads another field fails. */
+/**
+ * The fields of a query's results whose values the query itself fixes, by dotted path. A rule that reads another field
+ * fails.
+ */
 export class PartlyKnownMap extends RuleMap {
   constructor(
     private readonly known: ReadonlyMap<string, RuleValue>,
@@ -106,7 +109,7 @@ export class PartlyKnownMap extends RuleMap {
   }
 }
 
-/** A list of which a query fixes one member. */
+/** A list of which only one member is known: the one that a query looks for. */
 export class PartlyKnownList {
   constructor(readonly member: RuleValue) {}
 }

@@ -1,6 +1,9 @@
 import { markBrightPoints, type Plane } from './plane';
 
-/** Connected bright points, and the box around them. The small gaps between a digit's segments do not separate them. */
+/**
+ * Bright points that are connected, and the box around them. Small gaps, as between the segments of a digit, do not
+ * separate them.
+ */
 export interface Shape {
   left: number;
   right: number;

@@ -4,7 +4,7 @@ import type { Shape } from './rows';
 /** Digit height in a straightened row. */
 export const DIGIT_HEIGHT = 40;
 export const MARGIN_ABOVE = 6;
-/** Columns before the first digit, where a minus sign may stand, and after the last. */
+/** Width in pixels of the margins before the first digit, where a minus sign may stand, and after the last one. */
 export const MARGIN_BESIDE = 64;
 
 /** Cuts a row of digits out of the photo and straightens it, whatever the camera's angle. */

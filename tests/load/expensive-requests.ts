@@ -1,6 +1,6 @@
 import { nameOf } from './page-stream';
 
-// Requests of modest size that anybody can send without an account, but that are expensive to answer.
+// Requests that anybody can send without an account. Each has a few MB at most, but is expensive to answer.
 
 const STORE = nameOf('anagrafica_locali/Bar');
 const order = (id: string) => `${STORE}/comande_attive/${id}`;

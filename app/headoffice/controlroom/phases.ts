@@ -23,7 +23,7 @@ export interface Activity {
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;
-  /** Missed phases whose reason the head office has accepted. */
+  /** Missed phases for which a reason has been recorded. */
   justified: Set<string>;
 }
 

@@ -13,7 +13,7 @@ import { putInCharge, readStoreInCharge, StoreGone } from './in-charge-record';
 const VIEW = 'admin-view-legionella-global';
 const PANEL = 'sa-legionella-dynamic-content';
 
-/** The head office's choice of the store with the legionella register. */
+/** The view in which the head office chooses the store that keeps the legionella register. */
 export const inChargeView: ManagementView = {
   id: VIEW,
   heading: html`💧 ${label('opt_gest_leg_titolo_testo')}`,

@@ -14,8 +14,8 @@ export interface LineState {
 }
 
 /**
- * Finds the stored version of each line. For a line changed here but not sent, that is the one at the same position, if
- * it is the same dish and matches no other line.
+ * Finds the stored version of each line. If a line was changed here but not sent, that is the stored line at the same
+ * position: it must be the same dish, and match no other line.
  */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);

@@ -24,7 +24,7 @@ test.each([
   ['-5', 30],
   ['45.9', 45],
   ['90', 90],
-])('a time typed as "%s" clears "ready" marks after %d seconds', (timeout, stored) => {
+])('a flashing time typed as "%s" is stored as %d seconds', (timeout, stored) => {
   expect(optionsToStore({ ...ALL_ON, timeout }).timeout).toBe(stored);
 });
 

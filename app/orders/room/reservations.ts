@@ -49,7 +49,7 @@ const GRACE_PERIOD = 60 * 60_000;
 
 /**
  * Returns the next reservation of each table. `reservations` must be of one day, and sorted by time. An hour after
- * guests were due, the table's next reservation counts. The last one of the day stays.
+ * guests were due, the table's next reservation replaces theirs. If there is none, theirs still counts.
  */
 export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
   const expected = new Map<string, ListedReservation>();

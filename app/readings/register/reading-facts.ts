@@ -3,7 +3,7 @@ import { spoken } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
-/** The equipment type of a reading, derived from its fields if the equipment is unknown. */
+/** Tells the equipment type of a reading from its equipment, and from its own fields: only pools have a pH. */
 export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
   if (equipment === 'olio') return 'olio';
   if (equipment === 'spa' || isGiven(reading.ph) || isGiven(reading.cloro)) return 'spa';
@@ -33,7 +33,10 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   return [main];
 }
 
-/** The stored outcome without its symbol: the colour shows the same. */
+/**
+ * The stored outcome without its symbol, since the colour shows the same. If none is stored, the corrective action
+ * decides.
+ */
 export const outcomeOf = ({ stato, azione_correttiva }: Pick<StoredReading, 'stato' | 'azione_correttiva'>) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
 

@@ -102,7 +102,10 @@ export const keepMonthsCurrent = () =>
 /** How many months are shown. */
 let shownCount = 0;
 
-/** Shows the months that have to be archived, and starts the counters of the main menu. */
+/**
+ * Shows the months that have to be archived or, if there are none, that last month is done. Also starts the counters of
+ * the main menu.
+ */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
   shownCount = due.length;
   const zone = element('sa-welcome-message-zone');

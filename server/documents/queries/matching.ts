@@ -33,7 +33,7 @@ export const positionOf = (query: Query, document: StoredDocument): Key =>
     query.orderBy.map(({ field }) => keyIn(document, field)!),
   );
 
-/** The values that a query alone fixes in all its results, for the access rules. */
+/** What a query alone tells about all its results, such as fields with a fixed value. The access rules check this. */
 export function shapeOf(query: Query): QueryShape {
   const equal = new Map<string, Value>();
   const contains = new Map<string, Value>();
@@ -122,7 +122,10 @@ const isValue = (text: string) => text !== NULL.toString('latin1');
 /** The key of NaN. NaN sorts before all other numbers, but a filter for smaller numbers does not find it. */
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
-/** The test for the key of a field that exists. Ranges only match values of the same type. */
+/**
+ * Returns a filter's test for the key of a field, which has to exist. Ranges such as `<` only match values of the same
+ * type.
+ */
 function comparison(
   operator: Exclude<Operator, 'ARRAY_CONTAINS' | 'ARRAY_CONTAINS_ANY'>,
   value: Value,

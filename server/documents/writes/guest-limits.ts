@@ -13,8 +13,8 @@ const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
 /**
- * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if the staff's
- * devices have no room for it, or if it follows too soon on others. Staff are never limited.
+ * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if the store
+ * has too many orders or tickets, or if guests make changes too quickly. Staff are never limited.
  */
 export function openGuestLimits(database: Database, find: Lookup): (change: Change) => void {
   const ordersIn = database
@@ -24,8 +24,8 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
     .pluck();
   // For one order or table record: twenty guests who order together send two parts each, and the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // For all orders of a store, and separately for all its table records. A slow tablet can show five changes per
-  // second, but a full restaurant orders at once.
+  // For all orders of a store, and separately for all its table records. A slow tablet can show only five changes per
+  // second. But many at once are allowed, since a full restaurant may order at the same moment.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
   // Staff cannot order while the menu changes several times a second. Even a full restaurant sells dishes with limited
   // stock less often than that.
