@@ -1,6 +1,6 @@
 import { Refusal } from './refusal';
 
-/** Documents and queries can have 20 levels, and each takes up to four in JSON. */
+/** Documents and queries can have 20 levels, and each level takes up to four nested brackets in JSON. */
 const MAX_DEPTH = 100;
 /**
  * Limit of commas and brackets from callers without a role: enough for the largest menu, which a guest's page sends

@@ -291,7 +291,7 @@ test('formula seats belong to the whole table, and the next guests choose their 
   await expect(second.locator('#md-cart-total')).toHaveText('€ 29.00');
 });
 
-test('the cart warns of dishes with an allergen that the guest excludes only later', async ({
+test('if a guest excludes an allergen later, the cart warns of dishes that contain it', async ({
   backstage,
   sitDown,
 }) => {
@@ -323,7 +323,7 @@ test('the cart warns of dishes with an allergen that the guest excludes only lat
     'Contiene (anche in tracce): 🌾 Glutine',
     'Allergeni non dichiarati',
   ]);
-  // Taking the phone out again refreshes the allergens in the cart, too.
+  // When the guest looks at the phone again, the allergens in the cart are refreshed, too.
   await backstage.write('allergeni_catalogo/Riso', { is_digital: true, tracce: 'Glutine' });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(page.locator('.cart-line').last()).toContainText('Contiene (anche in tracce): 🌾 Glutine');
@@ -609,7 +609,7 @@ test('a double tap does not press the button that appears in the same place', as
   sitDown,
 }) => {
   const page = await sitDown();
-  // On iPhones, each tap of a double tap counts as a first one.
+  // iPhones report each tap of a double tap as a single tap: `detail` is 1.
   await page.evaluate(() =>
     Object.defineProperty(UIEvent.prototype, 'detail', {
       get(this: UIEvent) {
@@ -623,8 +623,8 @@ test('a double tap does not press the button that appears in the same place', as
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // In the place of the button that adds a dish, first the button to the cart appears, then the one that sends the
-  // order.
+  // Where the guest has pressed the button that adds a dish, the button to the cart appears, and then the button that
+  // sends the order.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);
@@ -633,7 +633,7 @@ test('a double tap does not press the button that appears in the same place', as
   await expect(page.locator('#md-modal-cart')).toBeHidden();
   await expect(page.locator('#md-cart-count')).toHaveText('2 piatti selezionati');
 
-  // The next line moves up under the finger, and must stay in the cart.
+  // The first tap removes a line, and the next line moves up under the finger. The second tap must not remove it, too.
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await tap(page.locator('.cart-line').first().getByRole('button', { name: 'Uno in meno' }), 2);

@@ -135,8 +135,7 @@ test('without a network, a device that knows no stores does not say that there a
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The options screen requested its list of stores even earlier. It still shows that it is loading, not that there are
-  // none.
+  // The options screen has a list of stores, too. It still shows that it is loading, not that there are none.
   await expect(stores).toContainText('Caricamento');
   await expect(dialogText(page)).toBeHidden();
 
@@ -172,7 +171,7 @@ test('an iPad that wakes up without access to its cache reloads once the network
   await page.locator('#tab-pulizie').click();
   await expect(page).toHaveTitle('given up');
   await backstage.write(`${STORE}/macchinari/2`, { name: 'Cella' });
-  // The iPad's network wakes up later.
+  // The iPad's network only comes back some time after the page has woken up.
   await page.waitForTimeout(1500);
   const begunAnew = page.waitForEvent('load');
   await page.context().setOffline(false);

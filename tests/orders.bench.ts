@@ -63,7 +63,7 @@ async function press(page: Page, button: string) {
   return page.evaluate(async (button) => {
     const pressed = document.querySelector<HTMLElement>(button)!;
     const began = performance.now();
-    // Request the frame before the click, so that the page's second drawing step does not count.
+    // Request the frame before the click: so the time ends once the visible part is drawn, not the rest.
     const inSight = new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     pressed.click();
     await inSight;

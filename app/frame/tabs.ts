@@ -73,7 +73,7 @@ const OTHER_ENTRIES = [
   'tab-opzioni',
 ];
 
-/** Everything that the sidebar can hold. */
+/** All tabs that the sidebar can show. */
 export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 
 /** Whether a store is a till and nothing else: its staff see the orders, but neither home screen nor registers. */

@@ -15,7 +15,7 @@ export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
  */
 let lastUse = { stay, day: '' };
 
-/** Offers the store's suppliers, product types and checks in the form. A delivery that the user has begun stays. */
+/** Offers the store's suppliers, product types and checks, without deleting a delivery that the user has begun. */
 export function initMerciUI() {
   const day = workingDay();
   if (lastUse.stay !== stay || lastUse.day !== day) emptyForm();
@@ -42,7 +42,7 @@ export function initMerciUI() {
   dropOutdatedCart();
 }
 
-/** Lists the product types by position: the selected one stays only if its position still has the same name. */
+/** Lists the product types by position. The chosen one stays chosen if its position still has the same name. */
 function offerTypes(types: ProductType[]) {
   const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
   const names = types.map(({ name }, position) => [String(position), name] as const);

@@ -31,7 +31,8 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // The time serves as ID, with a fraction in case two phones ask in one ms.
   const now = +storeNow() + Math.random();
-  // Remember the ID before the answer, which can get lost: otherwise the checkout would block the next attempt.
+  // Store the ID on the phone before the server answers: if the answer got lost, the checkout would otherwise block the
+  // next attempt.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);

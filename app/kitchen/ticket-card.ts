@@ -11,7 +11,7 @@ import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './ma
 import { isForCustomer } from './urgency';
 import './ticket.css';
 
-/** Draws the tickets. Each keeps its element, so that a press hits the ticket that the cook saw. */
+/** Draws the tickets. Each keeps its element when others change, so that a press hits the ticket that the cook saw. */
 export const ticketBoard = (tickets: DisplayTicket[], now: number) =>
   tickets.length
     ? html`

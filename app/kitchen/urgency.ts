@@ -45,7 +45,7 @@ function isUrgent(order: Order, now: number): boolean {
   return order.forza_chiamata_asporto === true || isAwaited;
 }
 
-/** Sorts orders by urgency, then by the time when they are due or, without one, were sent. */
+/** Sorts orders by urgency, then by the time when they are due or, if that is unknown, when they were sent. */
 export function byUrgency(now: number) {
   const rank = (order: Order) => Number(!isUrgent(order, now));
   const due = (order: Order) => pickUpMoment(order, now) ?? order.timestamp_invio;

@@ -91,7 +91,7 @@ export function accountOf(order: BillableOrder, perCover: number): Account {
   };
   const lines = carrello.map((line, place) => {
     const paying = paid.filter(({ righe }) => righe.includes(place));
-    // Marks cannot show that a line was paid twice, but receipts can be counted.
+    // `pagato_online` cannot show that a line was paid twice, but receipts can be counted.
     const times = paying.filter(receiptOf).length;
     const newlyPaid = times
       ? times * unrecordedCostOf(place)
@@ -176,9 +176,9 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
   );
 
 /**
- * Returns the paid checkouts: those with a receipt or, if the service writes none, with a line marked as paid. If
- * several contain the same line, the latest one whose lines are all marked has paid for it. A checkout without lines is
- * recognised by the mark on its formula.
+ * Returns the paid checkouts. A receipt proves a payment. Where the service writes none, a line marked as paid does: if
+ * several checkouts contain this line, the latest one whose lines are all marked has paid for it. A checkout without
+ * lines is recognised by the mark on its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;

@@ -4,13 +4,13 @@ import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula (a set menu sold per person) at one table. */
 export interface FormulaState {
-  /** The category's name, or the earlier one under which the table has begun the formula. */
+  /** The category's name or, if it was renamed after the table had begun the formula, its earlier name. */
   nome: string;
   partita: string;
-  /** `postiDb`: seats already sent. `postiEffettivi`: these plus those chosen on this device since. */
+  /** `postiDb`: seats already sent. `postiEffettivi`: these, and the seats chosen on this device but not sent yet. */
   postiDb: number;
   postiEffettivi: number;
-  /** Price per person. Tables that have already taken seats keep theirs. */
+  /** Price per person. If the price changes, a table that already has seats keeps the old one. */
   prezzo: number;
   giriInviati: number;
   bevandeUsate: number;
@@ -66,7 +66,7 @@ const asBegunFormula = (category: Category): Category => ({
   ...(!isSpecial(category.partita) && { goesOn: true }),
 });
 
-/** The formulas at a table. Chosen seats are limited to its covers, but sent seats stay. */
+/** The formulas at a table. Chosen seats are limited to its covers, but seats already sent are never removed. */
 export function formulasAt({
   menu: offered,
   order,
@@ -146,7 +146,7 @@ export const byNames = (formulas: FormulaState[], menu: Category[]): Record<stri
     ...formulas.map((formula) => [formula.nome, formula]),
   ]);
 
-/** Limits a formula's seats to the covers that the other formulas leave free. Seats already sent stay. */
+/** Limits a formula's seats to the covers that the other formulas leave free, but never removes seats already sent. */
 function limitSeats(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
@@ -222,7 +222,7 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** The table's covers. Only set if they are too few for this order alone, even without what others have ordered. */
+    /** The table's covers. Only set if the formula has too few seats for this order alone. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);

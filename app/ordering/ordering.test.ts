@@ -31,7 +31,7 @@ test("a malformed order from a stranger's phone does not break the screens", () 
   });
   expect(Object.keys(order.formula_ayce)).toEqual(['Sushi']);
   expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
-  // The station "constructor" is ignored: kitchen displays use stations as keys.
+  // The station "constructor" is ignored: displays use stations as keys, and every object has a property of this name.
   expect(stationOf([], 'a', order.carrello[1])).toBe('cucina');
 });
 
@@ -97,7 +97,7 @@ test('a stored line is recognised whatever the order of its fields', () => {
   const odd = () =>
     orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
-  // A stored line is the counterpart of one line only.
+  // Each stored line is the counterpart of only one line, so the third line has none.
   expect(
     counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
   ).toEqual([2, 3, undefined]);

@@ -95,7 +95,7 @@ export function withPayments(
   const formula_ayce = Object.fromEntries(
     Object.entries(next.formula_ayce).map(([nome, { pagato_online, ...entry }]) => {
       const sold = seats.find((one) => one.nome === nome);
-      // Without seats, drop the mark: seats that are added later would count as paid.
+      // Without seats, remove `pagato_online`: otherwise, seats that are added later would count as paid.
       return [nome, sold ? marked({ ...entry, pagato_online }, sold.cost, sold.money) : entry];
     }),
   );
@@ -138,7 +138,7 @@ export function paidSoFar(order: BillableOrder | null | undefined, perCover: num
   return { carrello, formula_ayce, incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
 }
 
-/** Marks an item as paid online if it is fully paid, and either had the mark before or was paid only online. */
+/** Sets `pagato_online` if an item is fully paid, and had it before or was paid only online. Otherwise removes it. */
 function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, money: Received): T {
   const { pagato_online: isMarked, ...unmarked } = thing;
   const isPaid = exact(money.online + money.cassa) >= cost;
@@ -175,7 +175,8 @@ function openCheckouts(
   const open = (before.pagamenti ?? []).filter((checkout) => !paid.includes(checkout));
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
   /**
-   * The service confirms a payment by marking a line. If all lines of a checkout are gone, an unpaid one replaces them.
+   * The payment service confirms a payment by marking a line of the checkout. If all these lines were removed from the
+   * order, another unpaid line replaces them.
    */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
@@ -205,7 +206,7 @@ function withChangedPayments(
   perCover: number,
   change: (was: Account) => Partial<Account>,
 ): Payments {
-  // First assign new online payments, and money left over from earlier ones.
+  // First assign new online payments, and money left over from earlier ones, to the items of the order.
   const before = { ...order, ...withPayments(order, perCover, order) };
   const was = accountOf(before, perCover);
   return withPayments(before, perCover, before, undefined, { ...was, ...change(was) });
@@ -233,7 +234,7 @@ const withRefund = (order: BillableOrder, amount: number, perCover: number) =>
 
 /**
  * Records a refund of the surplus that the waiter saw. Returns `undefined` if a colleague has recorded the same refund
- * meanwhile. Dishes ordered since then are owed.
+ * meanwhile. If the surplus has paid for dishes ordered since then, these are owed again.
  */
 export function applySeenRefund(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
   const now = accountOf(order, perCover);

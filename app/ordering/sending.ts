@@ -56,7 +56,7 @@ export interface Slip {
 
 /**
  * Returns the tickets, cancellations first, so that cooks do not start on those dishes. If a dish moves to another
- * station, as with a formula, the previous station gets a cancellation.
+ * station, as when it becomes part of a formula, the previous station gets a cancellation.
  */
 export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category[]): Slip[] {
   const handedOn = changed.filter((line) => isAtOtherStation(line, line.was!, menu));
@@ -156,7 +156,8 @@ export function mergedLines(
 ): {
   carrello: OrderLine[];
   /**
-   * The lines' previous positions, if they had one. A dish that is now made differently keeps its previous position.
+   * The lines' positions in the stored order; `undefined` for new lines. A dish that is now made differently keeps its
+   * previous position.
    */
   places: (number | undefined)[];
   /**
@@ -197,7 +198,8 @@ export function mergedLines(
   for (const [position, line] of cart.entries()) {
     const known = before[position];
     const there = known && now.get(known);
-    // Removed and ordered again from another category: only the price changes, and the kitchen makes nothing new.
+    // The waiter has removed the dish, and ordered it again from another category: only the price changes, and the
+    // kitchen makes nothing new.
     if (there && there.qty === known.qty && !there.pagato_online && !Object.is(line.prezzo, known.prezzo))
       prices.set(there, { prezzo: line.prezzo, prezzo_base: line.prezzo_base });
     const more = line.qty - (known?.qty ?? 0);
@@ -289,8 +291,7 @@ function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
 }
 
 /**
- * Moves a line to the next free course if the station has finished the line's own course: it would not see the line
- * there.
+ * Moves a line to the next free course if the station has finished the line's own course, and would not see it there.
  */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);

@@ -54,7 +54,7 @@ const extraDetail = (extra: Extra): ItemDetail => ({
   tipo: isVariant(extra) ? 'custom' : 'extra',
 });
 
-/** One ticket per station, in the order of the stations' first dishes. */
+/** One ticket for each station that has a printer, in the order of the stations' first dishes. */
 export function stationJobs(
   { type, header, lines }: Printout,
   printers: Printer[],

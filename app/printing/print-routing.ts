@@ -159,7 +159,7 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
   else if (mode === 'web' && store) {
     const sent = failIfFullAndOffline().then(() => queueTicket(store, ticket));
     tellIfDelayed(sent);
-    // `tellIfDelayed` reports tickets without an answer.
+    // If the server does not answer in time, `tellIfDelayed` tells the user.
     await isSaved(sent, (error) =>
       isOutcomeUnknown(error) ? error.later?.catch(tellQueueError) : tellQueueError(error),
     );

@@ -124,7 +124,7 @@ export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/** The key of the equipment listener. If the listener fails, it is released, so that the next call starts a new one. */
+/** The key of the equipment listener. If the listener fails, this key is released: the next call starts a new one. */
 const SLOT = 'unsubMacchinariConfig';
 
 /** Listens to the open store's equipment. */

@@ -19,7 +19,7 @@ export interface Measured {
 
 /** How many °C a temperature may be outside its limits, for instance after a fridge's door was open. */
 const TOLERANCE = 3;
-/** How many percentage points below its limit a fryer's oil begins to be due for a change. */
+/** A fryer's oil is due for a change soon if it is at most this many percentage points below its limit. */
 const OIL_WARNING = 3;
 
 /** Judges a reading by the rule of its equipment; `null` while a number is missing. */

@@ -294,7 +294,7 @@ function show(dialog: Dialog) {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };
 
-  // Tapping a toast away must not take the focus from a field.
+  // Closing a toast with a tap must not take the focus from a field.
   overlay.onmousedown = (event) => passes && event.preventDefault();
 
   overlay.classList.remove('hidden');

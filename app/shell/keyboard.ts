@@ -117,7 +117,8 @@ function start() {
     else if (isKiosk() && isDateOrTime(target) && canBeTypedInto(target)) openPicker(target);
   };
   document.addEventListener('click', ({ target }) => typeInto(target));
-  // The sign-in card appears first, so the user may have tapped one of its fields already.
+  // The sign-in card appears before the on-screen keyboard is ready, so the user may have tapped one of its fields
+  // already.
   typeInto(document.activeElement);
 }
 

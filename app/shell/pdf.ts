@@ -156,8 +156,8 @@ export const inFont = (text: string) =>
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
 /**
- * Whether the PDF font lacks letters of a line that have no plain form, as in a Greek name. Such a line is drawn as an
- * image.
+ * Whether a line has letters that the PDF font lacks, and that no plain letter can replace, as in a Greek name. Such a
+ * line is drawn as an image.
  */
 const hasForeignLetters = (line: string) =>
   (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(

@@ -19,7 +19,7 @@ const PLACES = {
   bar: fixed({ CHIUSURA: { start: 1, end: 4 } }),
   disco: fixed({ APERTURA: { start: 21, end: 23 }, CHIUSURA: { start: 5, end: 7 } }),
   bakery: fixed({ APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }),
-  // The grace period of the closing would reach into the next opening.
+  // The closing's grace period only ends after the next opening has begun.
   kiosk: fixed({ APERTURA: { start: 5, end: 8 }, CHIUSURA: { start: 22, end: 4 } }),
   'one phase': fixed({ daily_mode: true, daily_h24: false, daily_start: 10, daily_end: 23 }),
   'one phase at night': fixed({ daily_mode: true, daily_h24: false, daily_start: 18, daily_end: 4 }),
@@ -127,7 +127,7 @@ test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24']
           const canBeSigned =
             now < deadlineOf(day, hours) && dayOfPhase(phase, schedule, now, () => false) === day;
           expect([name, phase, now, isOver]).toEqual([name, phase, now, !canBeSigned]);
-          // The phase that the home screen offers is due or late in its list, too.
+          // The phase that the home screen offers also counts as due or late in its list of the day.
           const offered = phaseNow(schedule, now, () => false);
           const line = phasesOfDay(schedule, () => false, now).find((one) => one.phase === offered);
           if (offered && !schedule.daily_mode) expect(line?.state).toMatch(/due|late/);

@@ -33,7 +33,8 @@ export function accountCalls(
   const guessesFromAddress = rateLimiter(100, 5_000);
   // Known devices of an account share this limit: a former employee may have signed in on many of them.
   const guessesOfKnownDevices = rateLimiter(100, 5_000);
-  // Checking a right password and hashing a new one take much time as well, so each client may do so only this often.
+  // Checking a password takes much time even if it is right, and so does hashing a new one. So each client may do this
+  // only so often.
   const signIns = rateLimiter(30, 1_000);
   const newPasswords = rateLimiter(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);
@@ -49,8 +50,8 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // A device that has signed in to this staff account before is counted apart from the others at its address. This
-    // does not hold for accounts without a role: anybody can create many of them.
+    // Attempts from a device that has signed in to this staff account before are counted apart from those of other
+    // devices at its address. This does not hold for accounts without a role: anybody can create many of them.
     const known = accounts.findByEmail(email);
     const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);

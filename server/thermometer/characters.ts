@@ -13,12 +13,12 @@ const HEIGHT = DIGIT_HEIGHT + 2 * MARGIN_ABOVE;
 /** Tolerance for the position of the first and last digit, in pixels. */
 const TOLERANCE = 0.1 * DIGIT_HEIGHT;
 
-// Kinds of pixel columns in a straightened row, by the height at which they are lit.
+// Kinds of pixel columns in a straightened row of digits, by the height at which they are lit.
 const LOW = '.';
 const MIDDLE = '-';
 const ANY = '#';
 
-/** Reads a straightened row, character by character. `strictness` is how bright a lit pixel must be. */
+/** Reads a straightened row of digits, character by character. `strictness` is how bright a lit pixel must be. */
 export function readCharacters(strip: Plane, strictness: number): string {
   const { dark, bright } = levelsOf(strip);
   const lit = markBrightPoints(strip, 0.6 * DIGIT_HEIGHT, 0.08 * (bright - dark), strictness);

@@ -25,8 +25,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers which states are acknowledged now. The returned function lists everything that the server has in an
-     * older or unknown state. After that, the state on the server is the expected one.
+     * Remembers the last state of each thing that the server has confirmed. The returned function lists the things for
+     * which the server now has an older or unknown state. Later checks start from what the server has now.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

@@ -1,6 +1,6 @@
 import { nameOf } from './page-stream';
 
-/** A request as a page sends it, from which damaged ones are made. */
+/** A request as a page sends it. The tests make damaged requests from it. */
 export interface Request {
   method?: string;
   address: string;

@@ -2,7 +2,7 @@ import type { EquipmentMap } from '../../readings/equipment-record';
 import type { StoreRecord } from '../../stores/store-record';
 import type { GroupRecord } from '../register/group-record';
 
-/** The data that one refresh of the control room reads. */
+/** The stores, equipment and records that a refresh of the control room reads. */
 export interface Company {
   /** Sorted by name. */
   stores: (StoreRecord & { id: string })[];
@@ -11,7 +11,8 @@ export interface Company {
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
   /**
-   * Records of the head office's current day, newest first. It begins at midnight, but lasts until the next morning.
+   * Records since the head office's current day began, newest first. This day begins at midnight, and only ends on the
+   * next morning.
    */
   recent: GroupRecord[];
 }

@@ -24,7 +24,7 @@ export interface LinenBook {
 
 export const EMPTY_BOOK: LinenBook = { stocks: new Map(), senders: new Map(), toHub: [], fromOutside: [] };
 
-/** The company's own laundry (`hub`), its stores, and the start of today. */
+/** The company's own laundry (`hub`), the company's stores, and the start of today. */
 export interface LinenContext {
   hub: string;
   stores: string[];

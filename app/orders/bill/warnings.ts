@@ -29,8 +29,8 @@ export function rememberDisplays() {
 }
 
 /**
- * Warns of dishes that are still being cooked before an order is closed. Stations without a display are left out: they
- * mark nothing as ready, so the warning would always name all their dishes, and nobody would read it.
+ * Warns of dishes that are not ready yet before an order is closed. Stations without a display are left out: they mark
+ * nothing as ready, so the warning would always name all their dishes, and nobody would read it.
  */
 export function cookingNote(order?: OpenOrder) {
   const dishes = order

@@ -147,8 +147,8 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // On the same day, only a check-out (`leftAt`) drops the draft: other changes of the minibar may come from an old
-  // cache.
+  // If the draft is of the same day, only a check-out (`leftAt`) drops it: other differences in the minibar may come
+  // from an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
   // The user was only reading a machine meanwhile: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
@@ -204,7 +204,7 @@ it('draft answers are used for questions still asked, even if one is "__proto__"
   ]);
 });
 
-test('a machine counts as read by its last reading since the phase began, or by one just saved', () => {
+test('a machine counts as read after any reading since the phase began, even one just saved', () => {
   const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
   const reading = (macchinario: string, moment: Date, rest = {}) => ({
     macchinario,
@@ -223,7 +223,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
-  // Readings just saved on this device count from the same time as others, and a colleague's later reading replaces
+  // Readings just saved on this device also count only since the phase began. A colleague's later reading replaces
   // them.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));

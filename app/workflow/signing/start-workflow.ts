@@ -32,9 +32,9 @@ export async function startWorkflow(phase: string, forceEarly = false) {
 }
 
 /**
- * The unsigned cleaning that was started in a room today. While housekeeping is offline, guests may check out and in,
- * and the room then asks for another phase: that would start empty, and the minibar entries would be lost. A stay-over
- * tidy that nobody has tried to sign is dropped, as its guest may have left.
+ * The unsigned cleaning that was started in a room today. The user continues it even if the room now asks for another
+ * phase, since guests can check out and in while housekeeping is offline. A new phase would start empty, and the
+ * minibar entries would be lost. A stay-over tidy that nobody has tried to sign is dropped, as its guest may have left.
  */
 function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;

@@ -9,8 +9,8 @@ import { timeText } from '../values/times';
 const STREAM_TOKEN = Buffer.from('writes').toString('base64');
 
 /**
- * Handles the writes of one page. The channel passes on one batch after the other, and none after a refused one: the
- * page only gives up the refused batch, and resends the later ones.
+ * Handles the writes of one page. The channel passes on one batch after the other, and stops after a refused one. The
+ * page then gives up only the refused batch, and resends the later ones.
  */
 export function openWriteStream(channel: Channel, caller: Caller | null, documents: Documents): Stream {
   let greeted = false;

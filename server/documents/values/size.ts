@@ -20,7 +20,7 @@ const textSize = (text: string): number => Buffer.byteLength(text) + 1;
 
 const pathSize = (path: string): number => path.split('/').reduce((size, id) => size + textSize(id), 16);
 
-/** Size of fields and all inside them, without the fields named in `uncounted` if their values have up to 8 bytes. */
+/** Size of fields and all inside them. Fields named in `uncounted` only count if their values exceed 8 bytes. */
 export function fieldsSize(fields: Fields, uncounted: readonly string[] = []): number {
   let size = 0;
   for (const name in fields) {
