@@ -45,9 +45,9 @@ export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 
 /**
- * Turns any error into a refusal. A client repeats a write after UNAVAILABLE, as for a full disk. Other unexpected
- * errors are sent as an invalid argument, which is final: after an internal error, the client would repeat the write
- * for ever.
+ * Turns any error into a refusal. For a fault of the machine, such as a full disk, this is UNAVAILABLE: the client then
+ * repeats the write. Any other unexpected error becomes an invalid argument, which is final: after an internal error,
+ * the client would repeat the write for ever.
  */
 export function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;

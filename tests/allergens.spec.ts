@@ -307,7 +307,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
-  // Milk may not be the only allergen that the dish does not declare.
+  // Besides milk, the dish may contain other allergens that it does not declare.
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('Controlla anche gli altri allergeni');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
     componenti_ricetta: { nome: string }[];
@@ -367,7 +367,7 @@ test("on a slow network, an open sheet shows its ingredients' allergens as soon 
     await route.continue();
   });
   await page.locator('#tab-allergeni').click();
-  // The filter warns that products may be missing.
+  // Until the sheets have arrived, the filter warns that products may be missing.
   const milk = page.locator('.alg-dangers').getByText('Latte');
   await expect(page.locator('.alg-record')).toBeVisible();
   await milk.click();

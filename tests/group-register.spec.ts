@@ -272,7 +272,7 @@ test('a missed phase is justified only once, and a late answer does not switch t
   const letLook = await holdRequests(late, /:runQuery/);
   await press(late, 'Firma e Giustifica');
   await late.waitForTimeout(2500);
-  // Check only once: a wrong success message would soon disappear.
+  // Check without retries: a wrong success message would soon disappear, and the test would pass.
   expect(await dialogText(late).textContent()).toContain('AZIONE RICHIESTA');
 
   const letGo = await holdRequests(slow);

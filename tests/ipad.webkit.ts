@@ -103,7 +103,8 @@ test('an order that a colleague enters appears at once', async ({ backstage, ipa
   await press(ipad, '#tab-comande');
   await see(ipad, '.table-tile', 'LIBERO');
   for (const guests of [2, 3, 4]) {
-    // WebKit would hold back a change until more data arrives. So wait until nothing else is on its way to release it.
+    // WebKit holds back a change until more data arrives. So wait until no other data is on its way: it would release
+    // the change.
     await pause(2000);
     await backstage.write(`${STORE}/comande_attive/1`, {
       ...{ sala: 'Sala', tavolo: 'Uno', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: guests },

@@ -151,7 +151,7 @@ test('on a wide kiosk, the keyboard does not cover the field of a form beside it
   await expect.poll(bottom).toBeLessThan((await page.locator(`${keyboard} > section`).boundingBox())!.y);
 });
 
-test('on a kiosk, the stock of a dish is only saved once the number is complete', async ({
+test('on a kiosk, the stock of a dish is only saved when the number is complete', async ({
   backstage,
   workIn,
 }) => {
@@ -179,7 +179,9 @@ test('on a kiosk, the stock of a dish is only saved once the number is complete'
   await expect(page.locator('.kds-stocked input')).toHaveValue('20');
 });
 
-test('on a kiosk, the keypad that opens for the chosen kind of product stays open', async ({ workIn }) => {
+test('on a kiosk, the keypad opens when the user chooses a product type, and stays open', async ({
+  workIn,
+}) => {
   const page = await workIn(['merci']);
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
   await page.locator('#tab-merci').click();

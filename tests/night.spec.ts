@@ -200,7 +200,8 @@ test('before and after midnight, a food truck sees the bookings and orders of th
   await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
   await press(page, 'Salva Prenotazione');
   await expect(page.locator('#reservation-list')).toContainText('Verdi');
-  // Changing the time keeps the booking on tonight's date, which the form then offers again.
+  // A new time can move the booking past midnight or back, within the same night. After each save, the empty form shows
+  // today's date again.
   for (const time of ['23:50', '00:30']) {
     await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
     await page.getByTitle('Modifica Dati').click();

@@ -40,7 +40,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   await pressDialogButton(manager);
   const letGo = await holdRequests(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
-  // The form is locked: a user typed in meanwhile would get the cook's stores, role and password.
+  // The form is locked during the save: a user typed in meanwhile would get the cook's stores, role and password.
   await manager.locator('#new-user-email').click({ force: true });
   await manager.keyboard.type('waiter');
   letGo();
@@ -63,7 +63,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   await expect(manager.locator('#new-user-email')).toBeDisabled();
   await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
   await manager.locator('#new-user-role').selectOption('manutentore');
-  // Saving also empties a field that a later release adds.
+  // Saving empties the whole form, even a field that a later release adds.
   await manager.locator('#user-form').evaluate((form) => {
     form.append(Object.assign(document.createElement('input'), { type: 'checkbox', id: 'new-right' }));
   });
@@ -204,7 +204,7 @@ test('certificates that a manager uploads are shown to their owner, but not to o
   server.freeze();
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
   await expect(documents.getByRole('button', { name: 'Caricamento' })).toBeDisabled();
-  // The form is locked: a new name would be saved with the old file.
+  // The form is locked during the upload: a new name would be saved with the old file.
   const name = manager.locator('#user-doc-name');
   await name.click({ force: true });
   await manager.keyboard.type('Visita medica');

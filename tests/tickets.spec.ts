@@ -213,7 +213,7 @@ test('a second user who takes the same step is told that the ticket has changed'
   await pressDialogButton(office);
   await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
   await office.context().setOffline(false);
-  // The server's answer is lost: the retry finds the ticket already closed by this step.
+  // The server's answer is lost. The retry then finds that this same step has already closed the ticket.
   const loseAnswer = (route: Route) => route.fetch().then(() => route.abort('connectionreset'));
   await office.route(/documents:commit/, loseAnswer, { times: 1 });
   await pressDialogButton(office);

@@ -128,7 +128,7 @@ test('missed phases are recorded once, even by two devices at the same time', as
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
-test('a phase signed offline is not recorded as missed by a device that reconnects earlier', async ({
+test('a phase signed offline is not recorded as missed, even if another device reconnects first', async ({
   backstage,
   workIn,
 }) => {

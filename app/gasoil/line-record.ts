@@ -179,8 +179,8 @@ const connectedBy = ({
 });
 
 /**
- * Returns the ID of the previous replacement at the same point that is not cancelled. Needs the newest operations
- * first.
+ * Returns the ID of the last replacement before this one at the same point, without cancelled ones. Needs the newest
+ * operations first.
  */
 export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
   const own = operations.find((operation) => operation.id === id);
@@ -254,7 +254,7 @@ const isStillConnected = (
   points: Record<string, ConnectedCylinder>,
 ) => Object.hasOwn(points, impianto) && points[impianto]!.timestamp === timestamp;
 
-/** The stock of a gas as if an operation had not happened. */
+/** Takes an operation back: the full cylinder returns to the stock, or the refilled amount leaves the tank. */
 function withoutOperation(entry: StockEntry, operation: LineOperation): StockEntry {
   const {
     is_bulk,

@@ -107,8 +107,8 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * The stock without the empty cylinder that a replacement left at `moment`, whatever its gas. If that cylinder has been
- * returned already, the last empty one of the gas `changed` is removed instead.
+ * The stock without the empty cylinder that a replacement left at `moment`, whichever gas it contained. If that
+ * cylinder has gone back to the supplier already, the last empty one of the gas `changed` is removed instead.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;
@@ -139,7 +139,7 @@ export function daysHeld({ data_consegna }: Cylinder, now: number): number | nul
 
 const wholeOr = (number: number | undefined, other: number) => Math.trunc(number ?? 0) || other;
 
-/** A tank's capacity in kg; `NaN` if it cannot be read. */
+/** A tank's capacity in kg: 100 if none is stored, `NaN` if it cannot be read. */
 export const capacityOf = ({ max_kg }: StockEntry) =>
   isUnknown(max_kg) ? Number.NaN : Math.max(0, wholeOr(max_kg, 0)) || 100;
 

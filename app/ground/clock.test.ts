@@ -174,7 +174,8 @@ test('only an event at least five minutes ahead of the server counts as in the f
   const moment = new Date('2026-03-24T10:05Z');
   hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');
   expect([isInFuture(moment), isInFuture(+moment - 1)]).toEqual([true, false]);
-  // The event's device is 4 minutes ahead of the server. This device is 3 minutes, or a year, behind the server.
+  // The event was dated by a device that is 4 minutes ahead of the server. This device is behind the server, by 3
+  // minutes or by a year.
   for (const behind of ['2026-03-24T09:58Z', '2025-03-24T10:00Z']) {
     hear(behind, '2026-03-24T10:01Z');
     expect(isInFuture(moment)).toBe(false);

@@ -4,7 +4,7 @@ import { db } from './database';
 import { pingServer } from './ping';
 import { settings } from './project';
 
-/** How often the server is checked, in ms: while it answers and, in the second constant, while it does not. */
+/** Interval of the server checks, in ms: the first while the server answers, the second while it does not. */
 const CHECK_INTERVAL = 3000;
 const RECONNECT_INTERVAL = 500;
 
@@ -20,8 +20,9 @@ let reconnectedAt = Number.NEGATIVE_INFINITY;
 const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Whether colleagues may still be sending records that they made offline. `since` is when the caller first missed such
- * a record (`performance.now()`): a network that keeps dropping does not prolong the wait.
+ * Whether colleagues may still be sending records that they made offline: while the server does not answer, and for a
+ * minute afterwards. `since` is when the caller first missed such a record (`performance.now()`). The minute begins
+ * then at the latest, so a network that keeps dropping does not prolong the wait.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
@@ -56,10 +57,10 @@ export function watchServer(onCheck: (isLost: boolean) => void) {
 const LEASE_TIME = 5000;
 
 /**
- * One tab of a browser, the primary one, receives the server's changes for all. While it is frozen, as behind a print
- * preview, another tab takes over. When that tab closes, Firestore would make this one primary again, but without the
- * changes in between, unless it first checks which tab is primary. It checks that on `visibilitychange`, so this
- * function fires the event after a freeze.
+ * Only one tab of a browser, the primary one, receives the server's changes, and shares them with the others. While it
+ * is frozen, as behind a print preview, another tab takes over. When that tab closes, Firestore would make the first
+ * one primary again, but without the changes in between. To prevent this, Firestore has to check earlier which tab is
+ * primary. It does so on `visibilitychange`, so this function fires that event after a freeze.
  */
 function checkLeaseAfterFreeze() {
   let lastCheck = performance.now();

@@ -96,7 +96,7 @@ export async function readWatched<T>(
   const { from, where: conditions, ...rest } = selection;
   const question = JSON.stringify([selection.everywhere ? from.id : from.path, conditions, rest]);
   let mine = watches.get(name);
-  // Until the listener has started, it is faster to read everything again.
+  // As long as the listener has not started, reading everything again is faster than waiting for it.
   const isOld = mine?.readAt !== undefined && performance.now() - mine.readAt >= goodFor;
   if (mine?.question !== question || isOld) {
     mine?.end();
@@ -134,7 +134,8 @@ async function readFirst<T>(
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  // Handing over records from hundreds of collections would block the page for longer than reading them again.
+  // Do not hand over records from hundreds of collections to the listener: that would block the page for longer than
+  // reading them again.
   if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;
@@ -173,8 +174,8 @@ function watch<T>(name: string, question: string, selection: Selection<T>): Watc
   let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
-    // The first result is complete, but does not report what was deleted since `readFirst`: so drop the earlier
-    // records.
+    // The listener's first result contains all records, but does not report what was deleted since `readFirst`. So drop
+    // the records that `readFirst` has returned.
     if (!isHeard) mine.records.clear();
     isHeard = true;
     changes.forEach(take);

@@ -53,13 +53,14 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 /**
- * Throws on a full device without a network: the record would be lost with the page, and its photo would wait for ever.
+ * Throws on a full device without a network: the record would be lost when the page closes, and its photo would wait
+ * for ever.
  */
 export async function failIfFullAndOffline() {
   if (isDeviceFull() && !isServerThere()) throw new DOMException('The device is full.', 'QuotaExceededError');
 }
 
-/** On a full device a pending write is lost with the page, so wait for the server. */
+/** On a full device, a pending write is lost when the page closes, so wait for the server. */
 const confirmedByServer = (write: Promise<unknown>) =>
   inTime(trackAnswer(write), 'unknown').catch((error) => {
     throw error instanceof NoAnswer ? new NoAnswer('unknown', write) : error;
@@ -114,8 +115,8 @@ const CONFIRMATION_DELAY = 3000;
 const MAX_ATTEMPTS = 15;
 
 /**
- * Returns which attempt of a change has arrived, if any, counted from 0: for callers that got no answer, or whose page
- * has reloaded. `mark` is the path that `changeOnServer` has passed to the change.
+ * Returns which attempt of a change has arrived, if any, counted from 0. Callers ask this if they got no answer, or if
+ * their page has reloaded. `mark` is the path that `changeOnServer` has passed to the change.
  */
 export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);
@@ -171,7 +172,8 @@ async function sendChange<T>(
   let isGivenUp = false;
   const attempt = async (transaction: Transaction) => {
     const outcome = await changeOnce(client, transaction, change, wanted);
-    // The package retries by itself. The user may have sent a newer version by now, which must not be overwritten.
+    // The package may repeat the transaction after this page has given up. By then, the user may have sent a newer
+    // version, which must not be overwritten.
     if (isGivenUp) throw new NoAnswer('nothing changed');
     return outcome;
   };

@@ -75,7 +75,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // If the guest's first course was in an earlier part of this order, the second one goes after it.
+  // If the order is sent in parts, and an earlier part had the guest's first course, the second one goes after that.
   expect(
     send(second, later, {
       courses: new Map([
@@ -100,13 +100,13 @@ test("a guest's order does not call the courses that the staff hold back", () =>
   expect(called({ ...water, ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 1, 2: 1, 3: 1 } })).toEqual([
     1, 2, 3,
   ]);
-  // Dishes added to a course that the staff hold back wait, too.
+  // If a guest adds dishes to a course that the staff hold back, these dishes wait, too.
   const more = order(line('calzone', { uscita: 2 }));
   expect(more.carrello.at(-1)!.uscita).toBe(2);
   expect(called(more)).toEqual([1]);
 });
 
-test('the seats of a formula are sold only once one of its dishes is ordered', () => {
+test('the seats of a formula are only sold when one of its dishes is ordered', () => {
   const { fields, seats } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
   expect(fields.formula_ayce).toEqual({
     Sushi: { posti: 2, prezzo_unitario: 25, bevande_usate: 2, giri_inviati: 1, partita: 'speciale_1' },

@@ -40,7 +40,7 @@ export function tellNoNetwork({ message }: Error) {
   );
 }
 
-/** Covers the whole page with new content. */
+/** Shows a dialog above the dimmed page. */
 export function openLayer(content: TemplateResult) {
   const layer = document.createElement('div');
   layer.className = 'layer';

@@ -3,7 +3,10 @@ import { type Message, showFailure, showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { CONFIG_MENU, editMenu, isMenuRead, type MenuChange } from './menu-record';
 
-/** The menu as set through the global `CONFIG_MENU`. Throws if the menu is not read yet: saving would empty it. */
+/**
+ * The menu in the global `CONFIG_MENU`, which code outside our modules can set. Throws if the menu has not been read
+ * yet: saving would empty it.
+ */
 function currentMenu() {
   if (!isMenuRead.value) throw new Error('the menu has not been read yet');
   return CONFIG_MENU.value;

@@ -304,7 +304,7 @@ test('sending an order again without new food keeps its formula seats and starts
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
-test('removing a dish that was called before earlier courses does not start these courses', () => {
+test('removing a dish that was called ahead of earlier courses does not call these courses', () => {
   const water = dish('acqua', 1, { uscita: 3, chiamata_sola: 3 });
   const held = [dish('pasta', 1), dish('pesce', 1, { uscita: 2 })];
   const stored = orderFrom({
@@ -324,7 +324,7 @@ test('removing a dish that was called before earlier courses does not start thes
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
 
-test('removing all dishes of an unserved formula removes its seats, unless some had no dish', () => {
+test('an unserved formula loses its seats with its last dish, unless some seats had no dish', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const pasta = dish('pasta', 1);
   const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2, sold = 2) => {

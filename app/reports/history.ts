@@ -24,7 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** How many reports to read inside a store: they come from all stores, and only those of the open store are shown. */
+/** How many reports to read while a store is open: they come from all stores, but only its own are shown. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

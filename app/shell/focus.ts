@@ -19,8 +19,8 @@ export async function keepFocus<T>(button: HTMLElement, work: () => Promise<T>):
 
 /**
  * Redraws a list. If the entry with the focus has disappeared, the next entry gets the focus: otherwise, keyboard and
- * screen reader would start at the top of the page. The focus is not on a button of that entry, which a second key
- * press would click by mistake.
+ * screen reader would start at the top of the page. The entry itself gets it, not one of its buttons: a second key
+ * press would click that by mistake.
  */
 export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () => void) {
   const before = document.activeElement as HTMLElement | null;

@@ -90,7 +90,7 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // A full device cannot store that the photo is uploaded, but the photo's records can be updated.
+    // A full device cannot store that the photo is uploaded. The photo's records can still be updated.
     await markUploaded(key, address).catch(console.info);
   }
   await updateRecords(photo, address);

@@ -42,7 +42,7 @@ export async function requestPushNotificationPermission(email: string) {
 
 let listening = false;
 
-/** Registers the Android device. Each call makes the shell deliver its token again. */
+/** Registers the Android device for push messages. After each call, the shell delivers the device's token again. */
 export async function registerNativePush() {
   const push = pushBridge();
   if (!push) return;

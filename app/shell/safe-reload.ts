@@ -37,8 +37,8 @@ function showReleaseNotice(isReady: boolean) {
 
 /**
  * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress. Work that the
- * user has abandoned for hours does not count. Until then, a small notice announces the new version. Download the new
- * version only afterwards, since this page still needs its own files.
+ * user has abandoned for hours does not count. Until then, a small notice announces the new version. Callers download
+ * the new version only afterwards, since this page still needs its own files.
  */
 export async function untilReloadIsSafe(isWanted = () => true) {
   while (isInUse() && isWanted()) {

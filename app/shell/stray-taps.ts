@@ -50,8 +50,8 @@ export function ignoreStrayTaps() {
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
 /**
- * What a button does. This changes if the button now undoes its last action: a second tap would mark a paid bill as
- * unpaid.
+ * What a button does, judged by its title and its pressed state. After a tap, the same button may undo that tap: a
+ * second one would mark a paid bill as unpaid.
  */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 
@@ -77,8 +77,8 @@ export const pauseTaps = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
 /**
- * For a moment, on-screen keys that have just opened ignore taps. They also catch taps beside them, since the page
- * above has moved. So the second tap of a double tap hits nothing else.
+ * For a moment, ignores taps on and beside on-screen keys that have just opened. The page above the keys has moved, so
+ * the second tap of a double tap could hit something else.
  */
 export function blockTapsOnKeys(keys: HTMLElement) {
   keys.animate({ pointerEvents: ['auto', 'auto'] }, DOUBLE_TAP_TIME);
@@ -94,7 +94,7 @@ export function drawWithTapGuard(place: Element, draw: () => void, selector = 'l
   const before = new Map(entries().map((entry) => [entry, placeOf(entry)]));
   draw();
   if (!before.size) return;
-  // Measure all of them before changing any, or the browser recalculates the styles for each.
+  // Measure all entries before changing any, or the browser recalculates the styles for each.
   const moved = entries().filter((entry) => placeOf(entry) !== before.get(entry));
   for (const entry of moved) pauseTaps(entry);
 }

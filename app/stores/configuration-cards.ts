@@ -52,14 +52,14 @@ const CARDS: Card[] = [
 
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
-/** Reloads the unfolded cards: they may still show the previous store. */
+/** Reloads the unfolded cards: they may still show the store that was open before. */
 export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }
 
 /**
- * Removes text that the user has typed for the previous store and not saved. Skips unchanged fields: once the value of
- * a field has been set, the field no longer follows its `defaultValue`.
+ * Removes unsaved text that the user has typed for the store that was open before. Skips unchanged fields: once a
+ * script has set the value of a field, the field no longer follows its `defaultValue`.
  */
 function clearTypedText() {
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(

@@ -61,8 +61,8 @@ async function askAndTakeStep<Answer>(
 export const listaManutentoriCache: string[] = [];
 
 /**
- * Asks the server each time: nobody would see a job assigned to a worker who has left. If that fails, returns the
- * previous list.
+ * Reads the workers from the server each time: nobody would see a job assigned to one who has left. If that fails,
+ * returns the list that was read before.
  */
 export async function getManutentoriList(): Promise<string[]> {
   try {

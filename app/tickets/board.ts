@@ -84,7 +84,7 @@ const draw = (content: unknown) => {
   render(content, element('ticket-list')!);
 };
 
-/** Shows or hides a ticket's history. */
+/** Shows or hides a ticket's history and its next step. */
 export function toggleTicketDetails(id: string) {
   const isShown = expanded.delete(id);
   if (!isShown) expanded.add(id);

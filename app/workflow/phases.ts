@@ -50,8 +50,8 @@ export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
 
 /**
- * Whether a phase was switched on at its end hour on a day: if it was off, nobody has missed it. If a wrong clock has
- * stored a future time for switching it on, the phase counts as on.
+ * Whether a phase was switched on when its hours ended on a day: if it was off, nobody has missed it. If a wrong clock
+ * has stored a future time for switching it on, the phase counts as on.
  */
 export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;

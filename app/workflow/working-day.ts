@@ -47,8 +47,8 @@ export const workingHours = (day: string, workplace = here()): [from: Date, to: 
 ];
 
 /**
- * A working day begins at 04:00, or with an earlier opening. If the last evening's closing can still be signed after
- * 04:00, the new day begins once that is over, but never later than the opening.
+ * A working day begins at 04:00, or with an earlier opening. If the last evening's closing can still be done after
+ * 04:00, the new day begins when that time is over, but never later than the opening.
  */
 function startOf(day: string, { type, schedule }: Workplace): Date {
   if (keepsCalendarDay(type)) return companyHour(day, 0);

@@ -33,8 +33,8 @@ reserveFolder(dataFolder);
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// If the source is a database that an earlier restore has set aside, its files are still in the data folder, where the
-// server finds them when it starts.
+// If the source is a database that an earlier restore has set aside, its uploaded files are still in the data folder.
+// The server finds them there when it starts.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;

@@ -10,7 +10,7 @@ export const MAX_READS = 10;
 const MAX_READS_PER_COMMIT = 20;
 export const MAX_EXPRESSIONS = 1_000;
 
-/** Throws if the access rules deny access. */
+/** Throws if the access rules deny access, or if checking them costs too much. */
 export const requirePermission = (verdict: Verdict): void => sharedPermissionCheck()(verdict);
 
 /** Returns a check like `requirePermission` for several documents of one request, which share its cost limit. */

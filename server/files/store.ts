@@ -62,8 +62,8 @@ export function openFiles(database: Database, contents: string) {
   cleanUpContents();
 
   /**
-   * Deletes uploads that a crash has interrupted. A complete content without a record is set aside: it may be newer
-   * than a restored backup, and returns when the database has its record again.
+   * Deletes uploads that a crash has interrupted. Complete files that the database does not know are set aside, since
+   * they may be newer than a restored backup. They return once the database knows them again.
    */
   function cleanUpContents() {
     const known = new Set(database.prepare('SELECT content FROM files').pluck().all());

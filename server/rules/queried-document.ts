@@ -1,7 +1,7 @@
 import type { QueryShape } from '../documents/model';
 import { fromStored, mapOf, PartlyKnownList, PartlyKnownMap, type RuleValue } from './values';
 
-/** The value of `resource` in the rules for a query: its data has only the fields that the query itself fixes. */
+/** The value of `resource` in the rules for a query: its data has only the fields whose values the query states. */
 export function queriedDocument({ equal, contains }: QueryShape): RuleValue {
   const known = new Map<string, RuleValue>();
   for (const [field, value] of contains) known.set(field, new PartlyKnownList(fromStored(value)));

@@ -83,7 +83,7 @@ export async function openStream(
   };
 }
 
-/** Splits an answer into texts as they arrive, by the length before each. */
+/** Splits an answer into texts while it arrives. The length of each text precedes it. */
 async function readTexts(answer: IncomingMessage, take: (text: string) => void) {
   let rest = '';
   for await (const piece of answer.setEncoding('utf8')) {

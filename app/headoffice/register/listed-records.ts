@@ -1,7 +1,7 @@
 import type { GroupRecord } from './group-record';
 import type { Origins } from './origins';
 
-/** The listed records, newest first. If a filter finds none, the previous records stay here. */
+/** The listed records, newest first. If a filter finds none, the records that were listed before stay in here. */
 export let GLOBAL_LOGS_CACHE: GroupRecord[] = [];
 
 let known: Origins | undefined;

@@ -228,7 +228,8 @@ export function apriOpzioniComande() {
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
 /**
- * The options when the sheet was opened. Unchanged ones keep their current value, which a colleague may have set since.
+ * The options when the sheet was opened. If the user does not change an option, the sheet does not save it: a colleague
+ * may have changed it meanwhile.
  */
 let openedOptions: Partial<ServiceOptions> = {};
 

@@ -133,7 +133,7 @@ export function apriLibroPrenotazioni() {
   openSheet(BOOK);
 }
 
-/** Empties the form for a new reservation, and resets its day. */
+/** Empties the form for a new reservation, and sets its day to today. */
 function startNewReservation() {
   emptyForm();
   field('reservation-day').value = automaticDay;
@@ -168,7 +168,7 @@ let loadedReservation: Partial<EnteredReservation> = {};
 function setEditedReservation(id: string | null) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
   show('btn-cancel-reservation', id !== null);
-  // Beside the list, the form needs a heading of its own.
+  // The form may stand beside the list, so it needs a heading of its own.
   write(
     'reservation-entered',
     id

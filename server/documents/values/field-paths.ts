@@ -46,8 +46,8 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
 }
 
 /**
- * Copies a document's fields so that single ones can be changed. Maps inside are copied only on their first change: a
- * document can be large, and a write can change thousands of its fields.
+ * Copies a document's fields so that single ones can be changed. Each map inside is copied only once, on its first
+ * change: a document can be large, and a write can change thousands of its fields.
  */
 export function copyToChange(original: Fields) {
   const copies = new Set<Fields>();
