@@ -265,8 +265,8 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // This check-out deletes the previous guest's minibar bill. So the desk first sees it, with items found missing
-  // since.
+  // Checking out Verdi also deletes the minibar bill of Rossi, the guest before. So the desk is shown that bill first,
+  // with any item that was found missing in the meantime.
   await pressDialogButton(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });

@@ -403,8 +403,8 @@ test('a value typed on a phone replaces the one from the photo, even if the phot
   await expect(value).toHaveValue('3.9');
   await page.locator('#key-close').tap();
 
-  // On this machine, a value read from a photo is locked. So the keypad closes: typed digits would pass for the
-  // photo's.
+  // On this machine, a value is locked once it is read from the photo. So the keypad closes then: further digits would
+  // count as read from the photo.
   let read = () => {};
   const isRead = new Promise<void>((done) => {
     read = done;

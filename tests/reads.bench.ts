@@ -231,7 +231,7 @@ const mostRead = (reads: Reads) =>
 const lineOf = (cost: Cost) =>
   `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${mostRead(cost.first)}${cost.again.size ? `; again ${mostRead(cost.again)}` : ''}`;
 
-/** Deletes the page's cache: after half an hour without a listener, a cloud project charges for all documents again. */
+/** Deletes the cache: half an hour after a page was closed, a cloud project charges for all documents again. */
 async function forgetFollowed() {
   const stored = (await indexedDB.databases()).filter(({ name }) => name?.startsWith('firestore'));
   await Promise.all(

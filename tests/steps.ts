@@ -51,7 +51,7 @@ export const dialogText = (page: Page) => page.locator('#sys-modal-msg');
 export const pressDialogButton = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
-/** Whether a tap at the moment when the next question appears would already answer it. */
+/** Waits for the next question. Returns whether a tap at the moment when it appears would already answer it. */
 export const wouldAnswerNextQuestion = (page: Page) =>
   page.evaluate(
     () =>

@@ -185,7 +185,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
-/** After a night, the open question is no longer about yesterday: hides it, and looks for tasks missed yesterday. */
+/** If the question was left open overnight, hides it, and asks about the tasks missed yesterday instead. */
 function restartForNewDay() {
   hideQuestion();
   checkMissedDailyTasks();

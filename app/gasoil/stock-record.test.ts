@@ -123,7 +123,7 @@ test('used cylinders with the same serial number are all kept as empty ones', as
   for (const cylinder of (await stockIn('Birreria'))[GAS]!.pieni!)
     await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
   const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
-  // No record says which cylinder the first replacement has removed.
+  // Nobody has recorded which cylinder was connected before the first replacement, so its lot is unknown.
   expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([
     { lotto: 'N/D (Storico)', matricola: null },
     of,

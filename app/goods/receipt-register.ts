@@ -17,7 +17,7 @@ export const LOCAL_MERCI_DATA = perStore<ListedReceipt[]>(() => []);
 
 const FILTER = 'filter-merci-supplier';
 
-/** The store visit (`stay`) in which the filter was last used. In the next store, it shows all suppliers again. */
+/** The store visit (`stay`) in which the filter was last used. On the next visit, it shows all suppliers again. */
 let filterOf = stay;
 
 /** Listens to the open store's deliveries in the period that the user has chosen. */

@@ -18,7 +18,7 @@ const LONG_AGO = new Timestamp(1, 0);
 
 /**
  * Reads a collection, or its records since a moment, with the fast lite client. `handOver` gives them to the client
- * that will listen to them: it then downloads only later changes.
+ * that will listen to the collection, so that it downloads only later changes.
  */
 export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
   const now = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - CLOCK_TOLERANCE);
@@ -109,7 +109,7 @@ function asStream(lines: Uint8Array[]) {
 
 /**
  * Returns a slightly earlier time, for a record in a bundle. A listener that starts while the package processes the
- * bundle also gets the record from the server, and would ignore it if both times were the same.
+ * bundle also gets the record from the server. If both times were the same, it would ignore the server's record.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -12,8 +12,8 @@ const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 
 /**
- * Opens the provider's page, or returns `false` if less than the minimum is owed. A separate service creates that page,
- * marks what was paid and sends the guest back here. Rejects if it cannot be reached.
+ * Opens the payment provider's page, or returns `false` if less than the minimum is owed. A separate service creates
+ * that page, marks what was paid and sends the guest back here. Rejects if this service cannot be reached.
  */
 export async function payOnline(paying: Omit<Paying, 'options'>, what: string): Promise<boolean> {
   const { noteCheckout } = await import('./checkout-record');

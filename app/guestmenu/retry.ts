@@ -2,7 +2,7 @@ import { pause } from '../ground/timeouts';
 
 const RETRY_DELAY = 3000;
 
-/** Repeats an attempt until it succeeds: a guest without a network would only wait, and not reload the page. */
+/** Repeats an attempt until it succeeds: without a network, guests only wait, and do not reload the page. */
 export async function retryUntilSuccess<T>(
   attempt: () => Promise<T>,
   failed: (error: Error) => void = console.warn,

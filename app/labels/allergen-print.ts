@@ -24,7 +24,7 @@ export const currentAlgPrintJob = () => job;
 
 /** Prepares labels from one of the store's allergen sheets, and asks how many to print. */
 export async function printAllergenLabel(id: string) {
-  // The store's copy may be outdated, and the ingredients' allergens are in their own sheets.
+  // Load the group's sheets: the store's copy may be outdated, and each ingredient has an allergen sheet of its own.
   await sheets.follow().catch(console.warn);
   const inStore = () => LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
   const known = inStore();
@@ -36,7 +36,7 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    // Read the copy again: `known` may be outdated by now, and no warning would say so.
+    // Read the store's copy again: `known` may be outdated by now, and no warning would say so.
     const copy = inStore() ?? known;
     const sheet = copy.newer ?? copy;
     if (!sheet.is_digital)

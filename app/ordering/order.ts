@@ -121,7 +121,7 @@ export interface Checkout {
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
-  /** The store's price of a cover at this moment, if these are the table's first covers to be paid. */
+  /** The store's price of a cover at this moment. Only set for the first covers that the table pays. */
   costo_coperto?: number;
   /** Credit of an earlier payment, deducted here. */
   credito: number;
@@ -204,7 +204,7 @@ export function orderFrom(stored: object): Order {
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {
-    // These fields stay missing if the stored order lacks them. Those below get defaults, except the payments.
+    // Of these fields, those that the stored order lacks stay missing. Those below get defaults, except the payments.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: asPieces(order.coperti) ?? 1,
@@ -259,7 +259,7 @@ function lineFrom(stored: object): OrderLine {
   };
 }
 
-/** The base price of an older line, which has only the full price. Extras must not be charged twice. */
+/** The base price of an older line, which has only the price with extras: they must not be charged twice. */
 function withoutExtras({ prezzo = 0, extra_aggiunti = [] }: Partial<OrderLine>) {
   const cents = extra_aggiunti.reduce((left, extra) => left - Math.round(extra.prezzo * 100), prezzo * 100);
   return Math.max(0, Math.round(cents) / 100);
@@ -388,8 +388,8 @@ export const isCourseCalled = (
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /**
- * Updates the called courses after lines have changed. A course can be called early, for a single dish. Once it has no
- * dish left, its call is removed: it would start all earlier courses. Dishes added to such a course are called, too.
+ * Updates the called courses after lines have changed. If a course was called early, for a single dish, dishes added to
+ * it are called, too. Once it has no dish left, its call is removed: it would start all earlier courses.
  */
 export function callsWith(
   lines: OrderLine[],

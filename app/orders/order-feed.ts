@@ -12,7 +12,7 @@ import { areOrdersBack, type Change, followOpenOrders, ordersTrouble } from './o
 const RETRY_DELAY = 15_000;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Listens to the open orders. Screens subscribe with `COMANDE_ATTIVE_MAP.whenSet`. */
+/** Listens to the open orders, and plays sounds for changes. Screens subscribe with `COMANDE_ATTIVE_MAP.whenSet`. */
 export function startComandeAttiveListener() {
   const store = openStore();
   if (!store) return;

@@ -23,7 +23,7 @@ const TABS: [tab: OrdersTab, sign: string, name: string, draw: (place: HTMLEleme
   ['kds', '🔥', 'KDS (CUCINA)', (place) => operations.renderViewKDS(place)],
 ];
 
-/** Tabs for the tables, the takeaway and the kitchen display. */
+/** The screen for orders, with tabs for the tables, the takeaway and the kitchen display. */
 export const ordersScreen = html`
   <div class="stack">
     <div class="orders-buttons">

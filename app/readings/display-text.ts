@@ -4,12 +4,12 @@ import type { Equipment } from './equipment-record';
 
 const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
 
-/** How far outside a machine's limits a value is still plausible. */
+/** How far outside a machine's limits a value is still plausible, in the unit of the limits. */
 const MARGIN = 15;
 
 /**
  * Picks the reading from the text recognised on a photo of a display, which may also show times, dates, set points and
- * names. If users have to unlock the value to correct it, it must be plausible for the machine.
+ * names. If users have to unlock the value to correct it, only a value that is plausible for the machine counts.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

@@ -58,7 +58,7 @@ const upToWidth = (widest: number) => (picture: Size) => {
   return { width, height: Math.round((picture.height * width) / picture.width) };
 };
 
-/** Shrinks a picture so that no side is longer than `longest`. */
+/** Calculates the size of a picture that is shrunk so that no side is longer than `longest`. */
 export const within =
   (longest: number) =>
   ({ width, height }: Size): Size => {

@@ -48,8 +48,8 @@ export function selectNumbersOnFocus() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Capture the click: this has to run before the on-screen keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // Also select when a phone's "next" key moves the focus, which fires no click, but not when the focus returns from a
-  // message. After a mouse press the click selects: Safari would drop an earlier selection.
+  // A phone's "next" key moves the focus without a click, so select then, too, but not when the focus returns from a
+  // message. After a mouse press, leave it to the click: Safari would drop an earlier selection.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
     !(event.target as Element).matches(':active') &&
@@ -58,8 +58,8 @@ export function selectNumbersOnFocus() {
 }
 
 /**
- * For forms that need all their fields: Enter moves to the next one, as on Android by default. On an iPad it would
- * submit the form, and record the linen after its first kind is counted.
+ * For forms that need all their fields: Enter moves to the next one, as on Android by default. On an iPad, Enter would
+ * otherwise submit the form, and record the linen when only its first kind is counted.
  */
 export function focusNextOnEnter(event: KeyboardEvent) {
   const { target: typedInto } = event;
@@ -106,7 +106,7 @@ export function completeYears() {
   const complete = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
     if (!target.value || target.value === before) return;
-    // In Firefox, a fifth digit starts the year again: 20277 becomes the year 7, which is removed.
+    // In Firefox, a fifth digit starts the year again: 20277 becomes the year 7. Such a day is removed.
     const typed = target.value.replace(/^000.*/, '').replace(/^00/, '20');
     const day = isYearMeant ? typed : meantDay(target.dataset, typed, before);
     if (day !== target.value) changeField(target, day);
@@ -117,8 +117,8 @@ export function completeYears() {
   });
   document.addEventListener('input', ({ target }) => {
     if (!(target instanceof HTMLInputElement)) return;
-    // The user means the year if they chose the day in the calendar, without a key, or typed a year: its first digit
-    // already changes the year.
+    // Keep the year if the user chose the day in the calendar, without a key, or typed a year. Even the same year is
+    // noticed when it is typed again: its first digit changes the value.
     isYearMeant ||= !isKeyDown || (target.value !== '' && target.value.slice(0, 4) !== before.slice(0, 4));
   });
   document.addEventListener('focusout', complete);

@@ -6,7 +6,10 @@ import { untilReloadIsSafe } from './safe-reload';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
-/** The version of these pages, from `package.json`: with dots for people, with underscores for the technician. */
+/**
+ * The version of these pages, from `package.json`. `VERSION` has dots, and is shown to users. `CURRENT_APP_VERSION` has
+ * underscores, like the expected version that the technician sets.
+ */
 export const VERSION: string = import.meta.env.VITE_VERSION;
 export const CURRENT_APP_VERSION = VERSION.replaceAll('.', '_');
 
@@ -34,7 +37,7 @@ export async function runExpectedVersion(expected: string | undefined) {
     await untilReloadIsSafe();
     location.reload();
   } catch {
-    // The listener fires again as soon as the network is back.
+    // Allow another attempt: the listener fires again as soon as the network is back.
     forgetUpdateAttempt();
   }
 }
@@ -72,7 +75,7 @@ async function updateWorker(registration: ServiceWorkerRegistration) {
   });
 }
 
-/** Blocks the application in an Android package of another version than expected, until it is replaced. */
+/** Blocks the application in the Android package if the technician expects another version than `LOCAL_APK_VERSION`. */
 export async function checkNativeAppUpdates() {
   if (!isInAndroidShell()) return;
   try {

@@ -8,7 +8,7 @@ beforeAll(loadAllTables);
 
 const opened = new Date('2026-03-24T09:15').getTime();
 
-test('a ticket is printed with its opening, acceptance and closing, even if still missing', () => {
+test('a printed ticket shows its opening, acceptance and closing, or says what is still missing', () => {
   state.COMPANY_LEGAL_LANG = 'it';
   setLanguage('it');
   const pest = {

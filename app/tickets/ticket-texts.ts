@@ -3,7 +3,7 @@ import type { ListedTicket } from './ticket-record';
 
 const MARK = 'Note ufficio:';
 
-/** The office's note. For an assignment, the stored text also names the worker, who is shown separately. */
+/** The office's note, without the assigned worker, who is named in the same text but shown separately. */
 export const officeNote = ({ note_presa_carico: note = '' }: ListedTicket) =>
   note.includes(MARK) ? note.slice(note.indexOf(MARK) + MARK.length).trim() : note;
 

@@ -19,7 +19,7 @@ import {
   ONE_MACHINE,
 } from './checks-record';
 
-/** The configuration card that lists what staff confirm in each phase. */
+/** The configuration card that lists what staff confirm or measure in each phase. */
 export const checksCard = html`
   <p class="muted small">${label('opt_sel_fase_check')}</p>
   <select id="loc-check-phase" data-i18n-label="opt_sel_fase_check" @change=${renderChecklistAdmin}></select>

@@ -59,7 +59,7 @@ const ofSets: Methods<readonly RuleValue[]> = {
   difference: (self, others) => new RuleSet(without(self, members(others))),
 };
 
-/** Methods of a list of which a query fixes only one member. They fail if this member does not decide the answer. */
+/** Methods of a list of which a query tells only one member. They fail if this member does not decide the answer. */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),
   hasAny: (self, others) => includes(members(others), self.member) || fail(),

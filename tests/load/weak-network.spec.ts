@@ -69,7 +69,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The register's copies have no marks. At the end, the test compares their number.
+    // The copies in the register do not contain the mark. So the test only compares their number, at the end.
     copies: [READINGS],
   },
   delivery: {

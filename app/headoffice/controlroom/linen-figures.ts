@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** Whether the figure needs the company's own laundry in the settings. Otherwise it needs an outside one. */
+  /** The figure is off unless the settings name the company's own laundry (`true`) or an outside one (`false`). */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

@@ -79,7 +79,7 @@ export async function judgePhases(
     const { record, today } = store;
     const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
     const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
-    // For rooms, a new day begins at midnight. Of yesterday's phases, keep those that could still be done after that.
+    // A room's day ends at midnight. Of yesterday's phases, keep those that could still be done after midnight.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;

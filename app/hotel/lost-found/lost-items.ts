@@ -19,7 +19,7 @@ import { visualizzaFotoSmarrito } from './photo-viewer';
 
 export const LOST_ITEMS = 'reception-smarriti';
 
-/** Items that guests have left in the current room, with their state. */
+/** The items that guests have left in the current room, with a filter by state and a button to register one. */
 export const lostItems = (register: () => void) => html`
   <header class="toolbar">
     <h3 class="push">${label('rooms_reg_lost_found')}</h3>

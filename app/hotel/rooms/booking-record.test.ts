@@ -151,8 +151,8 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'the name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Do not cancel a guest who was booked the evening before, while the last one was not checked out: the new guest
-    // would count as the last one. That is too rare to simulate.
+    // Do not cancel a guest who was booked the evening before, while the last one was not checked out: the cancelled
+    // guest would count as the last one who stayed here. That is too rare to simulate.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -181,8 +181,7 @@ class Room {
     this.plan(leaves, `${guest} leaves`, () => {
       this.inside = '';
     });
-    // If the next guest comes before the planned departure, the desk must check out the last one: otherwise, the new
-    // name would count as a correction.
+    // The desk always checks out guests who leave early: otherwise, the next guest's name would count as a correction.
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
@@ -242,8 +241,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // If the next guest is entered without a check-out of this one, the maid finishes before that: otherwise a bill may
-    // lack a minibar item. That is too rare to simulate.
+    // If the next guest will be entered without a check-out of this one, let the maid finish before that. Otherwise a
+    // bill may lack a minibar item, which is too rare to simulate.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));

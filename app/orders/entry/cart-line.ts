@@ -52,7 +52,7 @@ export const cartLine = (
   </article>
 `;
 
-/** Warns if a guest's order is cheaper than the menu, or the menu lacks the dish. */
+/** Warns that an item ordered by a guest is cheaper than on the menu, or not on it. */
 export const doubtMark = (doubt?: Doubt) =>
   doubt
     ? html`<span class="chip warn">⚠️ ${doubt.menuPrice === undefined ? spoken('Non è nel menu', 'Not on the menu') : `${spoken('Nel menu:', 'On the menu:')} ${euro(doubt.menuPrice)}`}</span>`

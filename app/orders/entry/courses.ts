@@ -60,12 +60,12 @@ const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
 /**
- * Shows a button for each course of the order, which tells the kitchen to start it, or that dishes were added to it.
- * Unsent dishes do not count: the kitchen does not know them.
+ * Shows a button for each course of the order. With it, the waiter tells the kitchen to start the course or, if it was
+ * called before, that it has new dishes. Unsent dishes do not count: the kitchen does not know them.
  */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // If a colleague has closed the order, show the known courses: their buttons then fail with a message.
+  // If a colleague has closed the order, show the courses known here. Their buttons then fail with a message.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {
@@ -94,14 +94,14 @@ export async function confermaChiamataUscita(course: number) {
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const print = (called: Order) => {
-    // Prints only what is not cooked yet: an earlier round of a formula can have the same course number.
+    // Print only what is not cooked yet. An earlier, cooked round of a formula can have the same course number.
     const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
     const note = JSON.stringify({ numeroUscita: course });
     if (lines.length)
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // Set the current time even for an order of last night, which would otherwise keep its old time.
+    // `changeOrder` keeps the old time of an order left over from last night, but this call is news for the kitchen.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -27,8 +27,8 @@ export const entry = {
 export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
 
 /**
- * The number of the next submission. It changes only after an answer or when the dialog opens an order, so that
- * repeated attempts count once.
+ * The number of the next submission. Repeated attempts have the same number, so that they count once: it changes only
+ * after an answer, or when the dialog opens an order.
  */
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;

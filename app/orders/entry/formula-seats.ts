@@ -26,7 +26,7 @@ interface TableFormulas {
 /** The seats that the waiter had chosen for each formula, before added dishes required more. */
 let chosenBefore: Record<string, number> = {};
 
-/** The seats chosen in this dialog, or 0 if all are sent: if a colleague removes sent seats, they must not return. */
+/** The formula's seats if this dialog has added some, otherwise 0: seats that a colleague removes must not return. */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
@@ -37,8 +37,8 @@ export function raiseSeats(formula: FormulaState, seats: number) {
 }
 
 /**
- * The stored order that this dialog has opened or sent. An order that another device has opened at the table since does
- * not count until this dialog's dishes join it.
+ * The stored order that this dialog has opened or sent. If another device has meanwhile opened an order at the table,
+ * that order does not count until this dialog's dishes are added to it.
  */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
@@ -72,7 +72,7 @@ export function getStatoAycePOS(): TableFormulas {
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
-/** Whether a line delays the formula's next round. Older lines name only the station of their formula. */
+/** Whether the formula's next round has to wait for this line. Older lines name only the formula's station. */
 const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);

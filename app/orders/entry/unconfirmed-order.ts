@@ -1,7 +1,7 @@
 import type { Order, OrderLine } from '../../ordering/order';
 import type { Slip } from '../../ordering/sending';
 
-/** A sent order, and its tickets that still have to be printed. None are left if they were queued with the order. */
+/** A sent order, and its tickets that this page still has to print: none if they were queued with the order. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];

@@ -256,8 +256,8 @@ const pressedTable = (room: number, position: number): Pressed => ({
 let saving: Promise<unknown> = Promise.resolve();
 
 /**
- * Saves a change of the rooms, and returns whether it was stored. `empty` runs once the change is stored, even if the
- * server confirms it late.
+ * Saves a change of the rooms, and returns whether it was stored. `empty` empties the form once the change is stored,
+ * even if the server confirms it late.
  */
 export function saveSaleConfigToDB(
   change: (rooms: Room[]) => Room[],

@@ -37,9 +37,9 @@ export const fridgeOf = (
 });
 
 /**
- * Whether the departed guest took what was missing at `moment`. This is assumed until the next guest has arrived and
- * the room was cleaned, or until a checked-in guest has stayed a night. A guest without a check-in counts as arrived
- * from the day after the booking begins.
+ * Whether a piece that was missing at `moment` is charged to the guest who left last. It is, until the next guest has
+ * arrived and the room was cleaned, or until a checked-in guest has stayed a night. A guest without a check-in counts
+ * as arrived from the day after the booking begins.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&

@@ -12,8 +12,9 @@ export const latestTimeIn = (database: Database): Micros =>
 
 /**
  * The logical clock by which pages tell new from old: each time is later than all before it, even after a crash or if
- * the machine's clock is set back. A page's other tabs accept only what is newer than all they know, and a returning
- * page asks for what is newer than its latest. This clock does not tell when something happened.
+ * the machine's clock is set back. Otherwise pages would miss changes: a page's other tabs ignore what is not newer
+ * than all they know, and a returning page asks only for newer documents. This clock does not tell when something
+ * happened.
  */
 export function openClock(database: Database) {
   const store = database.prepare('UPDATE clock SET time = ?');

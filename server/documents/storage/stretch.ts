@@ -9,16 +9,18 @@ import { BY_ID, idKey, type List } from './lists';
 export interface Stretch {
   list: List;
   from: Key;
-  /** The first key after the stretch. */
+  /** The first key after this part. */
   to: Key;
   backwards: boolean;
-  /** The documents in the stretch are sorted like the results. */
+  /** The documents in this part of the list have the same order as the results. */
   inOrder: boolean;
-  /** All documents in the stretch are results. */
+  /** All documents in this part are results. */
   exact: boolean;
 }
 
-/** Returns one stretch or, for an `IN` filter on a field by which a list is sorted, one for each of its values. */
+/**
+ * Returns one part of a list or, for an `IN` filter on a field by which a list is sorted, one for each of its values.
+ */
 export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
   const whole = chooseStretch(query, lists);
   const choice = requiredFilters(query.filter).find(
@@ -84,11 +86,14 @@ const endOfPrefix = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
 const ALL = { from: Buffer.alloc(0), to: endOfPrefix(Buffer.alloc(0)) };
 
-/** The rest of a stretch after the document with this key. */
+/** What remains of this part of a list after the document with this key. */
 export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
-/** A list is usable if it starts with fields that have one fixed value, and continues in the query's order. */
+/**
+ * Whether a query can use a list: it must be sorted first by fields for which the query asks one fixed value, and then
+ * in the query's order.
+ */
 function isUsable({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);
   const leading = names.length - sorted.length;
@@ -122,7 +127,7 @@ function rangeLimits(prefix: Key, { operator, value }: FieldFilter) {
   }
 }
 
-/** Cursors limit the stretch to the documents at and between them. */
+/** Cursors limit the part of the list to the documents at and between them. */
 function cursorLimits(query: Query, prefix: Key, order: Order[], backwards: boolean) {
   const at = ({ values }: Bound): Key => {
     const keys = [prefix];

@@ -23,8 +23,8 @@ import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write
 
 const MAX_WRITES = 500;
 /**
- * Limits for one commit in the unit of `workOf`, since each commit blocks all other requests. Callers without a role
- * write little, such as a guest's order.
+ * Limits for the work of one commit, in the unit of `workOf`: each commit blocks all other requests. The limit for
+ * callers without a role is lower, since they write little, such as a guest's order.
  */
 const MAX_WORK = 200_000_000;
 const MAX_STRANGER_WORK = 12_000_000;
