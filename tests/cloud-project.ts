@@ -7,9 +7,9 @@ import { text } from 'node:stream/consumers';
 import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
-// Simulates a cloud project: its hosting sends the pages with the headers of `firebase.json`, and the cloud's own host
-// names answer. Behind both is our server, where a journey finds its records as usual. Once that server has ended, the
-// pages have no network.
+// Simulates a cloud project. Its hosting sends the pages with the headers of `firebase.json`, and requests to the
+// cloud's host names are answered. Both get their data from our server, where a journey finds its records as usual. If
+// that server is stopped, the pages have no network.
 
 export interface CloudProject {
   /**

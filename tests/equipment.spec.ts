@@ -41,7 +41,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
   await saveForm(page, 'Il minimo non può superare il massimo.');
-  // Without its minus, a freezer's limit would accept dangerous temperatures.
+  // If the user forgets the minus of a limit, a freezer would accept dangerous temperatures.
   await fill(page, { min: '-25', max: '18' });
   const refuseLimits = async () => {
     await page.locator('#btn-save-macchinario').click();
@@ -67,7 +67,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
     ]),
   );
 
-  // With two equal names, staff would measure only one machine.
+  // If two machines had the same name, staff would measure only one of them.
   await page.locator('#loc-mac-type').selectOption('freddo');
   await fill(page, { name: 'Vasca', min: '0', max: '4' });
   await page.locator('#btn-save-macchinario').click();
@@ -87,7 +87,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
-  // For a hotel room, the form only offers pools. The next store must not keep that type.
+  // For a hotel room, the form only offers pools. This type must not stay selected for the next store.
   await backToStores(page);
   await configure(page, 'Suite');
   await expect(page.locator('#loc-mac-type')).toHaveValue('spa');

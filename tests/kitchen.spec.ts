@@ -77,7 +77,8 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await press(waiter, 'Annulla Esci');
   await pressDialogButton(waiter, 'Sì, esci');
 
-  // The cook finishes the course with its last dish, and then takes it back. The other station is not affected.
+  // The cook ticks the last dish, which finishes the course, and then puts the course back on the list. The other
+  // station is not affected.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
   await expect(ticket(cook, 1)).toBeHidden();
   await expect(table('Uno')).toContainText('RITIRARE!');
@@ -236,7 +237,8 @@ test('a dish in two categories is sold out, and available again, in both', async
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
-  // Leaving the field saves the typed stock, which unblocks the dish. The click on the button must not block it again.
+  // The click on the button first leaves the field. This saves the typed stock, which unblocks the dish. The click must
+  // not block it again.
   const portions = cook.locator('.kds-stocked input');
   await portions.fill('9');
   await press(cook, 'SBLOCCA');
@@ -254,7 +256,7 @@ test('a dish in two categories is sold out, and available again, in both', async
   await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
 });
 
-test('a tablet that plays only sounds loaded during a click still rings for a new order', async ({
+test('a tablet whose browser only plays sounds loaded during a click still rings for new orders', async ({
   backstage,
   workIn,
 }) => {

@@ -370,7 +370,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
 
 test('the page reloads when the user returns to it from another site', async ({ visit }) => {
   const page = await visit();
-  // Browsers restore the page as it was, but its database is closed.
+  // When the user returns, the browser restores the page as it was. But its database is closed, so it has to reload.
   const begun = page.waitForEvent('load');
   await page.evaluate(() => {
     dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));

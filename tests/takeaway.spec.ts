@@ -67,8 +67,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
     await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
-    // On a small phone, the form scrolls until the time field is where the payment buttons were: a tap must reach the
-    // field.
+    // On a small phone, the form may scroll until the time field is where the payment buttons were. A tap there must
+    // reach the time field.
     const screen = counter.viewportSize()!;
     await counter.setViewportSize({ width: 390, height: 640 });
     const paid = await form.locator('label', { hasText: 'GIÀ PAGATO' }).boundingBox();
@@ -292,7 +292,7 @@ test('tickets tell a kitchen without a display about new times, deleted and rest
   tickets.push('Ore: 19:30 2x Diavola SENZA GLUTINE');
   await expect.poll(printed).toEqual(tickets);
 
-  // A late answer prints nothing in the kitchen of the store opened since.
+  // If the server answers after the user has opened another store, nothing is printed in that store's kitchen.
   const spritz = [{ id: 'spritz', nome: 'Spritz', prezzo: 5, qty: 1 }];
   await backstage.write(BAR, { type: 'fisso', features: { comande: true } });
   await backstage.write(`${BAR}/config/stampanti`, RECORDS['config/stampanti']);

@@ -29,7 +29,7 @@ export async function printSingleAllergene(id: string) {
     // Load all sheets first: the allergens of an ingredient are in its own sheet.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
-    // Read this sheet last: an update that arrived between reading and printing would be missing, without a warning.
+    // Read this sheet last, so that the document also contains changes that arrive while the PDF library loads.
     const sheet = await sheetOf(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));

@@ -21,7 +21,7 @@ export type StoreSheet = Listed<LinkedSheet> & {
   alsoHolds?: string[];
   /** Possible traces, also those of the ingredients. */
   traces?: string;
-  /** Whether some allergens are unknown, due to a file or unrecognised words. */
+  /** Whether some allergens are unknown, due to a file, a missing sheet or unrecognised words. */
   isUnknown?: boolean;
 };
 
@@ -66,7 +66,7 @@ const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
   ...extra.filter((one) => !isVariant(one)),
 ];
 
-/** Returns the names of menu items for which the store has no allergen sheet, so that no search finds them. */
+/** Returns the names of menu items that no search for allergens finds, since the store has no sheet for them. */
 export function soldWithoutSheet(): string[] {
   const copiedIds = new Set(copies.value?.map(({ id }) => id));
   const without = soldProducts.value.filter(({ id_catalogo }) => !copiedIds.has(id_catalogo));

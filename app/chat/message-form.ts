@@ -71,7 +71,8 @@ export async function sendChatMessage() {
   const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
-      // Mark the channel as read only if it is visible: after hours offline, the user may have unread messages here.
+      // Without a network, this may run hours later, when others have written: mark the channel as read only if the
+      // user still sees it.
       if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
     },
     () => {},

@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 
 interface Listing<T> {
-  /** The element that shows the list. */
+  /** ID of the element that shows the list. */
   place: string;
   from: CollectionReference<T>;
   /** Compares two records. The browser sorts them: a sorted query would omit old records without the field. */

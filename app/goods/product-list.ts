@@ -22,7 +22,7 @@ import {
 } from './product-form';
 import { catalogue, deleteProduct, type ListedProduct } from './product-record';
 
-/** The group's catalogue of products, its search, and the form that adds to it. */
+/** The group's catalogue of products, its search, and the form that adds and changes products. */
 export const productView: ManagementView = {
   id: 'admin-view-global-products',
   heading: label('opt_anag_prod_mdm_testo'),

@@ -75,8 +75,8 @@ export const categoriesOf = (products: readonly Categorised[]) =>
 type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * Returns the products of a category. `category` may be its old name, since users rename a category product by product.
- * Once no product has the old name, it stands for the new one: the category whose products have all had it.
+ * Returns the products of a category. Users rename a category product by product. So an old name stands for the
+ * products that still have it. Once there are none, it stands for the category whose products have all had this name.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));

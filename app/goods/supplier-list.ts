@@ -14,7 +14,7 @@ import { save } from '../shell/saving';
 import { editedSupplier, editGlobalSupplier, resetGlobalSupplierForm, supplierForm } from './supplier-form';
 import { deleteSupplier, type Supplier, suppliers } from './supplier-record';
 
-/** The group's register of suppliers, its search, and the form that adds to it. */
+/** The group's register of suppliers, its search, and the form that adds and changes entries. */
 export const supplierView: ManagementView = {
   id: 'admin-view-global-suppliers',
   heading: label('opt_anag_forn_globale_titolo_testo'),

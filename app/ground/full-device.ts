@@ -2,9 +2,9 @@ import { inTime } from './timeouts';
 import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
- * On a full device, Firestore cannot store changes any more, but marks them as received: they would never appear. So
- * from then on, the cached records stay as they are. Pending writes are still sent. Import this module before the page
- * stores anything.
+ * On a full device, Firestore cannot store changes any more, but marks them as received, so it would never request them
+ * again. To prevent this, the cached records and these marks stay as they are from then on. Pending writes are still
+ * sent. Import this module before the page stores anything.
  */
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
@@ -27,7 +27,9 @@ export function markInMemory() {
 let resolveDeviceFull = () => {};
 let resolveInMemory = () => {};
 
-/** Resolves once the page uses a client without a cache. Requests to the previous client may never be answered. */
+/**
+ * Resolves once the page uses a client without a cache. Requests to the client with the cache may never be answered.
+ */
 export const untilInMemory = new Promise<void>((resolve) => {
   resolveInMemory = resolve;
 });
@@ -77,7 +79,7 @@ function watchStorage() {
     // If WebKit itself aborts, it sets no error, and Firestore would take that for success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
-    // On a full device Firestore only deletes, which also needs some free space: give up the reserve.
+    // On a full device, Firestore only deletes records. Even that needs some free space, so free the reserved space.
     if (isDeviceFull()) freeReserve();
     else countFailedAttempt(hasError);
   }

@@ -15,9 +15,9 @@ interface Timed {
 const MAX_FOLLOWED = 300;
 
 /**
- * Shows a store's records of a period, newest first. A listener covers the newest ones, which are then also available
- * offline, and the lite client reads the rest once. Call the returned function if a user is waiting: the lite client
- * then reads the whole period at once.
+ * Shows a store's records of a period, newest first. A listener covers the newest ones, so they are also available
+ * offline. The lite client reads the rest once. If a user is waiting, call the returned function: the lite client then
+ * reads the whole period at once.
  */
 export function followPeriod<T extends Timed>(
   slot: string,

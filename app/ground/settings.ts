@@ -46,8 +46,8 @@ export const settingsHaveChanged = new Promise<void>((changed) => {
 });
 
 /**
- * Returns the settings stored on this device, if there are any, since a cold room has hardly any network. If the server
- * has others, the page reloads later.
+ * Returns the settings stored on this device, if there are any: the page must also start in a cold room, which has
+ * hardly any network. If the server has others, the page reloads later.
  */
 export async function loadSettings(): Promise<Settings> {
   const kept = localStorage.getItem(SETTINGS_KEY);

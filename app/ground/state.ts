@@ -30,7 +30,7 @@ export type ModuleSwitch =
   | 'hotel_spa'
   | 'hotel_minibar';
 
-/** Which modules a store uses. */
+/** Which modules a store uses, and which store supplies its gas cylinders. */
 export type ModuleMap = { [module in ModuleSwitch]?: boolean } & {
   gas_hub_mode?: 'MASTER' | 'SLAVE' | '';
   gas_hub_servente?: string;

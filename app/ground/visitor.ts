@@ -18,9 +18,9 @@ const TIMEOUT = 20_000;
 let count = 0;
 
 /**
- * Runs a transaction for a guest, who has no account. If an answer is lost, `change` may run again although it was
- * saved. Each transaction has its own client: one that hangs would block the others, and deleting its client ends its
- * retries.
+ * Runs a transaction for a guest, who has no account. If an answer is lost, `change` may run again although the first
+ * run was saved. Each transaction has its own client: one that hangs would block the others, and deleting its client
+ * ends its retries.
  */
 export async function changeAsVisitor<T>(
   { project, own }: Settings,

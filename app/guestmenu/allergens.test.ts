@@ -98,7 +98,7 @@ test('filtering by an allergen also hides dishes with traces of it', () => {
   expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);
 });
 
-test('allergens count as undeclared if only a file has them, or if a word is unknown', () => {
+test('allergens count as undeclared if a sheet of the recipe is only a file or has unknown words', () => {
   const written = { is_digital: true };
   const madeOf = (id: string) => ({ ...written, componenti_ricetta: [{ id, nome: id }] });
   const entries = entriesOf(

@@ -107,7 +107,7 @@ function courseChoice() {
 
 const isOfFormula = (line: OrderLine) => Boolean(line.is_ayce_item || line.is_ayce_drink_inclusa);
 
-/** A line's price, or why it has none. */
+/** A line's price, or "Incluso" if the price of a formula includes it. */
 export const costText = (line: OrderLine) => {
   const cost = line.prezzo * line.qty;
   return cost > 0 ? euro(cost) : isOfFormula(line) ? 'Incluso' : euro(0);

@@ -26,7 +26,7 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   /** `seats`: chosen on this phone, by formula. `prices`: per person, as the phone displayed them. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
-  /** A large order is sent in parts: the lines already sent, their courses, and the lines still to come. */
+  /** Only for a large order, which is sent in parts: the lines already sent, their courses, and the lines to come. */
   before?: OrderLine[];
   courses?: Courses;
   later?: OrderLine[];
@@ -79,7 +79,7 @@ export function guestOrder(
     holdsUp: () => false,
   }).map((formula) => ({
     ...formula,
-    // Without a dish of the formula, its seats are not sold yet.
+    // If the guest has ordered no dish of the formula, its seats are not sold yet.
     postiEffettivi: isOrdered(cart, formula.nome) ? formula.postiEffettivi : formula.postiDb,
     // Charge the displayed price, even if the menu changed.
     prezzo: formula.postiDb > 0 ? formula.prezzo : (sending.prices?.[formula.nome] ?? formula.prezzo),
@@ -130,9 +130,9 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's: the first one as early as possible, and each after the previous one, so that
- * no steak arrives with the starter or ahead of it. If the staff hold back courses, the guest's water gets its own
- * course: otherwise, ordering it would also call the dishes that are held back.
+ * Maps the guest's courses to the table's. The first one comes as early as possible, and the others follow it in the
+ * guest's order: no steak may arrive with the starter or before it. If the staff hold back courses, the guest's water
+ * gets its own course: otherwise, ordering it would also call the dishes that are held back.
  */
 function mapCourses(
   lines: OrderLine[],

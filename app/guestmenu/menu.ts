@@ -60,8 +60,8 @@ function content(most: number) {
 }
 
 /**
- * A search for "noci" (nuts) does not find a dish with pesto, which contains nuts: guests would think that the dish is
- * safe.
+ * Shown when a guest searches for an allergen. A search for "noci" (nuts) does not find pesto, which contains nuts, so
+ * guests would think that pesto is safe.
  */
 const notByAllergen = html`
   <p class="box box-waiting" role="status">

@@ -1,4 +1,7 @@
-/** Key of this phone's checkouts. Unlike those of other phones, they do not stop the guest from paying again. */
+/**
+ * Key of the online payments that this phone has started. Unlike those of other phones, they do not stop the guest from
+ * paying again.
+ */
 const STORAGE_KEY = 'pagamenti';
 
 export const ownCheckouts = () => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '[]') as number[];

@@ -11,7 +11,9 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { registerRecords } from './register-record';
 
-/** In ms. The search begins a day earlier: phases signed after midnight are dated the day before. */
+/**
+ * In ms. Phases signed after midnight are dated the day before, so the search for refused records starts a day earlier.
+ */
 const DAY = 86_400_000;
 
 /**

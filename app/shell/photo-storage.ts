@@ -12,10 +12,10 @@ const UPLOAD_TIMEOUT = 4000;
  * photo is queued on this device, and the records named by `inField` get the address later. Create the references
  * of the records before the call, and write the records right after it:
  *
- *     const record = doc(cleaningsOf(store));
+ *     const record = newLostItem(store);
  *     await save({
- *       prepare: () => storePhoto(photo, `foto_pulizie/${Date.now()}_${store}.jpg`, [inField(record, 'foto')]),
- *       write: (foto) => addCleaning(record, { ...cleaning, foto }),
+ *       prepare: () => storePhoto(photo, path, [inField(record, 'file_url')]),
+ *       write: (file_url) => addLostItem(store, record, { ...item, file_url }),
  *     });
  */
 export async function storePhoto(

@@ -25,8 +25,8 @@ const contentOf = (field: Field) =>
 const shownValues = new WeakMap<EventTarget, string>();
 
 /**
- * Returns a function for a field's value before the change. For a text field, each call reads the `defaultValue`, since
- * the stored text may arrive later.
+ * Returns a function that returns the field's value before the user changed it. The stored text of a text field may
+ * still arrive, so each call reads the `defaultValue` again.
  */
 function contentBefore(field: Field): () => string {
   if (isText(field)) return () => (field as HTMLInputElement).defaultValue;
@@ -68,7 +68,7 @@ function watchCamera() {
   for (const event of ['change', 'cancel', 'pointerdown']) document.addEventListener(event, end, true);
 }
 
-/** The number of inputs so far, and that number at each field's last input. */
+/** How often the user has changed any field. `lastInputOf` contains this count at each field's last change. */
 let inputCount = 0;
 const lastInputOf = new WeakMap<EventTarget, number>();
 

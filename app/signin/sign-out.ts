@@ -59,7 +59,8 @@ async function tellOfFailure(error: unknown) {
 
 /**
  * Pending writes are sent only while their user is signed in, and photos only from this device. So this waits a moment
- * for them. If some are left, or if the server is silent and nobody could sign in again, the user decides.
+ * for them. If some are left, or if the server is silent and nobody could sign in again, it asks the user whether to
+ * sign out.
  */
 async function maySignOut(): Promise<boolean> {
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);

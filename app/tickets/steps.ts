@@ -20,7 +20,9 @@ export const mayTake = (step: Step, role = state.CURRENT_ROLE) => may(STEPS[step
 /** The ticket's state or the user's role does not allow the step. */
 export class Refused extends Error {}
 
-/** Throws if the user's role does not allow the step, or if a colleague has changed the ticket's state meanwhile. */
+/**
+ * Throws if the user's role or the ticket's current state (`now`) does not allow the step, or if the ticket is gone.
+ */
 export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_ROLE) {
   if (!mayTake(step, role))
     throw new Refused(spoken('il tuo ruolo non lo consente.', 'your role does not allow it.'));
@@ -34,6 +36,6 @@ export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_RO
     );
 }
 
-/** Takes a step if the ticket's state on the server allows it. */
+/** Takes a step if the user's role and the ticket's state on the server allow it. */
 export const takeStep = (step: Step, ticket: string, change: Partial<Ticket>) =>
   changeTicket(ticket, (now) => checkStep(step, now?.stato_ticket), change);

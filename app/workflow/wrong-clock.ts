@@ -3,7 +3,7 @@ import { clockState, companyDay, companyTime, showsThePast, storeNow } from '../
 import { dateText } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 
-/** Warns the user if this device's clock is wrong, and says what that means for signatures. */
+/** Warns the user if this device's clock is wrong, and says whether new records get the right time. */
 export function wrongClock() {
   const now = storeNow();
   const [day, hour] = [dateText(companyDay(now)), companyTime(now)];

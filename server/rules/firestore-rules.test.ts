@@ -312,7 +312,7 @@ describe('rights that depend on the document', () => {
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
-      // Another pair of users would have the same ID: "anna@x" and "mario_utente@example.com".
+      // The same ID would also fit another pair of users: "anna@x" and "mario_utente@example.com".
       [
         false,
         'utente',
@@ -734,7 +734,8 @@ describe('a guest', () => {
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
-    // Here only orders are refused. The other writes normally come with an order, so the rules check them less closely.
+    // Here the rules refuse only the orders. They check the other writes less closely, since these normally come with
+    // an order.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
   ])('orders in %s only as its settings allow: %s', (name, expected) => {

@@ -33,8 +33,9 @@ export async function readLatest(): Promise<Latest | undefined> {
 }
 
 /**
- * Computes where the linen is from all movements ever made. After years these are hundreds of thousands, so it starts
- * from saved stocks and reads only later movements. Without saved stocks, it lets the `headline` figures load first.
+ * Computes where the linen is now. This depends on all movements ever made, hundreds of thousands after years. So it
+ * starts from saved stocks and reads only later movements. Without saved stocks, it lets the `headline` figures load
+ * first.
  */
 export async function readBook(
   company: LinenContext,

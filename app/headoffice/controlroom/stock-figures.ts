@@ -118,7 +118,7 @@ const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
   </section>
 `;
 
-/** The gas and used oil of all stores. */
+/** The cards with the gas and used oil of all stores. */
 export const stockFigures = html`${card('💨', 'cr_gas_titolo', GAS)} ${card('🛢️', 'cr_olio_titolo', OIL)}`;
 
 export async function readStocks(stores: Company['stores']): Promise<StoreStock[]> {

@@ -6,7 +6,7 @@ import { phaseName } from '../../workflow/phase-texts';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** The texts of a record's row in the register. */
+/** What a record's row in the register shows. */
 interface RowFacts {
   isFine: boolean;
   outcome: string;
@@ -16,7 +16,7 @@ interface RowFacts {
   subject: string;
 }
 
-/** The texts that differ from the default. By default, a record has no problem, and its stored outcome is shown. */
+/** The values that differ from the default. By default, a record has no problem, and its stored outcome is shown. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {
@@ -155,7 +155,7 @@ export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
 export const isWaterSafe = (record: GroupRecord) =>
   record.esito !== '' && !saysAnyOf(record, 'NON', 'RISCHIO');
 
-/** Returns the kind of machine that was measured. Without `machine`, the measured values or the name show it. */
+/** Returns the kind of machine that was measured. Without `machine`, the record's other fields show it. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
   if (machine) return machine;
   const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;

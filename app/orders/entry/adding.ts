@@ -148,14 +148,14 @@ function addPortion(position: number, isApart: boolean) {
 }
 
 /**
- * Removes a portion: if possible, the last one that "+" of this line has added, here or in another line, since other
- * portions may be served or paid. Otherwise, if possible, one that "+" of another line has added here.
+ * Removes a portion. If possible, it is the last one that "+" of this line has added, here or in another line: other
+ * portions may be served or paid. Otherwise, if possible, it is one that "+" of another line has added here.
  */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // A note for one of several portions splits the line. Both parts list this press of "+": prefer the unsent one.
+  // If a note for one of several portions has split the line, both parts list this press: prefer the unsent part.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

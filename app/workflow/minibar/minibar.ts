@@ -46,7 +46,7 @@ export type Bill = Record<string, Charge>;
 export interface Charge {
   code: string;
   qty: number;
-  /** If the stored quantity is not a number, its text, such as "two". `qty` then only counts the pieces added since. */
+  /** If the stored quantity is not a number, its text, such as "two". `qty` then only counts the pieces added later. */
   unread?: string;
 }
 
@@ -130,9 +130,9 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * Applies the user's entries to the pieces that were really in the fridge: an offline phone may still list those from
- * before a colleague's check. Pieces that the colleague has charged and not refilled are deducted from those marked as
- * taken.
+ * Corrects the entries of an offline phone, which may still list the pieces from before a colleague's check: applies
+ * them to the pieces that were really in the fridge. Pieces that the colleague has charged and not refilled do not
+ * count as taken again.
  */
 export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
@@ -172,7 +172,8 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // Match the taken pieces last: if one of several identical pieces is no longer stored, it is a taken one.
+    // Match first the pieces that the user left in the fridge, and then those marked as taken. So if one of several
+    // identical pieces is no longer stored, it counts as a taken one.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
@@ -208,8 +209,8 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
 /**
- * The lots of products that the user did not check. They stay in the record if the product is on the room's list, or
- * was added since the phase was opened.
+ * The lots of products that the user did not check. They stay in the record if the product is on the room's list, or if
+ * a colleague has added it since the phase was opened.
  */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(

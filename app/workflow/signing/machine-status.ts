@@ -35,8 +35,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * The moment from which a sensor's readings count. Readings by hand count from `from`, such as a vehicle's last stop. A
- * sensor's readings of the last hour count even if they are earlier, but not from before the phase (`ofPhase`).
+ * The moment from which a sensor's readings count: an hour ago, but not before the phase began (`ofPhase`). Readings by
+ * hand count from `from`, such as a vehicle's last stop. If that is earlier, it also holds for sensors.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));

@@ -67,7 +67,7 @@ export function signRoom(
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
     // What was really in the fridge when the user checked it. If nobody has signed since, the room's record still shows
-    // this, even if the user saw an old cache.
+    // this, even if the user's device showed outdated records.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())

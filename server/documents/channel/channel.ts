@@ -9,8 +9,8 @@ import { type Channel, Session, type Stream } from './session';
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
 /**
- * The first request has the client's token and, after a disconnect, all its listeners: those of the head office follow
- * hundreds of stores.
+ * Limit of a client's first request, in bytes. After a disconnect, it contains all the client's listeners again: those
+ * of the head office follow hundreds of stores.
  */
 const MAX_FIRST_POST_SIZE = 1_000_000;
 /** Limit of open streams per IP address, not counting those of staff. All guests of a hotel can share one address. */

@@ -5,7 +5,7 @@ import { pathOf, splitPath } from '../values/names';
 import { BY_ID, idKey } from './lists';
 import { type DocumentRow, toDocument } from './rows';
 
-/** Finds single documents, and changes of a collection since a time. */
+/** Finds single documents, changes of a collection since a time, and the collections that a query reads. */
 export function openReading(
   database: Database,
 ): Pick<Documents, 'find' | 'changedSince' | 'deletedSince'> & { collectionsOf(query: Query): number[] } {

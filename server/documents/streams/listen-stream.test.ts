@@ -53,11 +53,11 @@ const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasR
 
 /** Handles the messages like the client package, as far as it matters here. */
 class Page {
-  /** Paths and versions of the documents that the page has, by target. */
+  /** Paths and versions of the documents that the page has, by listener (target). */
   holds = new Map<number, Map<string, string>>();
   /** The messages since the test last cleared them. */
   heard: Message[] = [];
-  /** Resume tokens by target. */
+  /** Resume tokens by listener (target). */
   #tokens = new Map<number, string>();
   #active = new Set<number>();
   #stream: Stream | undefined;
@@ -120,7 +120,7 @@ const TARGETS: Asked[] = [
   { documents: { documents: [nameOf('bars/one/sales/s1')] } },
 ];
 
-/** The documents that the page must now have for a target, with their versions. */
+/** The documents that the page must now have for a listener (target), with their versions. */
 async function answer(target: Asked): Promise<Map<string, string>> {
   const results =
     'query' in target
@@ -129,7 +129,7 @@ async function answer(target: Asked): Promise<Map<string, string>> {
   return new Map(results.map(({ path, updateTime }) => [path, timeText(updateTime)]));
 }
 
-test('a page has the right results after each change, and each time it returns', async () => {
+test('a page has the right results after each change, and each time it reconnects', async () => {
   // The same pseudo-random numbers at each run, to make failures reproducible.
   let seed = 7;
   const random = (below: number) => {
@@ -250,7 +250,7 @@ describe('returning pages', () => {
 describe('the right to read', () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
-  test('the right to read is checked again when a document changes that it depends on', async () => {
+  test('the right to read is checked again after a change to a document that the rules looked up', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
     guard.read = (_caller, _path, document) =>
       judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));

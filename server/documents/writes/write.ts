@@ -10,9 +10,9 @@ import { parseTransform, type Transform } from './transforms';
 
 const MAX_DOCUMENT_SIZE = 1024 * 1024;
 /**
- * Limit for documents written by callers without a role, since many devices load them. The order of a whole table has
- * room. The menu, which guests' pages write back to lower its stock, may already be larger: then only these stock
- * fields may grow.
+ * Limit for documents written by callers without a role, in bytes, since many devices load them. The order of a whole
+ * table fits. The menu may already be larger: guests' pages only write it back to lower its stock, so then only its
+ * stock fields may grow.
  */
 const MAX_STRANGER_DOCUMENT_SIZE = 64 * 1024;
 const STOCK_FIELDS = ['scorta_limite', 'esaurito'];
@@ -58,8 +58,8 @@ export function parseWrite(input: unknown): Write {
 }
 
 /**
- * Estimates the work for a write, in bytes: each value counts like a text of some length. Each change of a list goes
- * through the whole document once more.
+ * Estimates the server's work for a write, in bytes. For each change of a list, the server goes through the whole
+ * document once more.
  */
 export function workOf({ action }: Write, before: StoredDocument | undefined): number {
   const present = workIn(before?.fields ?? {});
@@ -73,9 +73,9 @@ const BYTES_PER_VALUE = 250;
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
 /**
- * The document after a write. `time` is the logical time of the commit, by which pages recognise newer versions. Fields
- * get the real time, `now`. A write that changes nothing returns the same object: pages that have it need not read it
- * again.
+ * The document after a write. Its version is the logical time of the commit, `time`. Fields that ask for the server's
+ * time get the real time, `now`. A write that changes nothing returns the same object: pages that have it need not read
+ * it again.
  */
 export function applyWrite(
   { path, action }: Write,
