@@ -38,7 +38,7 @@ test("the archive lists a store's phases, and a missed one can be justified once
   await expect(row('TURNO')).toContainText('PERSA');
   await expect(row('SOSTA')).toContainText('👤 Operatore');
 
-  // No button calls this function. Its callers have to provide the field with the reason.
+  // No button calls this function. So the test itself adds the field from which the function reads the reason.
   await page.evaluate(() => {
     const reason = document.createElement('input');
     reason.id = 'giustifica-LOST_TURNO_2026-03-24';

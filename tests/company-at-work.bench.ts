@@ -15,8 +15,8 @@ import type { Server } from './server';
 
 const DEVICES = 200;
 /**
- * Time between two readings of a device, in ms. The shorter one tests the server's limits. The longer one is that of a
- * busy day, and applies while the head office is measured.
+ * Time between two readings of a device, in ms. `RUSH_INTERVAL` tests the server's limits. `BUSY_DAY_INTERVAL` is that
+ * of a busy day, and applies while the head office is measured.
  */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
@@ -24,7 +24,7 @@ const MAX_WAIT = 60_000;
 /** After this time, a page certainly listens for changes to the data that it has read, in ms. */
 const FOLLOW_DELAY = 15_000;
 
-/** Starts the devices' work. The returned function stops it and returns the time of each save. */
+/** Starts the devices' work. The returned function stops it, and returns how long each save took. */
 async function startDevices(address: string, pause: number): Promise<() => number[]> {
   const token = await signIn(address, STAFF.utente);
   const answers: number[] = [];

@@ -111,7 +111,7 @@ test('the first start generates passwords and shows them once', async () => {
   expect(await start()).not.toContain('password');
 });
 
-test('a stranger who signed up with the manager’s address before the manager gets no rights', async () => {
+test('a stranger who registers the manager’s e-mail address first gets no rights', async () => {
   await start({ ADMIN_EMAIL: 'other@example.com' });
   const stranger = { email: EMAIL, password: 'stranger' };
   const { idToken } = await post('/identitytoolkit.googleapis.com/v1/accounts:signUp', stranger);
@@ -342,7 +342,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   await stop();
 
   renameSync(file, `${file}.lost`);
-  // The second start must fail, too.
+  // The first failed start must not create a new database: the second one would accept it.
   for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
   expect(readdirSync(join(data, 'files'))).toHaveLength(1);
 

@@ -95,7 +95,10 @@ function matchingSheets() {
   return offeredSheets().filter(({ nome, categoria }) => holds(`${nome}\n${categoria}`, wanted));
 }
 
-/** Whether a sheet was changed a minute or more after its creation. New sheets also store a time of change. */
+/**
+ * Whether a sheet was changed after its creation. New sheets also store a time of change, so a difference below a
+ * minute does not count.
+ */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
 

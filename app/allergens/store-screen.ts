@@ -153,7 +153,7 @@ export function setLocalAlgCatFilter(category: string) {
   filterLocalAllergeni();
 }
 
-/** Shows the sheets that match the filters. */
+/** Shows the sheets that match the filters, and warns of others that may contain the chosen allergens. */
 export function filterLocalAllergeni() {
   const dangers = dangerBoxes()
     .filter(({ checked }) => checked)

@@ -71,7 +71,10 @@ export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   return note('bad', known.length ? [...known, [more, []]] : known);
 }
 
-/** Whether a sheet has no known allergens, and no ingredient whose allergens are unknown, such as a file. */
+/**
+ * Whether a typed-in sheet and its ingredients certainly have no allergens. `false` until the latest changes of the
+ * sheets have arrived.
+ */
 export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
   const { known, unknown } = warningsOf(sheet, byId);
   return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;

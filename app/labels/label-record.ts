@@ -30,7 +30,10 @@ export interface MasterLabel extends Hours {
 
 export type ListedLabel = Listed<MasterLabel>;
 
-/** Unreadable shelf lives become `NaN`. If they were missing, food would get the group's, which may be longer. */
+/**
+ * Unreadable shelf lives become `NaN`. If those of a store counted as missing, its food would get the group's, which
+ * may be longer.
+ */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
 const labelRecords = (): CollectionReference<MasterLabel> =>

@@ -68,7 +68,7 @@ test.each([
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
 });
 
-test("a store's unreadable shelf life stays until another is typed; the group's never applies", () => {
+test("a store's unreadable shelf life is replaced by a typed one, but never by the group's", () => {
   expect(effectiveHours({ ore_apertura: 72 }, UNREAD).ore_apertura).toBeNaN();
   const typed = (ore_apertura: string) => hoursIn({ ore_apertura, ore_linea: '' }, UNREAD);
   expect([typed(''), typed('24')]).toEqual([{ ore_linea: 0 }, { ore_apertura: 24, ore_linea: 0 }]);

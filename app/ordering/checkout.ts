@@ -5,7 +5,10 @@ import type { Checkout, OrderLine } from './order';
 /** How long a checkout reserves its items, in ms: otherwise two guests could pay for the same dish. */
 const RESERVATION_TIME = 5 * 60_000;
 
-/** What a guest pays when ordering: new lines by position, new seats by formula, and covers up to the amount shown. */
+/**
+ * What a guest pays when ordering: new lines by position, new seats of each formula, and at most the cover charge that
+ * the guest was shown.
+ */
 interface ItemsToPay {
   places: number[];
   seats: Record<string, number>;
@@ -23,9 +26,9 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for all that is owed, or for `wish` and the unpaid covers, except what other phones may be paying.
- * The service confirms a payment by marking a line or formula as paid: if all are marked already, the rest has to be
- * paid at the till.
+ * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. Leaves out what other phones may be
+ * paying. The payment service can only confirm a payment by marking a line or formula as paid. If all are marked
+ * already, the rest has to be paid at the till.
  */
 export function checkoutOf(
   order: BillableOrder,
@@ -37,7 +40,9 @@ export function checkoutOf(
 ): Checkout {
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
-  /** Whether marking the formula as paid can confirm the checkout. An earlier payment may have marked it already. */
+  /**
+   * Whether the payment service can confirm the checkout by marking this formula as paid: not if it was marked before.
+   */
   const canConfirm = ({ formule }: Checkout, nome: string) =>
     formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;
   const formule: Checkout['formule'] = {};

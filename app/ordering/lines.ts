@@ -2,7 +2,7 @@ import { courseOf, type Extra, LINE_IDENTITY, type OrderLine } from './order';
 
 /**
  * Whether a line is the stored one: then it is neither printed nor taken from the stock again. Lines of two stations
- * always differ: after a change of the menu, each station makes its own.
+ * always differ: if the menu moves a dish to another station, the old one still prepares earlier orders.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&
@@ -48,9 +48,9 @@ function isSameExtra(extra: Extra, other: Extra) {
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
- * Finds the stored line that matches each line. No stored line is used twice. If two differ only in price, or in being
- * ready or paid, the one that is the same in these is preferred. Unchanged lines are matched first: otherwise an equal
- * dish that was moved to the same course could get their stored line.
+ * Finds the stored line that matches each line. No stored line is used twice. Lines with the same price that are
+ * equally ready and paid are preferred. Unchanged lines are matched first: otherwise, an equal dish that was moved to
+ * the same course could get their stored line.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];

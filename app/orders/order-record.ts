@@ -49,7 +49,10 @@ const openOrdersIn = (store: string) =>
 /** If neither server nor cache has answered after this time, in ms, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/** The cached orders are outdated: changes that arrive within this time after them, in ms, play no sound. */
+/**
+ * The listener first returns outdated orders from the cache. Changes that arrive within this time after them, in ms,
+ * play no sound.
+ */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */
@@ -66,7 +69,10 @@ interface LocalChange {
 /** This device's changes, shown until the listener delivers them. */
 const localChanges = new Map<string, LocalChange>();
 
-/** A change that the listener lacks after this time, in ms, never arrives: a colleague has closed the order. */
+/**
+ * If the listener has not delivered a change after this time, in ms, the change is dropped: a colleague has closed the
+ * order.
+ */
 const LOCAL_CHANGE_TIMEOUT = 15_000;
 
 /** A new or changed order, and its previous state from the listener. */
@@ -160,8 +166,9 @@ export function releaseLocalChange(id: string) {
 }
 
 /**
- * Shows an order as soon as its change on the server has succeeded: the listener brings it a moment later, and a user
- * who reopens the table at once would see the old order. A version shown since the change began is newer, and stays.
+ * Shows an order as soon as the server has stored its change. The listener brings it a moment later, and a user who
+ * reopens the table at once would see the old order. If the shown order has changed in the meantime, it is newer, and
+ * stays.
  */
 export async function showWhenStored<T extends { id: string; order?: OpenOrder }>(
   store: string,
@@ -169,14 +176,14 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
   const stored = await change.catch((error) => {
-    // A late answer may have shown the closed order again.
+    // A late answer may have shown the closed order again: hide it.
     if (error instanceof OrderIsClosed && store === openStore() && localChanges.delete(error.order))
       publishOrders();
     throw error;
   });
   const shown = openOrder(stored.id);
   const isAsBefore = orderIn(before, stored.id) === shown;
-  // After a lost answer, `stored` is the order of that attempt: guests may have ordered since.
+  // After a lost answer, `stored` can be the order as an earlier attempt left it: guests may have ordered since.
   const isOutdated = shown && stored.order && stored.order.timestamp_modifica < shown.timestamp_modifica;
   if (store === openStore() && isAsBefore && !isOutdated) showAtOnce(stored.id, stored.order);
   return stored;
@@ -242,8 +249,8 @@ function modificationTime(order: Order) {
 
 /**
  * Changes an open order in a transaction: dishes that others add at the same moment are kept. `change` returns the new
- * fields, or `undefined` to write nothing. If the change is no news to the kitchen, it also returns the old
- * `timestamp_modifica`.
+ * fields, or `undefined` to write nothing. It also returns the old `timestamp_modifica` if the kitchen's displays must
+ * not announce the change.
  *
  * `print` prints the change for a kitchen that works from paper. After a lost answer, it runs once the change turns out
  * to have arrived.

@@ -17,8 +17,8 @@ const isNamed = (name: string) => (printer: Printer) =>
   printer.name.trim().toLowerCase() === name.trim().toLowerCase();
 
 /**
- * Adds a printer, or replaces the edited one, or else one of the same name. Each station has only one printer: the
- * others lose the stations of the new one, and are deleted if none is left.
+ * Adds a printer. It replaces the edited one or, if there is none, a printer of the same name. Each station has only
+ * one printer: all others lose the stations of the new one, and are deleted if they have none left.
  */
 export function withPrinter(printers: Printer[], printer: Printer, edited?: Printer): Printer[] {
   const former =

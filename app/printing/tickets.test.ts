@@ -95,7 +95,7 @@ test('a note that loses letters or meaningful symbols on paper gets a hint to re
   }
 });
 
-test('a changed dish is printed below its previous state, to tell it from a similar one', () => {
+test('the ticket of a changed dish also shows how it was before, to tell it from a similar one', () => {
   const pasta = { id: 'pasta', nome: 'Pasta' };
   const [nuts, milk, eggs, plain] = linesFrom([
     { ...pasta, note: 'allergico alle noci' },

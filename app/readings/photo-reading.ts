@@ -128,8 +128,8 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // An open keypad must show the new value, too. If the user may not change it, close the keypad: typed digits would
-  // pass for the photo's value. Ignore the next tap, as it could hit the save button.
+  // If the keypad is open, it must show the new value, too. But if the user may not change the value, close the keypad:
+  // typed digits would count as read from the photo. Then ignore the next tap, as it could hit the save button.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();

@@ -20,8 +20,8 @@ export function chooseKind(choice: Choice) {
 }
 
 /**
- * The latest preset period, such as the last 30 days, and the dates that it had then. If it ends today, it moves on
- * each day until the user types other dates.
+ * The preset period that the user chose last, such as the last 30 days, with its dates at that time. If it ends today,
+ * its dates move on each day until the user types others.
  */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }

@@ -79,8 +79,8 @@ function start() {
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
   // A click outside closes the keypad before the clicked element handles it, since that element may open the keypad
-  // again. Choosing from a list also fires a click on a computer, without a mouse press: it must not close a keypad
-  // that the choice has opened.
+  // again. On a computer, choosing from a list fires a click, too, but without a mouse press. Ignore that click: the
+  // choice may just have opened the keypad.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
   // Tapping a toast away must not close the keypad: the next key would hit the page, and could save half a number.
   const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;

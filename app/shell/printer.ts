@@ -44,7 +44,8 @@ async function deliver(address: string, data: string) {
     close(bridge, connection);
     throw error;
   }
-  // All data has arrived. Ignore an error if the printer closes the connection first: the user would print again.
+  // The printer has all data. If it closes the connection first, ignore the error: a message would only make the user
+  // print again.
   await withTimeout(SEND_TIMEOUT, bridge.disconnect(connection)).catch(console.warn);
 }
 

@@ -14,7 +14,7 @@ import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from '.
 
 /** The service behind the page: its mode, versions and messages, and what still has to be sent. */
 export const service = {
-  // The lock screen may have appeared before the rest of the page was drawn.
+  // The lock screen may have appeared before the rest of the page was drawn: disable what it covers.
   ready: disableCoveredElements,
   outside: {
     CURRENT_APP_VERSION,

@@ -30,7 +30,8 @@ export async function startSignInCard() {
   // The page already has Italian texts: do not wait for others.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
-  // If the chosen language cannot be loaded, load Italian: the card contains its texts, but all others would be empty.
+  // If the chosen language cannot be loaded, load the Italian texts: the page only contains those of this card, and all
+  // others would be empty.
   textsLoaded = startLanguage().then(() => loadTable(linguaAttuale));
   await textsLoaded;
   markLanguage();

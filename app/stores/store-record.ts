@@ -33,7 +33,7 @@ export interface StoreRecord {
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
-  /** When all records of the store were last deleted, and whether this deletion is unfinished. */
+  /** `azzerato_il`: when all records of the store were last deleted. `in_azzeramento`: whether this is unfinished. */
   azzerato_il?: Timestamp;
   in_azzeramento?: boolean;
   /** The PIN that users need to enter the store, as text. Empty or missing if they need none. */

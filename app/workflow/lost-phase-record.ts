@@ -31,7 +31,8 @@ export interface LostPhase {
   day: string;
   isDaily: boolean;
   /**
-   * Phases whose signature also counts for this one: a hotel room is cleaned once a day, in the phase for its booking.
+   * Phases whose signature also counts for this one. A hotel room is cleaned once a day, in one of several phases: its
+   * booking decides in which.
    */
   alike?: readonly string[];
 }
@@ -167,7 +168,7 @@ const addMissing = (copies: Copy[]) =>
     });
   });
 
-/** Justifies a missed phase in both copies of its record. A reason that the register's copy already has stays. */
+/** Justifies a missed phase in both copies of its record. If the register's copy has a reason, it keeps that. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
   justifyOnce(
     [

@@ -10,13 +10,13 @@ import { sellingDay } from './working-day';
 /** The open store's recent phase records by ID, as far as this device knows them. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
-/** Whether anything was signed in the open store since a moment, in epoch milliseconds. */
+/** Whether the open store has a phase record, signed or missed, since a moment in epoch milliseconds. */
 export const isSignedSince = (moment: number) =>
   [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toMillis() >= moment);
 
 /**
- * The records of a day up to now: one that a wrong clock has dated in the future does not count yet. If a vehicle came
- * back after midnight, the end of that trip does not end the one that began in the morning.
+ * The records of a day up to now, without those that a wrong clock has dated in the future. If a vehicle came back
+ * after midnight and left again in the morning, the record of that return is left out: it does not end the new trip.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
@@ -27,8 +27,8 @@ export function recordsOf(day: string): StoredChecklist[] {
 }
 
 /**
- * When a phase of a vehicle or room was last signed, in epoch ms, or 0. A time in the future, from a wrong clock, is
- * ignored: no reading would count before that time.
+ * When a phase of a vehicle or room was last signed, in epoch ms, or 0. Ignores a time in the future, from a wrong
+ * clock: otherwise, no reading would count until then.
  */
 const lastSigned = (phase: string) =>
   Math.max(
@@ -82,7 +82,8 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
 /**
- * Whether a vehicle that left today, or last evening if it is night, is still out: its next step is to end the trip.
+ * Whether the vehicle is still out: it left today or, if it is night, last evening. Its next step is then to end the
+ * trip.
  */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');

@@ -41,7 +41,8 @@ it('a weekly closing day is recognised, before and after the store is switched o
   expect([22, 23, 24].map((day) => shut(open, day, nothing))).toEqual([false, true, false]);
   expect([22, 23].map((day) => shut(closed, day, nothing))).toEqual([false, true]);
   expect(shut({ ...open, daily_mode: true, daily_h24: true }, 23, nothing)).toBe(true);
-  // A store that is still off but has cleaned was at work. One that is on again may have cleaned on its closing day.
+  // On this day, no phase was signed, but the store was cleaned. So a store that is still off was at work. One that is
+  // on again may have cleaned on its closing day.
   expect([closed, open].map((schedule) => shut(schedule, 23, { phases: [] }))).toEqual([false, true]);
   expect(shut(open, 23, { cleanings: [] })).toBe(false);
 });

@@ -20,8 +20,8 @@ interface Reading {
 }
 
 /**
- * Finds the number among the characters of `readCharacters`. Only a unit can follow the number. The characters before
- * the number may belong to it, unless it starts with a minus sign.
+ * Finds the number among the characters of `readCharacters`. Only a unit can follow it. `before` contains the
+ * characters in front of it, which may belong to it. In front of a minus sign, they are ignored.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;

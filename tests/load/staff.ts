@@ -13,7 +13,7 @@ import {
 import { type Ledger, openLedger } from './ledger';
 import { nameOf } from './page-stream';
 
-// People who constantly save data of every kind, and note what the server has acknowledged.
+// People who constantly save data of every kind, and note what the server has confirmed.
 
 const PEOPLE = 10;
 export const ITEMS = 20;

@@ -135,8 +135,8 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
 const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
 
 /**
- * A different name means a new guest, not a correction, if the arrival is on or after the planned departure day, or
- * after the day the previous guest came.
+ * Whether another name means a new guest, and not a correction. The new arrival day must be on or after the planned
+ * departure day or, if the previous guest has arrived, later than that arrival.
  */
 const isNextGuest = (
   seen: RoomBooking,

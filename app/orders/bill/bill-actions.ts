@@ -115,7 +115,7 @@ export async function chiudiELiberaTavolo() {
   );
 }
 
-/** The question names unsent dishes, which would be lost, and those still being cooked. */
+/** Among other things, the question names unsent dishes, which would be lost, and dishes that are not ready yet. */
 function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
   const question = html`

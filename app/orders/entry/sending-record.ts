@@ -13,14 +13,20 @@ import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
-/** An order that the server has stored. After a lost answer, `sending` can be an earlier attempt than the latest. */
+/**
+ * An order that the server has stored. After a lost answer, `sending` can be an earlier attempt: the server then has
+ * the dishes of that attempt, without later changes.
+ */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
   sending: Sending;
 }
 
-/** The order that gets the dishes. `id`: the one in the dialog. `seen`: one that has appeared at the table since. */
+/**
+ * The order that gets the dishes. `id`: the order in the dialog, if it is already stored. `seen`: otherwise, an order
+ * that this device shows at the same table.
+ */
 export interface Target {
   id: string | null;
   seen?: string;
@@ -60,7 +66,8 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // Use the cover charge of the stored order: what is left of a closed order may join one with another charge.
+      // Use the cover charge of the stored order. What is left of a closed order may be added to it, although that
+      // order had another charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = orderAfterSending(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));

@@ -70,7 +70,10 @@ const confirmNewGuests = () =>
     spoken('No, aspetta', 'No, wait'),
   );
 
-/** Warns that dishes are served with a later course, because the kitchen had just finished the ordered one. */
+/**
+ * Warns that dishes are served with a later course, because the kitchen had just finished the course for which they
+ * were ordered.
+ */
 function warnOfLaterCourse(store: string, { order, moved }: Printout) {
   const [first] = moved;
   // A takeaway is not served in courses.
@@ -122,8 +125,8 @@ function setSending(isAtWork: boolean) {
 }
 
 /**
- * Sends the order. If an earlier attempt has arrived after all, the server has the cart of that time. Later changes are
- * then sent in a second step.
+ * Sends the order. If an earlier attempt has arrived after all, the server has stored the cart as it was then. Changes
+ * made since are sent in a second step.
  */
 async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {

@@ -37,7 +37,7 @@ export const forgetTakeaway = () => rememberTakeaway({});
 
 /**
  * The payment status chosen for a new order. If an earlier attempt has stored only some of the dishes, the rest is sent
- * with the same status: each submission recalculates whether all is paid.
+ * with this status, too: otherwise, a paid order would count as unpaid again.
  */
 export const takeawayPayment = (): Partial<Order> =>
   takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};

@@ -154,7 +154,7 @@ const remarksOf = ({ note }: OrderLine) =>
     .join(' | ');
 
 /**
- * The omitted ingredients of a line. Free text such as "senza sale" does not count, although it begins in the same way.
+ * The omitted ingredients of a line, which are stored as "Senza ...". Free text such as "senza sale" does not count.
  */
 const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
@@ -252,8 +252,8 @@ export function chiudiModaleVariazioni() {
 }
 
 /**
- * Normalises a note for comparison. Capitals, the sequence and the mark of an included drink do not count as changes:
- * otherwise the kitchen would prepare a sent dish again.
+ * Normalises a note for comparison. Capitals, the order of its parts and the mark of an included drink do not count as
+ * changes: otherwise the kitchen would prepare a sent dish again.
  */
 const normalisedNote = (note: string) => {
   const { removed, remarks } = partsOfNote(note);

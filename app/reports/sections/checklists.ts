@@ -61,7 +61,10 @@ const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
 
 const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
-/** Returns a record's outcome: `ANOMALOUS` if a check that `counts` selects has failed, unless the record is late. */
+/**
+ * Returns a record's outcome. It is `ANOMALOUS` if one of the checks that `counts` selects has failed, unless the phase
+ * was late.
+ */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
   if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !isRowCompliant(row)))
     return ANOMALOUS;

@@ -104,7 +104,9 @@ test.each([
 
 const SEEN = +new Date(2026, 2, 24, 10);
 
-/** The room when the user signs what was seen at 10:00. Rossi has left, and others may have arrived. */
+/**
+ * The minibar when the user signs the check made at 10:00. Rossi has checked out, and the next guest may have arrived.
+ */
 const roomOfNow = (room: Partial<RoomRecord>) =>
   fridgeOf({ minibar_inventory: opened, ultimo_ospite: 'Rossi', ...room } as RoomRecord, SEEN);
 
@@ -148,7 +150,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('a guest without a check-in pays from the second day on, if the room was cleaned', () => {
+test('a guest without a check-in pays for the minibar from day two on, if the room was cleaned', () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;

@@ -33,7 +33,10 @@ const productsOf = (phase: string): PhaseProducts =>
 
 const DAY = 86_400_000;
 
-/** A minibar's products, with those that left its categories in the last day: a phase opened before may list them. */
+/**
+ * A minibar's products, and those that were moved out of its categories in the last day: a phase opened before may
+ * still list them.
+ */
 export const minibarProducts = (phase: string) => [
   ...askedProducts(productsOf(phase), catalogue.records),
   ...movedSince(+storeNow() - DAY, productsOf(phase), catalogue.records),
@@ -46,8 +49,8 @@ const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 
 /**
- * Whether a module of the open store is off. Its configuration card is hidden then, so users could not remove its tasks
- * from a phase. While the store's modules are unknown, none counts as off.
+ * Whether a module of the open store is off. Phases then leave out its tasks: users cannot remove them, since the
+ * module's configuration card is hidden. While the store's modules are unknown, none counts as off.
  */
 const isOff = (module: 'macchinari' | 'prodotti') => {
   const modules = state.CURRENT_LOCALE_FEATURES;

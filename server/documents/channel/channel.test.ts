@@ -97,7 +97,7 @@ test('a request may have a thousand messages, but not 900,000 empty fields', asy
   expect(await Promise.all([empty(`SID=${session}`), empty('VER=8&RID=1')])).toEqual([400, 400]);
 });
 
-test('an unreadable or too long message arrives as undefined, in its order', async () => {
+test('an unreadable or too long message arrives as undefined, and the next ones still arrive', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 1, ['{"broken":', `"${'x'.repeat(1_100_000)}"`, '3']);
   expect(heard).toEqual([{ first: true }, undefined, undefined, 3]);

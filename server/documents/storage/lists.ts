@@ -8,7 +8,7 @@ import type { Key } from '../values/order';
 
 /**
  * A list holds the documents of a collection that have certain fields, ordered by these fields and then by ID. Other
- * databases call it an index. A query reads one or more stretches of a list.
+ * databases call it an index. A query reads one or more parts of a list, called stretches.
  */
 export interface List {
   id: number;
@@ -108,9 +108,9 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
 }
 
 /**
- * Each composite index becomes a list, and so does each field in the definitions. Only indexes of list members are left
- * out. Lists can be read in both directions, so one serves indexes that differ only in direction. The lists that every
- * collection has come first.
+ * Each composite index becomes a list, and so does each field in the definitions. Only indexes of array members are
+ * left out. A list can be read in both directions, so indexes that differ only in direction share one. The lists that
+ * every collection has come first in the result.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
   // Every collection has a list by `timestamp`, so that any register can be read by day.

@@ -75,7 +75,7 @@ test('values of all types have one sort order, which can be reversed', () => {
   }
 });
 
-test('numbers are equal by value, and maps whatever the order of their fields', () => {
+test('numbers with the same value are equal, and so are maps with the same fields in any order', () => {
   expect(compare({ integerValue: '3' }, { doubleValue: 3 })).toBe(0);
   expect(compare({ doubleValue: -0 }, { integerValue: 0 })).toBe(0);
   expect(compare(value({ a: 1, b: [2] }), value({ b: [2], a: 1 }))).toBe(0);
