@@ -12,8 +12,8 @@ let waitingForRoom: (() => void)[] = [];
 
 /**
  * Data buffered for one client. Clients that request much and read nothing, or never finish long requests, would use up
- * the memory. Beyond the limit no large answer is prepared, and the clients with the most buffered data are dropped.
- * (Backpressure)
+ * the memory. Above `MAX_BUFFERED_SIZE`, no large answer is prepared, and the clients with the most buffered data are
+ * dropped. (Backpressure)
  */
 export class Backlog {
   #size = 0;

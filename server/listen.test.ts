@@ -23,7 +23,10 @@ test('a client that is slow to read a large https answer gets other answers mean
   await server.stop();
 });
 
-/** A renewed certificate and its key, of another type than the old one. Other devices can use two of its five hosts. */
+/**
+ * A renewed certificate and its key, of another type than the old one. It names five hosts: other devices can reach
+ * two.
+ */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj
 -----END PRIVATE KEY-----

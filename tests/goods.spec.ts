@@ -61,7 +61,7 @@ test('saving a delivery empties the whole form, even fields that a later release
   await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
 });
 
-test('a temperature is required if "no temperature" is stored as the text "false"', async ({ workIn }) => {
+test('a product type whose `noTemp` is the text "false" still requires a temperature', async ({ workIn }) => {
   const types = [{ name: 'CARNE', max: 4, noTemp: 'false' }];
   const page = await workIn(['merci'], { 'config/merci': { suppliers: ['MARR'], types, checks: [] } });
   await page.locator('#tab-merci').click();
@@ -70,7 +70,7 @@ test('a temperature is required if "no temperature" is stored as the text "false
   await expect(dialogText(page)).toHaveText('Inserisci la temperatura!');
 });
 
-test("an unfinished delivery stays in the form, even if a product's limit is unreadable", async ({
+test('a delivery with an unreadable temperature limit is still in the form after a screen change', async ({
   workIn,
 }) => {
   const types = [{ name: 'CARNE', max: 'quattro', noTemp: false }];

@@ -370,7 +370,7 @@ test('a notification opens the application, and not an open window of the guests
   const inFront = await worker!.evaluate(async () => {
     let inFront = '';
     const { WindowClient } = globalThis as unknown as { WindowClient: { prototype: { focus(): void } } };
-    // Browsers focus a window only after a real click, so only note which window it would be.
+    // Browsers focus a window only after a real click, so only note which window would get the focus.
     WindowClient.prototype.focus = function (this: { url: string }) {
       inFront = this.url;
     };
@@ -391,8 +391,8 @@ test('a notification opens the application, and not an open window of the guests
 
 /**
  * Simulates an iPad. When it is full, it aborts, without an error, each transaction that stores something. When it
- * falls asleep, it aborts the current one. A full iPad can still delete records, but it can delete the sign-in only
- * after the page has given up its reserved space.
+ * falls asleep, it aborts the running transaction. A full iPad can still delete records, but it can delete the sign-in
+ * only after the page has deleted the database that reserves space.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
@@ -426,7 +426,7 @@ function simulateFullStorage() {
   };
 }
 
-/** Opens a store on an iPad that the journey can fill. */
+/** Opens a store on an iPad whose storage the journey can fill. */
 async function openIpad(workIn: Fixtures['workIn']) {
   const page = await workIn(['macchinari', 'comande'], {
     ...MINIBAR,
@@ -496,7 +496,7 @@ test('an iPad that becomes full saves the typed reading, and still shows colleag
   await page.locator('#btn-save-haccp').click();
   await expect(dialogText(page)).toContainText('Salvato!');
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
-  // This listener started before the device was full.
+  // The page began to listen to the orders before the device was full, and still has to show a new one.
   await takeOrder(backstage);
   await page.locator('#tab-comande').click();
   await expect(table).toContainText('3 Cop');

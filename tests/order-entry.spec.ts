@@ -142,7 +142,7 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
   });
   expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
 
-  // Notes and removed ingredients stay when a waiter adds an extra, or opens and confirms them unchanged.
+  // Notes and removed ingredients stay when a waiter adds an extra, or opens the dialog and confirms it unchanged.
   await openTable(anna, 'Uno');
   await touch('senza sale');
   await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
@@ -722,7 +722,7 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   ]);
 });
 
-test('clearing a table warns of unsent and newly ordered dishes, and none is served twice', async ({
+test('clearing a table warns of unsent and newly ordered dishes, and none is ordered twice', async ({
   workIn,
   backstage,
 }) => {
@@ -778,7 +778,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ser
   await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Tiramisù');
   await pressDialogButton(page, 'Annulla');
 
-  // A colleague closes the order: a dish that only got a new course is not ordered again.
+  // A colleague closes the order. A sent dish that the waiter has only moved to another course is not ordered again.
   await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await tap(page, 'Pasta');
   await backstage.remove(place);

@@ -204,7 +204,7 @@ test('phone, till, map and printed bill agree on what is paid after every change
   await takeOut(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 17.50');
 
-  // All dishes are removed: their price is given back, and the covers stay paid.
+  // All dishes are removed: what was paid for them has to be refunded, and the covers stay paid.
   for (const name of ['Pasta', 'Caffè']) await takeOut(waiter, name);
   await sendOrder(waiter);
   await openTable(waiter);

@@ -35,7 +35,7 @@ async function measure(page: Page, machine: string, value: string) {
 
 const PRODUCTS = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
 
-test('an opening survives a reload and can be signed offline, and the store can close early', async ({
+test('an opening phase survives a reload and can be signed offline; the store can close early', async ({
   backstage,
   workIn,
 }) => {
@@ -86,7 +86,7 @@ test('an opening survives a reload and can be signed offline, and the store can 
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // The browser's history must first drop the reading form: a reload before that would be cancelled.
+  // Wait until the page has removed the reading form from the browser's history: that would cancel a reload.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
@@ -172,7 +172,7 @@ test('an expiry date with a two-digit year is in this century', async ({ backsta
   });
   await page.getByRole('button', { name: 'AVVIA CONTROLLI' }).click();
   await page.locator('.product').getByLabel('Lotto').fill('L1');
-  // Month and day are equal, as browsers differ in their order.
+  // Type a date whose month and day are equal, as browsers differ in their order.
   await page.locator('.product').getByLabel('Scadenza').focus();
   await page.keyboard.type('111127');
   await sign(page);
@@ -182,7 +182,9 @@ test('an expiry date with a two-digit year is in this century', async ({ backsta
   ]);
 });
 
-test('after a reading for a phase, the focus is on the next machine without one', async ({ workIn }) => {
+test('after a reading for a phase, the focus moves to the next machine that has no reading yet', async ({
+  workIn,
+}) => {
   const names = ['Bar', 'Cella', 'Frigo'];
   const page = await workIn(
     ['macchinari'],
@@ -423,7 +425,7 @@ test('the phase of a room opens only after its minibar and its machines have loa
   await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
 });
 
-test("each stop of a vehicle is signed with its name, and a reading opens no other store's phase", async ({
+test("a vehicle's stops are recorded by name, and a reading never opens another store's phase", async ({
   backstage,
   workIn,
 }) => {
@@ -499,7 +501,8 @@ test("each stop of a vehicle is signed with its name, and a reading opens no oth
 });
 
 /**
- * Adds pieces in the old minibar form. No screen has its fields any more, so this function adds them. Typed lots stay.
+ * Adds pieces with the function of the old minibar form. No screen has the form's fields any more, so they are created
+ * here. Typed lots stay.
  */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;

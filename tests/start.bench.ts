@@ -5,7 +5,8 @@ import type { Fields } from './backstage';
 import { test } from './fixture';
 import { PHONE, SLOWNESS, slowDown, timeFixedWork, timeText } from './load/phone';
 
-// How long a phone user waits for the sign-in card and for what follows it, and what is loaded for that.
+// How long a phone user waits for the sign-in card, the first screen and the guests' menu, and what is loaded until
+// then.
 
 const VISITS = 5;
 

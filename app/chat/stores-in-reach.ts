@@ -21,7 +21,7 @@ export const registry = groupList(
   { isStored: true },
 );
 
-/** The stores whose channels an office user sees. */
+/** The stores whose chat channels an office user sees. */
 export function storesOfOffice(): Listed<StoreRecord>[] {
   const { CURRENT_USER_LOCALS: assigned } = state;
   if (!isOffice()) return [];

@@ -104,7 +104,7 @@ const whenDue = <Day extends string | number>(due: Day, today: Day): GroupStatus
 /** The weekday of a day, numbered as in the plan: Sunday is 0. */
 export const weekdayOf = (day: string) => new Date(day).getUTCDay();
 
-/** The day on which a task is due; `NaN` if the plan names none. */
+/** The number of the weekday, or of the day in the month, on which a task is due; `NaN` if the plan has no number. */
 export const plannedDay = ({ dettaglioGiorno }: Duty) => Number.parseInt(dettaglioGiorno ?? '', 10);
 
 function weekOf(task: Duty, today: string): Cycle {

@@ -11,7 +11,7 @@ export type JudgedTask<Task = CleaningTask> = {
   isDoneToday: boolean;
 } & TaskStatus;
 
-/** The status of a store's tasks on its working day, in the order of its plan. */
+/** The tasks that a store's staff see on its working day, with their status, in the order of its plan. */
 export function judgeTasks<Task extends CleaningTask>(
   tasks: Task[],
   records: CleaningRecord[],

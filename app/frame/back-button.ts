@@ -34,8 +34,8 @@ let timer: ReturnType<typeof setTimeout>;
 /** Connects the back button. For each of the `CARDS`, `leaving` has the function that returns to that screen. */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
-  // After a reload, the earlier steps lead nowhere, so the history starts again here. Going back over them could leave
-  // the application, and a device without a network could not return.
+  // After a reload, the page does not know the earlier steps, so the history starts again here. Going back over them
+  // could leave the application, and a device without a network could not return.
   if (browserStep()) history.replaceState({ step: 0 }, '');
   addEventListener('popstate', followBrowser);
   element('btn-back')?.addEventListener('click', () => history.back());
@@ -146,7 +146,7 @@ function closeWhatLiesOpen() {
   return true;
 }
 
-/** What needs an answer, such as the privacy text, cannot be closed by going back. */
+/** Whether going back can close something above the screen. What needs an answer, such as the privacy text, stays. */
 function isAnythingToClose() {
   const layer = topLayer();
   if (!layer) return isMenuOpen();

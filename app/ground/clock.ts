@@ -158,8 +158,8 @@ const isClockWrong = () => Math.abs(currentOffset() ?? 0) >= TOLERANCE;
 export const serverNow = () => new Date(Date.now() - (currentOffset() ?? 0));
 
 /**
- * The earlier of the device's and the server's time; 1970 while the server's is unknown. Either clock may be wrong, so
- * a record that is written only once has to wait until both have reached its time.
+ * The earlier of the device's and the server's time; 1970 while the server's is unknown. Either clock may be wrong. So
+ * what is recorded only once, such as a missed phase, has to wait until both clocks say that it is over.
  */
 export const timeOnBothClocks = () =>
   new Date(currentOffset() === null ? 0 : Math.min(Date.now(), +serverNow()));

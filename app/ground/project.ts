@@ -30,7 +30,7 @@ export function openProject(given: Settings) {
   });
 }
 
-/** Creates the sign-in service of an app. Unless it is `remembered`, the user is signed out when the page closes. */
+/** Creates the sign-in service of an app. Unless the sign-in is `remembered`, it ends when the page closes. */
 export function signInService(forApp: FirebaseApp, remembered: boolean): Auth {
   const service = initializeAuth(forApp, {
     persistence: remembered ? [indexedDBLocalPersistence, browserLocalPersistence] : inMemoryPersistence,

@@ -16,9 +16,9 @@ const changed = new WeakSet<HTMLElement>();
 const watchers = new WeakMap<HTMLElement, MutationObserver>();
 
 /**
- * Draws a part of the page. If the browser has translated it, its texts were replaced, and later changes would not
- * reach them: a dish with nuts would keep its name above the ingredients of another one. So a changed element is
- * emptied and drawn from scratch. The observer is needed because not every browser marks translated pages.
+ * Draws a part of the page. If the browser translates the page, it replaces texts, and later changes would not reach
+ * them: a dish with nuts would keep its name above the ingredients of another one. So a translated element is emptied
+ * and drawn from scratch. The observer is needed because not every browser marks translated pages.
  */
 export function draw(content: unknown, place: HTMLElement) {
   const watcher = watchers.get(place) ?? new MutationObserver(() => changed.add(place));

@@ -19,7 +19,7 @@ interface SendingSize {
   lines: number;
   /** Number of dishes whose stock changes, for each category with such dishes. */
   sold: number[];
-  /** `formulas`: those of the menu. `ordered`: those from which something is ordered. */
+  /** How many formulas the menu has (`formulas`), and how many of them the order uses (`ordered`). */
   formulas: number;
   ordered: number;
   tickets: number;

@@ -4,7 +4,8 @@ import { type Message, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
 /**
- * After saving a category, warns if its formula has no price or cannot be sold, or if dishes of a former one are free.
+ * Warns after a category was saved: if its formula has no price or cannot be sold, or if it is no longer a formula and
+ * has dishes without a price.
  */
 export function warnOfFreeDishes(category: Category, before?: Category) {
   const wasFormula = before !== undefined && isFormula(before);

@@ -181,7 +181,8 @@ class Evening {
   }
 
   /**
-   * The payment service marks all lines of a checkout. If no other checkout contains the first, it may mark only that.
+   * The payment service marks all lines of a checkout. It may mark only the first line if no other checkout contains
+   * it.
    */
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
@@ -736,7 +737,7 @@ test('an absurdly high price or quantity does not count in the bill', () => {
   expect(account).toMatchObject({ total: 22, due: 22 });
 });
 
-test('a checkout reserves its dishes for 5 minutes, and never for long if its time is wrong', () => {
+test('a checkout reserves its dishes for 5 minutes, but not if its time lies far in the future', () => {
   const now = Date.UTC(2026, 2, 24, 20);
   const table = orderFrom({ sala: 'Sala', coperti: 0, carrello: [{ id: 'pasta', prezzo: 10 }] });
   const asked = checkoutOf(table, PER_COVER, now);

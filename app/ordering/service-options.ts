@@ -45,8 +45,9 @@ export function isAssumedServed(
 }
 
 /**
- * Marks ready dishes as picked up if they count as served, which allows a formula's next round. Without `now`,
- * automatic mode does not wait for `timeout`: a guest's new order must not block the others who share the formula.
+ * Marks ready dishes as picked up if they count as served: a formula's next round waits for that. Without `now`,
+ * automatic mode does not wait for `timeout`: the next round can be sent as soon as the kitchen has finished the last
+ * one.
  */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isAssumedServed(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;

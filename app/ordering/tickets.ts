@@ -63,7 +63,7 @@ export const dishHint = (names: string[], remarks: string[]) =>
 export const encoded = (ticket: string) =>
   btoa(Array.from(new TextEncoder().encode(ticket), (byte) => String.fromCharCode(byte)).join(''));
 
-/** A ticket that waits for the program at the till. */
+/** A ticket in the print queue. The program at the till prints it. */
 export interface QueuedTicket {
   printerIp: string;
   payload_base64: string;

@@ -24,7 +24,7 @@ export function refillMachineSelect() {
   announceChoice();
 }
 
-/** Updates the choices when the equipment changes. The current reading stays while its machine is listed. */
+/** Updates the choices when the equipment changes. A reading that has begun is kept if its machine is still listed. */
 export function showMachineChoices() {
   const before = chosenMachine();
   offerMachines();

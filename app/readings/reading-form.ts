@@ -150,8 +150,8 @@ export function checkCompliance(): boolean {
 }
 
 /**
- * Whether one of the additional fields is mistyped: a water meter at "1.250" does not mean one cubic metre, nor "1,30"
- * one minute. As the fields are optional, no other check would notice.
+ * Whether one of the additional fields is mistyped: a water meter's "1.250" must not be saved as one cubic metre, nor a
+ * duration of "1,30" as one minute. The fields are optional, so no other check would notice.
  */
 export const isExtraMistyped = () =>
   isMistyped('res-spa-cloro-comb', 'res-spa-torbidita') ||

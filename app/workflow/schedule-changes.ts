@@ -12,7 +12,7 @@ import {
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** Whether a store is switched on. The first phase of its type decides. */
+/** Whether a store is switched on: it is if the first phase of its day is. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   const first = schedule[phasesOf(type)[0]!];
   return first !== undefined && first.active !== false;
@@ -28,9 +28,9 @@ interface Work {
 }
 
 /**
- * Whether a store was off and idle on a day, such as its weekly closing day. Signed phases show that it was at work,
- * even if it was switched on late. Cleaning shows this only in a store that is still off: one that is on again may have
- * cleaned on its closing day.
+ * Whether a store was off and idle on a day, such as its weekly closing day. A signed phase proves that it was at work,
+ * even if it was switched on late. A cleaning record proves this only if the store is still off: a store that is on
+ * again may have been cleaned on its closing day.
  */
 export function wasShut(
   schedule: Schedule,
@@ -93,7 +93,7 @@ export const withPhaseSwitched = (
 const hoursOfPhase = (phase: FixedPhase, schedule: Schedule) =>
   schedule.daily_mode && phase !== 'APERTURA' ? null : dueHours(schedule, phase);
 
-/** Changes a store's hours for the days to come: they must not turn past phases into missed ones. */
+/** Changes a store's hours from now on: the new hours must not turn past phases into missed ones. */
 export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Schedule => ({
   ...changed,
   ...Object.fromEntries(
@@ -108,8 +108,8 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
 });
 
 /**
- * Whether a phase counts as missed on a day only because its hours have changed, or as late although it had not begun
- * by the old hours. Always true if it had no hours before.
+ * Whether only the new hours make a phase count as missed on a day, or as late before its old hours had begun. Always
+ * true if it had no hours before.
  */
 function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;

@@ -47,7 +47,7 @@ const asList = (entries: string[]) => [
   ']',
 ];
 
-/** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts and bulk reads. */
+/** Serves `POST /v1/<name of the root or of a document>:<call>`: commits, queries, aggregations and bulk reads. */
 export function documentCalls({ documents, guard, identify }: Settings): Service {
   const readTime = () => `"readTime":"${timeText(documents.timeOfAnswer())}"`;
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** Selector and text by which the records of each screen are found. */
+/** How to find the records of each screen, by its tab: a selector, and a text that the records contain. */
 export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-dashboard': ['#mode-dashboard .day-line', 'Chiusura'],
   'tab-rilevazione': ['#mode-rilevazione .tile', 'Frigo'],

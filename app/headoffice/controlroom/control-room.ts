@@ -97,7 +97,7 @@ async function refresh(isWanted: () => boolean) {
       schedules: awaitedLater(readAllSchedules(names)),
     };
   });
-  // Request the linen early: its answer is usually small, but thousands of other records block the page later.
+  // Request the linen early: its answer is usually small, and later the page is busy with thousands of other records.
   const linen = awaitedLater(
     show(
       readLinen(

@@ -45,7 +45,7 @@ function press(button: string) {
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" first removes what "+" of the same line has added, even if that went to another line', () => {
+test('"-" first removes the portions that "+" of the same line has added, even to another line', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];

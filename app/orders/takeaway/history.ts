@@ -11,7 +11,7 @@ import { panes } from './panes';
 
 const DAY = 24 * 3_600_000;
 
-/** Orders closed in the last 24 hours, as of the last refresh. */
+/** Takeaway orders closed in the last 24 hours, as of the last refresh. */
 const closed = perStore<ArchivedOrder[] | 'awaited' | 'failed'>(() => 'awaited');
 
 export function toggleStoricoAsporto() {

@@ -126,7 +126,7 @@ function startDate(exposure: Exposure, end: number) {
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';
 }
 
-/** When the product was put out, or 0 if unknown, as with a future time from a wrong clock. */
+/** When the product was put out; 0 if unknown, or if a wrong clock has recorded a time in the future. */
 const knownStart = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
 /** The company time in this device's format. */

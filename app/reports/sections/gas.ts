@@ -18,7 +18,7 @@ interface GasLine {
   detail: GasDetail[];
 }
 
-/** A cylinder, or a filling of a tank: a text, its lot, and further details. */
+/** One line of the details: a cylinder, a filling of a tank, or the number of empty cylinders. */
 interface GasDetail {
   says: string;
   lot?: string;

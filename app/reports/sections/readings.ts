@@ -129,7 +129,7 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
 
 /**
  * Returns the section that prints a reading. Ambient sensors measure the air, even one named after a pool. Pools of
- * deleted stores are recognised, too, since only the section of pools shows the chlorine.
+ * deleted stores have to be recognised, too: no other section shows the chlorine.
  */
 function measuredIn(record: ReportedRecord) {
   if (record.type === 'ambiente') return 'other';
@@ -191,7 +191,7 @@ const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
 const byPhoto = ({ url_immagine }: ReportedRecord) =>
   url_immagine && html`<small class="quiet">(${printLine('js_auto_foto')})</small>`;
 
-/** Returns a machine's limits as lines: temperature, humidity and light. */
+/** Returns a machine's limits as lines: temperature or oil quality, humidity and light. */
 export function rangeOf(machine: Equipment | undefined): string[] {
   if (!machine) return ['-'];
   const { type, min, max, umidita_max, lux_max } = machine;

@@ -53,7 +53,7 @@ export const productKey = ({ code, name }: Pick<AskedProduct, 'code' | 'name'>) 
 
 const SAMPLE_SIZE = 3;
 
-/** Draws the products of a random sample. Those that are `kept` stay in it, in their order. */
+/** Picks a random sample of the products. Those that are `kept` stay in it, in their order. */
 export function sampleOf(products: AskedProduct[], kept: readonly string[], random = Math.random) {
   const stay = kept.flatMap((key) => products.filter((product) => productKey(product) === key));
   const others = products.filter((product) => !stay.includes(product));

@@ -19,7 +19,7 @@ const MAX_CHUNK_LENGTH = 250_000;
 const MAX_TURN_TIME = 5;
 /**
  * Limit of unconfirmed messages, in characters. A client that sends nothing only confirms them when an answer ends, so
- * an answer must fit.
+ * the limit has to be higher than `MAX_ANSWER_LENGTH`.
  */
 const MAX_UNCONFIRMED_LENGTH = 2 * MAX_ANSWER_LENGTH;
 

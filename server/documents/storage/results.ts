@@ -54,7 +54,7 @@ export function openResults({
     const results = collectResults(query);
     const isInOrder = parts.length < 2 && stretches.every(({ inOrder }) => inOrder);
 
-    /** Reads a stretch for a few milliseconds, and returns the part that is left, if any. */
+    /** Reads a part of a list for a few milliseconds, and returns what is left of that part, if anything. */
     function read(collection: number, stretch: Stretch, maxCount: number): Stretch | undefined {
       const { list, from, to } = stretch;
       const ends = performance.now() + MAX_STEP_TIME;

@@ -16,21 +16,24 @@ import { documentTopic, queryTopic, type Topic } from './topics';
 
 const MAX_TARGETS = 1_000;
 /**
- * Limit for callers without a role, enough for the guests' page: each listener takes memory, and is compared with each
- * change.
+ * Maximum number of listeners of a page whose user has no role, enough for the guests' page: each listener takes
+ * memory, and is compared with each change.
  */
 const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
 /**
- * How many fields callers without a role may compare. Guests listen to the orders of one table, found by its room and
- * its name.
+ * How many fields a query of a caller without a role may compare. Guests listen to the orders of one table, found by
+ * its room and its name.
  */
 const MAX_STRANGER_COMPARISONS = 3;
-/** If a returning page has missed more changes than this, or more text, it does not get the changes one by one. */
+/**
+ * If a page has missed more changes than this while it was disconnected, or longer ones in total than
+ * `MAX_MISSED_SIZE`, it does not get them one by one.
+ */
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;
 /**
- * How often a page without news gets the current time, in ms. After a disconnect, the page only asks for changes since
+ * How often each page gets the server's current time, in ms. After a disconnect, the page only asks for changes since
  * that time.
  */
 const HEARTBEAT_INTERVAL = 5 * 60_000;
@@ -73,8 +76,8 @@ export function openListenStream(
   }
 
   /**
-   * Sends one `consistent` message for all targets added at the same moment: a page that has just loaded adds many, and
-   * shows their results together.
+   * Sends one `consistent` message for all listeners added at the same moment: a page that has just loaded adds many,
+   * and shows their results together.
    */
   function tellConsistentSoon() {
     if (!isConsistentPending) setImmediate(() => isConsistentPending && tellConsistent());
@@ -143,8 +146,8 @@ export function openListenStream(
       await nextTurn(true);
     }
 
-    // The time up to which the page knows the results, from an earlier listener or (`readTime`) from a bulk read. All
-    // slow reads come before the first message, so that the page gets the state of one moment.
+    // The page already knows the results up to this time, from an earlier listener or (`readTime`) from a bulk read.
+    // All slow reads come before the first message, so that the page gets the state of one moment.
     const since =
       say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
     const canResume = query.limit === undefined && missedSince(since, query) !== undefined;
@@ -156,8 +159,8 @@ export function openListenStream(
     if (canResume && !missed) return followQuery(id, input, asked);
 
     follow(id, queryTopic(query, results, documents), judge);
-    // If the page has missed too many changes, send only the new results and the total number. A page that counts
-    // otherwise then requests them all.
+    // If the page has missed too many changes, send only the new results and the total number. If the page then counts
+    // a different number, it requests all results.
     const getsOnlyNew = !canResume && !missed && query.limit === undefined && isPast(since);
     const news = getsOnlyNew ? results.filter(({ updateTime }) => updateTime > since!) : results;
     if (!canResume && !getsOnlyNew && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));

@@ -14,20 +14,20 @@ export interface Target {
   judge(find: Lookup): Verdict;
 }
 
-/** What a commit did to one document, for all targets of one page. */
+/** What a commit did to one document, for all listeners of one browser page. */
 export interface News {
   path: string;
   document: Outcome['document'];
-  /** Targets that have the document in their results now. */
+  /** Listeners that have the document in their results now. */
   within: number[];
-  /** Targets that may have had the document before, but no longer do. */
+  /** Listeners that may have had the document before, but no longer do. */
   left: number[];
 }
 
 /** The page behind a listen stream. */
 export interface Page {
   tell(news: Iterable<News>, time: Micros): void;
-  /** Tells the page that the server has ended a target. */
+  /** Tells the page that the server has ended one of its listeners. */
   dismiss(target: number, reason: Refusal): void;
 }
 
@@ -45,7 +45,7 @@ interface Told {
 export class LiveTargets {
   readonly #followed = new Map<string, Followed>();
   readonly #byPlace = new Multimap<Followed>();
-  /** Targets by the documents that their access depends on. */
+  /** Listeners by the documents on which their right to read depends. */
   readonly #byGround = new Multimap<Target>();
   readonly #grounds = new Map<Target, readonly string[]>();
 

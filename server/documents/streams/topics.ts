@@ -2,7 +2,7 @@ import type { Change, Documents, Query, StoredDocument } from '../model';
 import { matches } from '../queries/matching';
 import { splitPath } from '../values/names';
 
-/** What a commit did to one document, as seen by the followers of a topic. */
+/** What a commit did to one document, for the pages that follow a topic. */
 export interface Outcome {
   path: string;
   /** Whether the document is in the topic's results now. */
@@ -21,13 +21,15 @@ export interface Topic {
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 
-/** Where a document is looked up: by its path, its collection and its collection group. */
+/** The places of all topics that a document can belong to: its path, its collection and its collection group. */
 export function placesOf(path: string): string[] {
   const [collection] = splitPath(path);
   return [path, collection, groupPlace(splitPath(collection)[1])];
 }
 
-/** The name of a collection group, after a slash: no path begins with one, so the two are never confused. */
+/**
+ * The place of a collection group: a slash and its name. No path begins with a slash, so the two are never confused.
+ */
 const groupPlace = (name: string) => `/${name}`;
 
 export const documentTopic = (path: string): Topic => ({
@@ -36,7 +38,7 @@ export const documentTopic = (path: string): Topic => ({
   update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
 });
 
-/** The topic of a query that has just had these results. */
+/** Creates the topic of a query from its latest results. */
 export const queryTopic = (query: Query, results: StoredDocument[], documents: Documents): Topic => ({
   key: JSON.stringify(query),
   place: query.group === undefined ? query.path : groupPlace(query.group),
