@@ -73,7 +73,10 @@ interface SuppliedStore extends StoreRecord {
 
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
-/** Returns which catalogue a store uses. By default it is another store's, which a manager has yet to choose. */
+/**
+ * Returns whether a store has its own catalogue of chemicals or uses that of another store, which is the default.
+ * `served_by` is empty until a manager has chosen that store.
+ */
 function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};
   return { mode: mode === 'MASTER' ? mode : 'SLAVE', served_by: asText(served_by) ?? '' };

@@ -204,7 +204,7 @@ export function orderFrom(stored: object): Order {
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {
-    // Of these fields, those that the stored order lacks stay missing. Those below get defaults, except the payments.
+    // A field that the stored order lacks stays missing, unless it is listed below with a default.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: asPieces(order.coperti) ?? 1,

@@ -117,7 +117,7 @@ test('the ticket of a changed dish also shows how it was before, to tell it from
   }
 });
 
-test('a name that cannot be printed gets a hint to read the screen', () => {
+test('if the printer cannot print a name, the ticket says to read it on the screen', () => {
   const hint = '   NOTA: LEGGI SULLO SCHERMO\n';
   expect(onPaper(courseCallTicket(station([{ nome: '宫保鸡丁' }], {}, 'chiamata')))).toContain(
     `1x \n${hint}`,

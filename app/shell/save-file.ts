@@ -12,8 +12,8 @@ import { spoken } from './dictionary';
 export const isOnHomeScreen = () => 'standalone' in navigator && navigator.standalone === true;
 
 /**
- * Saves a file as a download. If the application was opened from a home screen, the device's share menu asks where to
- * save it.
+ * Saves a file as a download. If the application was opened from the home screen of an iPad or iPhone, the share menu
+ * asks where to save it.
  */
 export async function saveFile(content: Blob, name: string) {
   const file = new File([content], name, { type: content.type });

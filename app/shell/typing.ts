@@ -48,8 +48,9 @@ export function selectNumbersOnFocus() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Capture the click: this has to run before the on-screen keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // A phone's "next" key moves the focus without a click, so select then, too, but not when the focus returns from a
-  // message. After a mouse press, leave it to the click: Safari would drop an earlier selection.
+  // A phone's "next" key moves the focus to the next field without a click: select its number here. Do not select it
+  // when a message closes and returns the focus. After a mouse press, the click handler selects it, since Safari drops
+  // a selection made before the click.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
     !(event.target as Element).matches(':active') &&

@@ -241,7 +241,7 @@ describe('a rules file', () => {
     ['function f() { return g(); } function g() { return f(); }', 'line 4, column 14: f calls itself'],
     ['match /a/{b} { allow get: if (b == 1; }', 'line 4, column 41: ")" is missing'],
 
-    // A real project refuses these, so this server must as well.
+    // Firebase refuses the following rules, so this server must refuse them as well.
     ['function f() { let is = 1; return is; }', 'line 4, column 24: "is" is a word of the language'],
     ['function f(was, in) { return was; }', 'line 4, column 21: "in" is a word of the language'],
     ['function match() { return 1; }', 'line 4, column 14: "match" is a word of the language'],

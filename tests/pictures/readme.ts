@@ -23,7 +23,7 @@ test.beforeEach(async ({ backstage }) => {
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: [TRATTORIA] });
 });
 
-test('an opening check on a phone', async ({ backstage, visit }) => {
+test('picture of an opening check on a phone', async ({ backstage, visit }) => {
   const store = `anagrafica_locali/${TRATTORIA}`;
   const { APERTURA } = (await backstage.read(`${store}/config/checklist`))!;
   const checks = [...(APERTURA as Fields[]).slice(0, 2), { text: 'Fridges', type: 'tipo_freddo' }];
@@ -38,7 +38,7 @@ test('an opening check on a phone', async ({ backstage, visit }) => {
   await take(page, 'opening-check');
 });
 
-test('the tables on a tablet', async ({ visit }) => {
+test('picture of the tables on a tablet', async ({ visit }) => {
   const page = await visit(STAFF.utente, { viewport: { width: 1024, height: 640 } });
   await enterStore(page, TRATTORIA);
   await press(page, 'Comande & KDS');
@@ -50,7 +50,7 @@ test('the tables on a tablet', async ({ visit }) => {
   await take(page, 'tables');
 });
 
-test('the kitchen display', async ({ visit }) => {
+test('picture of the kitchen display', async ({ visit }) => {
   const page = await visit(STAFF.utente, { viewport: { width: 1184, height: 740 } });
   await enterStore(page, TRATTORIA);
   for (const name of ['Comande & KDS', 'KDS (CUCINA)', 'OPEN THE KITCHEN DISPLAY', /Cucina/])
@@ -58,7 +58,7 @@ test('the kitchen display', async ({ visit }) => {
   await take(page, 'kitchen');
 });
 
-test('the control room at a desk', async ({ visit }) => {
+test('picture of the control room on a desktop screen', async ({ visit }) => {
   const page = await visit('manager', { viewport: { width: 1280, height: 968 } });
   await press(page, 'OVERVIEW');
   await take(page, 'control-room');

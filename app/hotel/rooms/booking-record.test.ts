@@ -181,7 +181,7 @@ class Room {
     this.plan(leaves, `${guest} leaves`, () => {
       this.inside = '';
     });
-    // The desk always checks out guests who leave early: otherwise, the next guest's name would count as a correction.
+    // The desk always checks out guests who leave early.
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {

@@ -15,7 +15,7 @@ import { asServed } from '../../ordering/service-options';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { entry, entryChanged, opened, storedOrder } from './entry';
 
-/** The formulas at the open table, with the seats that were chosen here. */
+/** The formulas at the open table, with the seats that the waiter has chosen in this dialog. */
 interface TableFormulas {
   coperti: number;
   list: FormulaState[];

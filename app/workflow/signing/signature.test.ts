@@ -126,6 +126,6 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
   // Only the exact moment matches: a little later, another tab may have signed the same phase.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
-  // Both copies of the record also contain the real time of signing.
+  // If the record is dated earlier than it was signed, both copies also contain the real time of signing.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });
