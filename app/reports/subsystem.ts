@@ -23,12 +23,7 @@ export const reports = {
     {
       mode: 'report',
       heading: ['report_titolo', 'Archivio Report & Stampe'],
-      content: html`
-        <div class="managed report-centre">
-          <div class="managed-form">${reportPanel()}</div>
-          ${reportHistory}
-        </div>
-      `,
+      content: html`<div class="report-centre">${reportHistory} ${reportPanel()}</div>`,
       opened() {
         initSuperadminPrintUI();
         loadGlobalPrintHistory();
