@@ -18,6 +18,7 @@ export const company = (language: Language) =>
   [
     ...group,
     ...stores,
+    ...rooms,
     ...equipment,
     ...checks,
     ...cleaning,
@@ -140,7 +141,20 @@ const stores: Document[] = [
   ),
 ];
 
-// The machines with their readings: one fridge is too warm once a week
+const DEPARTURE = ['Biancheria cambiata | Linen changed', 'Bagno sanificato | Bathroom sanitised'];
+
+const rooms = ROOMS.flatMap((name): Document[] => [
+  [
+    `anagrafica_locali/${name}/config/checklist`,
+    { HK_PARTENZA: DEPARTURE.map((text) => ({ text, type: 'standard' })) },
+  ],
+  [
+    `anagrafica_locali/${name}/config/prodotti`,
+    { HK_PARTENZA: { items: [{ isCategory: false, name: WATER, code: 'BEV-01', qty: 2 }] } },
+  ],
+]);
+
+// Fridges with their readings: one is too warm once a week
 
 const MACHINES: [name: string, type: string, min: number, max: number, usual: number][] = [
   ['Frigo carni | Meat fridge', 'freddo', 0, 4, 2.1],
@@ -604,8 +618,8 @@ const takeaway = (
   more?: Fields,
 ) =>
   order(cliente_nome, 25, dishes, {
-    sala: 'Asporto',
-    tavolo: 'Asporto',
+    sala: 'ASPORTO',
+    tavolo: `${cliente_nome} - ${orario_ritiro}`,
     tipo_ordine: 'asporto',
     cliente_nome,
     cliente_telefono: '333 555 0199',
@@ -622,7 +636,12 @@ const orders: Document[] = [
       { nome: 'Sala interna | Dining room', tavoli: each(8, (table) => `${table + 21}`) },
     ],
   }),
-  inTrattoria('config/comande_prefs', { costo_coperto: 2.5, self_order_attivo: true, pay_cassa: true }),
+  inTrattoria('config/comande_prefs', {
+    costo_coperto: 2.5,
+    menu_digitale_attivo: true,
+    self_order_attivo: true,
+    pay_cassa: true,
+  }),
   inTrattoria('config/stampanti', {
     lista: [{ name: 'Cucina | Kitchen', ip: '192.168.1.50', partite: ['cucina', 'griglia'] }],
   }),
