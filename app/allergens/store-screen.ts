@@ -36,9 +36,11 @@ const CATEGORY_TABS: [category: string, id: string, icon: string, label: TextKey
 
 /** The store's sheets, where staff look up the allergens of a product. */
 export const storeScreen = html`
-  <header class="alg-store-head">
+  <header class="screen-head">
     <p class="muted">${label('doc_alg_sottotitolo')}</p>
-    <button type="button" class="btn btn-quiet btn-icon" data-i18n-label="doc_alg_aggiorna_testo" @click=${loadLocalAllergeni}>🔄</button>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet btn-icon" data-i18n-label="doc_alg_aggiorna_testo" @click=${loadLocalAllergeni}>🔄</button>
+    </div>
   </header>
   <div class="stack">
     <details id="local-alg-link" class="fold hidden">

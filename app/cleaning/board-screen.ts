@@ -8,12 +8,14 @@ import './cleaning.css';
 /** The screen that shows staff what to clean, and records it. */
 export const boardScreen = html`
   ${missedQuestion}
-  <header class="cleaning-head">
+  <header class="screen-head">
     <p class="muted">${label('pulizie_sottotitolo')}</p>
-    <button type="button" class="btn btn-quiet" @click=${initPulizieUI}>🔄 ${label('pulizie_aggiorna_testo')}</button>
-    <button type="button" class="btn btn-quiet" @click=${() => printMcsBlankSchedule(boardPlan.value)}>
-      🖨️ ${label('js_mcs_btn_stampa_pdf')}
-    </button>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${initPulizieUI}>🔄 ${label('pulizie_aggiorna_testo')}</button>
+      <button type="button" class="btn btn-quiet" @click=${() => printMcsBlankSchedule(boardPlan.value)}>
+        🖨️ ${label('js_mcs_btn_stampa_pdf')}
+      </button>
+    </div>
   </header>
   <div id="pulizie-dashboard-container"></div>
   <input

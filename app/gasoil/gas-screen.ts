@@ -42,8 +42,8 @@ const TABS: [tab: GasTab, name: unknown, content: unknown][] = [
 
 /** The gases of a store: its stock, the connected cylinders, and the maintenance of the plant. */
 export const gasScreen = html`
+  ${screenHead(label('gas_sottotitolo'), label('gas_aggiorna_testo'), initGasUI)}
   <div class="stack">
-    ${screenHead(label('gas_sottotitolo'), label('gas_aggiorna_testo'), initGasUI)}
     <nav class="tabs">
       ${TABS.map(
         ([tab, name]) => html`

@@ -70,8 +70,8 @@ const pickUpForm = html`
 
 /** Where used oil goes: from the fryer into a drum, and from there to a licensed firm. */
 export const oilScreen = html`
+  ${screenHead(label('smaltimento_sottotitolo'), label('smaltimento_aggiorna_testo'), initSmaltimentoUI)}
   <div class="stack">
-    ${screenHead(label('smaltimento_sottotitolo'), label('smaltimento_aggiorna_testo'), initSmaltimentoUI)}
     <div id="olio-tanks" class="tiles"></div>
     <div class="oil-forms">${transferForm} ${pickUpForm}</div>
     ${movementList}

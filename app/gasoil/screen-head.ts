@@ -4,8 +4,12 @@ import { type TextKey, text } from '../shell/dictionary';
 
 /** A screen's purpose, and the button beside its heading that reloads it. */
 export const screenHead = (purpose: unknown, refresh: unknown, load: () => unknown) => html`
-  <button type="button" class="btn btn-quiet refresh" @click=${load}>🔄 ${refresh}</button>
-  <p class="muted small purpose">${purpose}</p>
+  <header class="screen-head">
+    <p class="muted">${purpose}</p>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${load}>🔄 ${refresh}</button>
+    </div>
+  </header>
 `;
 
 /** Shows a loading text in place of records. */
