@@ -5,7 +5,7 @@ import { type TextKey, text } from '../shell/dictionary';
 /** A screen's purpose, and the button beside its heading that reloads it. */
 export const screenHead = (purpose: unknown, refresh: unknown, load: () => unknown) => html`
   <header class="screen-head">
-    <p class="muted">${purpose}</p>
+    <p class="muted purpose">${purpose}</p>
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${load}>🔄 ${refresh}</button>
     </div>

@@ -150,7 +150,7 @@ const rooms = ROOMS.flatMap((name): Document[] => [
   ],
   [
     `anagrafica_locali/${name}/config/prodotti`,
-    { HK_PARTENZA: { items: [{ isCategory: false, name: WATER, code: 'BEV-01', qty: 2 }] } },
+    { APERTURA: { items: [{ isCategory: false, name: WATER, code: 'BEV-01', qty: 2 }] } },
   ],
 ]);
 
