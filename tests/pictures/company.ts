@@ -377,6 +377,7 @@ const goods: Document[] = [
       fornitore: SUPPLIERS[delivery % SUPPLIERS.length],
       ddt: `${4410 + delivery}/26`,
       operatore: someone(delivery),
+      email: emailOf(someone(delivery)),
       esito: isWarm ? 'NON CONFORME' : 'CONFORME',
       esito_globale: isWarm ? 'MERCE NON ACCETTATA' : 'CONFORME',
       prodotti: [{ ...line, lotto: `L${2600 + delivery}` }],
@@ -392,18 +393,16 @@ const goods: Document[] = [
 const BEER_TAP = 'Spina birra | Beer tap';
 const DRUM = 'Fusto cortile | Yard drum';
 
+const DELIVERED = { data_consegna: at(12, 9), scadenza: '2027-06-30' };
+
 const gasAndOil: Document[] = [
   inTrattoria('gas_config/impianti', { lista: [BEER_TAP, 'Acqua frizzante | Sparkling water'] }),
   inTrattoria('gas_config/giacenze', {
     CO2: {
-      pieni: each(3, (place) => ({
-        lotto: `CO2-26${place}`,
-        scadenza: '2027-06-30',
-        matricola: `MT-88${place}`,
-      })),
+      pieni: each(3, (place) => ({ ...DELIVERED, lotto: `CO2-26${place}`, matricola: `MT-88${place}` })),
       vuoti_list: [{ lotto: 'CO2-251', data_scarico: at(6, 18), locale_origine: TRATTORIA }],
     },
-    'Azoto alimentare | Food-grade nitrogen': { pieni: [{ lotto: 'N2-114' }], vuoti_list: [] },
+    'Azoto alimentare | Food-grade nitrogen': { pieni: [{ ...DELIVERED, lotto: 'N2-114' }], vuoti_list: [] },
     'Serbatoio GPL | LPG tank': { is_bulk: true, current_kg: 640, max_kg: 1000 },
   }),
   inTrattoria('gas_config/in_uso', {
