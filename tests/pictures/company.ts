@@ -125,7 +125,12 @@ const store = (name: string, type: string, modules: string, more: Fields = {}): 
 ];
 
 const stores: Document[] = [
-  ...RESTAURANTS.map((name) => store(name, 'fisso', MODULES, { indirizzo: 'Via della Marina 24, Rapallo' })),
+  ...RESTAURANTS.map((name) =>
+    store(name, 'fisso', MODULES, {
+      indirizzo: 'Via della Marina 24, Rapallo',
+      sds_config: { mode: 'MASTER' },
+    }),
+  ),
   store(FOOD_TRUCK, 'mobile', 'macchinari'),
   ...ROOMS.map((name, room) =>
     store(name, 'rooms', 'prodotti hotel_housekeeping', {
