@@ -591,9 +591,11 @@ const TERRACE = 'Terrazza sul mare | Sea terrace';
 
 /** An order. `dishes` has the number of portions, by the dish's place on the menu. */
 function order(id: string, sent: number, dishes: Record<number, number>, fields: Fields) {
+  const isServed = fields.richiesta_cliente === 'conto' || fields.stato_pagamento === 'pagato';
   const carrello = Object.entries(dishes).map(([place, qty]) => {
     const { id, nome, prezzo, partita, course } = DISHES[Number(place)]!;
-    return { id, nome, prezzo, prezzo_base: prezzo, qty, partita, uscita: 1 + (course % 4) };
+    const line = { id, nome, prezzo, prezzo_base: prezzo, qty, partita, uscita: 1 + (course % 4) };
+    return { ...line, ...(isServed && { stato_kds: 'consegnato' }) };
   });
   return inTrattoria(`comande_attive/${id}`, {
     carrello,
