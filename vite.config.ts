@@ -26,7 +26,7 @@ export default defineConfig({
     emptyOutDir: false,
     sourcemap: 'hidden',
     target: 'es2022',
-    // The database client alone is this large; `npm run bench` shows what the start loads.
+    // By default, Vite warns from 500 kB on. The main file is larger; `npm run bench` shows what the start loads.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: ['app/index.html'],

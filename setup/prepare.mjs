@@ -3,8 +3,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-// Installs and builds what has changed since last time. This script needs no packages, since it runs before any is
-// there.
+// Installs and builds what has changed since last time. It uses no packages, since it runs before they are installed.
 
 export const home = join(import.meta.dirname, '..');
 

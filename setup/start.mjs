@@ -1,7 +1,7 @@
 import { prepare } from './prepare.mjs';
 
 // `npm start` sets everything up if needed, and runs the server in this very process. The other commands (`npm run
-// password`, `backup`, `restore`) start in the same way, named by the first argument.
+// password`, `role`, `backup`, `restore`) start in the same way, named by the first argument.
 
 const [command = 'main'] = process.argv.slice(2);
 prepare();

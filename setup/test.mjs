@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { npm, prepare, run, stop } from './prepare.mjs';
 import { findBrowser, findProgram } from './programs.mjs';
 
-// `npm test`: sets everything up if needed, then runs all tests, including the journeys in a real browser.
+// `npm test`: sets everything up if needed, then runs the checks, the unit tests and the journeys in a real browser.
 
 /** The emoji font, where Debian's package puts it. */
 const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
