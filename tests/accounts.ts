@@ -1,4 +1,4 @@
-/** The accounts of a fresh installation, and the password of every account in the tests. */
+/** The accounts of a fresh installation, and the usual password in the tests. */
 export const ACCOUNTS = { technician: 'tech@example.com', manager: 'manager@example.com' };
 export const PASSWORD = 'correct horse battery';
 
@@ -15,5 +15,5 @@ export const STAFF = {
   manutentore: 'fixer@example.com',
 };
 
-/** The accounts that exist from the start. `backstage.hire` gives them their rights, and creates any others. */
+/** The accounts that exist from the start. `backstage.hire` gives them a role, and creates any others. */
 export const PEOPLE = [...new Set([...Object.values(ACCOUNTS), ...Object.values(STAFF)]), 'luca@example.com'];

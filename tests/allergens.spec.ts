@@ -148,8 +148,8 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(byName).toBeVisible();
   await search.fill('');
   await expect(sheet).toBeVisible();
-  // Menu items without a sheet may contain milk, too.
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();
+  // A notice names the menu items without a sheet: they may contain milk, too.
   const linked = await boss
     .locator('#local-alg-select option', { hasText: 'Tiramisù' })
     .getAttribute('value');
@@ -480,7 +480,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await enterStore(page, 'Trattoria');
   expect(await readLabel()).toBe('LATTE/LATTOSIO');
 
-  // A colleague's tablet has renewed the store's copy: the cached sheet here is older than that.
+  // A colleague's tablet has renewed the store's copy: it is newer than the catalogue's sheet in this cache.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
   await expect.poll(readLabel).toBe('ARACHIDI');

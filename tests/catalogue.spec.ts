@@ -49,7 +49,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  // The old name is stored, too: a minibar that was filled before has its lots under this name.
+  // The product keeps its old name, too: minibars that were filled before have its lots under that name.
   const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
   await expect.poll(stored).toMatchObject(renamed);
 });

@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`a manager of ${assigned} sees unread messages of another store until that store is deleted`, async ({
+  test(`with Trattoria open, a manager of ${assigned} sees Bar's messages until Bar is deleted`, async ({
     backstage,
     workIn,
   }) => {

@@ -155,7 +155,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // The question was left open overnight: the next tap replaces it by a question about the new yesterday.
+  // The question was left open overnight: the next tap replaces it with the question about the 23rd.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);

@@ -7,9 +7,9 @@ import { text } from 'node:stream/consumers';
 import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
-// Simulates a cloud project. Its hosting sends the pages with the headers of `firebase.json`, and requests to the
-// cloud's host names are answered. Both get their data from our server, where a journey finds its records as usual. If
-// that server is stopped, the pages have no network.
+// Simulates a cloud project: one server sends the pages with the headers of `firebase.json`, and another one answers
+// requests to the cloud's host names. Both get their data from our own server, where a journey finds its records as
+// usual. If our own server is stopped, the pages have no network.
 
 export interface CloudProject {
   /**

@@ -110,7 +110,7 @@ async function time(
   await press();
   const waits = await Promise.all(
     Object.entries(seen).map(async ([name, condition]) => {
-      // The page's security policy forbids it to evaluate text, so the debugger does it.
+      // The page's security policy forbids `eval`, so the debugger evaluates the condition.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
       // Do not fail after a timeout: the other times are still needed.

@@ -367,7 +367,7 @@ test("phases missed yesterday appear in the morning, even if the device's clock 
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
-test('opening the company management records no missed phases', async ({ backstage, visit }) => {
+test('opening full management records no missed phases', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Osteria/config/turni', {
     ...{ APERTURA: { start: 7, end: 11 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 22 } },

@@ -132,7 +132,7 @@ test('the records of each user reach the colleagues who need them, and the month
   test.slow();
   await createCompany(backstage);
 
-  // 6:30. Luca takes gas into the warehouse, and drives off with a cold van.
+  // 6:30. Luca takes gas into the warehouse, and drives off with a refrigerated van.
   const luca = await visit('luca@example.com', { at: at(6, 30) });
   await enterStore(luca, 'Deposito');
   await luca.locator('#tab-gas').click();

@@ -181,7 +181,7 @@ export const test = base.extend<Fixtures>({
     }),
 });
 
-/** If a journey has set the page's clock, the server's answers show the same time, less `wrongBy`. */
+/** If a journey has set the page's clock, the page also gets this time from the server, less `wrongBy`. */
 function shiftServerTime(wrongBy: number) {
   const ask = globalThis.fetch;
   globalThis.fetch = async (address, ...rest) => {

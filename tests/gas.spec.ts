@@ -262,8 +262,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(dialogText(cook)).toContainText('0 Lt');
   await pressDialogButton(cook);
-  // The pick-up form still suggests the litres from when the screen was opened. Opening it again updates them and, even
-  // twice at once, keeps the chosen fryer.
+  // The pick-up form still suggests the litres from when the drum was chosen. Opening the screen again, even twice at
+  // once, updates them and keeps the chosen fryer.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };

@@ -12,7 +12,7 @@ const openScreen = (page: Page, mode: 'merci' | 'registro') =>
 interface Goods {
   setMode(mode: string): void;
   configureLocale(store: string): void;
-  /** Do not await this: it only resolves when the user closes the message. */
+  /** Do not await this: without deliveries, it only resolves once the user closes a message. */
   generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
 }
 

@@ -111,7 +111,7 @@ test('the first start generates passwords and shows them once', async () => {
   expect(await start()).not.toContain('password');
 });
 
-test('a stranger who registers the manager’s e-mail address first gets no rights', async () => {
+test('a stranger gets no rights by registering the manager’s e-mail address first', async () => {
   await start({ ADMIN_EMAIL: 'other@example.com' });
   const stranger = { email: EMAIL, password: 'stranger' };
   const { idToken } = await post('/identitytoolkit.googleapis.com/v1/accounts:signUp', stranger);

@@ -295,7 +295,7 @@ test('after a long day on ten devices, each record exists once, and late ones ar
   await luca.context().setOffline(false);
   await signPhase(anna, 'APERTURA', 'Luci accese', '2');
 
-  // Each record exists once in the group register, and once in its store. Only the shift change was missed.
+  // No record is missing or stored twice, in the group register or in the store. Only the shift change was missed.
   const register = async () =>
     (await backstage.list('registri_haccp'))
       .map(({ timestamp, firmato_il, fase, macchinario, taskNome, fornitore, ...record }) => {
@@ -337,7 +337,7 @@ test('after a long day on ten devices, each record exists once, and late ones ar
     minibar_ospiti_partiti: [{ ospite: 'Neri', consumo: { Acqua: { qty: 1 } } }],
   });
 
-  // All devices show the same. The month stays archived, and a new print includes the late records.
+  // The restaurant's devices show the same. The month stays archived, and a new print includes the late records.
   await expect(kitchen.getByText('Nessun ordine in questa postazione.')).toBeVisible();
   for (const page of [anna, luca, till, boss]) {
     await open(page, 'dashboard');

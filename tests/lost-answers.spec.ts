@@ -191,7 +191,7 @@ test('after a lost answer, the user has to close a ticket again only if it is st
   await expect(ticket('Forno')).toBeHidden();
   expect(await state('oven')).toBe('CHIUSO 🟢');
 
-  // Nothing has been sent yet, so the page asks for the closing note again at once.
+  // The network fails before the change is sent: it is certainly not saved, and the page asks for the note again.
   network.cut();
   await close('Frigo', 'Gas ricaricato');
   const isAskedAgain = async () => {
@@ -240,7 +240,7 @@ test('a record that has arrived is not reported as failed if its retry is refuse
   };
   const records = async () => (await backstage.list('registri_haccp')).map(({ type }) => type).sort();
 
-  // This record can be created, but not changed, so the server refuses the retry.
+  // The retry would create the record a second time, so the server refuses it.
   await page.locator('#tab-pulizie').click();
   network.loseAnswers('%22writes%22');
   await page.getByRole('button', { name: /^(ESEGUI|ANTICIPA).*: Piani/ }).click();

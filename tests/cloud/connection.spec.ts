@@ -96,7 +96,7 @@ test('open pages receive changes again within 4 s after the server’s return', 
   await server.start();
   const back = Date.now();
   await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
-  // The client package alone would reconnect only after five seconds.
+  // The client package alone may take up to half a minute to reconnect.
   expect(Date.now() - back).toBeLessThan(4000);
 });
 

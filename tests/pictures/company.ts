@@ -1,11 +1,12 @@
 import type { Fields } from '../backstage';
 
-// A believable company for pictures of the screens: a trattoria in the middle of lunch, two more restaurants, a food truck
-// and a hotel, with a month of records. It is the same at every run. Texts that people type are written 'Italian | English'.
+// A believable company for pictures of the screens: a trattoria in the middle of lunch, two more restaurants, a food
+// truck and five hotel rooms, with a month of records. It is the same at every run. Texts that people type are written
+// 'Italian | English'.
 
 type Document = [path: string, fields: Fields];
 
-/** The hour of the pictures: `visit('manager', { at: NOW })`. */
+/** The time that most pictures show: `visit('manager', { at: NOW })`. */
 export const NOW = new Date('2026-05-14T12:40:00+02:00');
 export const TRATTORIA = 'Trattoria del Porto';
 export const FOOD_TRUCK = 'Food Truck Ape Rossa';
@@ -159,7 +160,7 @@ const rooms = ROOMS.flatMap((name): Document[] => [
   ],
 ]);
 
-// Fridges with their readings: one is too warm once a week
+// Machines with their readings: a cold room is too warm once a week
 
 const MACHINES: [name: string, type: string, min: number, max: number, usual: number][] = [
   ['Frigo carni | Meat fridge', 'freddo', 0, 4, 2.1],
@@ -585,7 +586,7 @@ const menu: Document[] = [
   }),
 ];
 
-// This lunch: open tables, takeaway, and who has reserved
+// Open tables, takeaway orders, and today's reservations
 
 const TERRACE = 'Terrazza sul mare | Sea terrace';
 
@@ -676,7 +677,7 @@ const orders: Document[] = [
   ),
 ];
 
-// The team, what it talks about, and what is to be mended
+// The team, its chat, and the repair tickets
 
 const CHAT = [
   'Oggi niente polpo, il peschereccio non è uscito. | No octopus today, the boat stayed in port.',
