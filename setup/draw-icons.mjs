@@ -1,4 +1,4 @@
-// Draws the icons of the installed application from app/public/logo.svg: node setup/draw-icons.mjs
+// Draws the application's icons from app/public/logo.svg: node setup/draw-icons.mjs
 import { execFileSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
