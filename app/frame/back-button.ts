@@ -10,7 +10,7 @@ import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 
 /** The browser's back button opens the previous screen. From a store's first screen, it opens the choice of stores. */
 
-/** The screens on which users choose where to work: the workspace menu of the head office, and the choice of stores. */
+/** The screens on which users choose where to work: the workspace menu, and the choice of stores. */
 const CARDS = ['superadmin-menu-card', 'location-select-card'] as const;
 type Card = (typeof CARDS)[number];
 
@@ -34,8 +34,8 @@ let timer: ReturnType<typeof setTimeout>;
 /** Connects the back button. For each of the `CARDS`, `leaving` has the function that returns to that screen. */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
-  // After a reload, the page does not know the earlier steps, so the history starts again here. Going back over them
-  // could leave the application, and a device without a network could not return.
+  // After a reload, the page does not know the earlier steps, so the history starts again here. Going back to the first
+  // step instead could leave the application, and a device without a network could not return.
   if (browserStep()) history.replaceState({ step: 0 }, '');
   addEventListener('popstate', followBrowser);
   element('btn-back')?.addEventListener('click', () => history.back());
@@ -112,7 +112,10 @@ function goTo(screen: Screen) {
 
 let isAsking = false;
 
-/** Shows the screen of the browser's new step, or moves the browser back if the user decides to stay. */
+/**
+ * Shows the screen of the browser's new step. If the screen stays, as when the back button has only closed a dialog,
+ * moves the browser back to the screen's step.
+ */
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
   const step = browserStep();

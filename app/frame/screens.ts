@@ -78,7 +78,10 @@ const showSidebar = (entries: Set<string>) => {
   for (const entry of SIDEBAR) show(entry, entries.has(entry));
 };
 
-/** Shows the sidebar for the user's role, workspace and store, and the first screen of a till or of the head office. */
+/**
+ * Shows the sidebar for the user's role, workspace and store. Also opens the first screen of the group view, of full
+ * management, and of a till.
+ */
 export function applyRolePermissions() {
   const now = sidebarContext();
   const entries = sidebarFor(now);

@@ -33,7 +33,7 @@ interface Answer<T> {
 
 /**
  * Reads thousands of records once, as for a chart. It uses the lite client, which has no cache: the caching client
- * would need seconds to store them. Without a network, returns what the cache has.
+ * would need seconds to store them. If the server does not answer, returns what the cache has.
  */
 export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
   readManyOnServer(selection).catch((error) => {

@@ -52,8 +52,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // If the server shows an earlier time than before, store it only if the device agrees: after months without power,
-    // both clocks may show a past date, but hardly the same one.
+    // If the server shows an earlier time than before, store it only if the device's clock agrees: two clocks that have
+    // lost the date in a power cut would hardly show the same one.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
@@ -64,8 +64,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. If the device,
- * too, shows an earlier time than the server once reported, that report was wrong, and the answer is `false`.
+ * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. `false` if the
+ * device, too, shows an earlier time than the server once reported: that report may have been wrong.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;

@@ -22,7 +22,7 @@ const OTHERS_RECONNECT_TIME = 60_000;
 /**
  * Whether colleagues may still be sending records that they made offline: while the server does not answer, and for a
  * minute afterwards. `since` is when the caller first missed such a record (`performance.now()`). The minute begins
- * then at the latest, so a network that keeps dropping does not prolong the wait.
+ * at `since` at the latest, so a network that keeps dropping does not prolong the wait.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;

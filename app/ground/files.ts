@@ -42,7 +42,7 @@ export const STALL_TIMEOUT = 20_000;
 /** Attempts before the user has to press the button again. */
 const MAX_ATTEMPTS = 3;
 
-/** Uploads a file, however slow the network is. If the server restarts and forgets the upload, it is sent again. */
+/** Uploads a file, however slow the network is. An upload that breaks off, as when the server restarts, is repeated. */
 async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
   for (let left = MAX_ATTEMPTS; ; ) {
     let isOnItsWay = false;
@@ -88,7 +88,7 @@ const isUploadUnknown = ({ status }: StorageError) => status === 404;
 const isNetworkFailure = (error: StorageError) =>
   error.code === 'storage/canceled' || isRetryLimitExceeded(error);
 
-/** Deletes a file whose record is gone. Errors are only logged, since a file that stays behind does no harm. */
+/** Deletes a file that no record uses. Errors are only logged, since a file that stays behind does no harm. */
 export const deleteFile = (path: string) => removeFile(path).catch((error) => console.warn(error.message));
 
 /** Deletes a file. Also resolves if a colleague has already deleted it. */

@@ -79,7 +79,7 @@ function watchStorage() {
     // If WebKit itself aborts, it sets no error, and Firestore would take that for success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
-    // On a full device, Firestore only deletes records. Even that needs some free space, so free the reserved space.
+    // On a full device, Firestore only deletes writes that have arrived. Even that needs space: free the reserve.
     if (isDeviceFull()) freeReserve();
     else countFailedAttempt(hasError);
   }

@@ -55,7 +55,7 @@ test('a commit that got no answer and never arrived is finally reported as faile
   expect(await later).toMatchObject({ outcome: 'nothing changed' });
 });
 
-test('a write that a full device could not store has failed, without asking the server', async () => {
+test('a write that a full device could not store fails without asking the server', async () => {
   const full = Object.assign(new Error('Failed to persist write: QuotaExceededError'), {
     code: 'unavailable',
   });

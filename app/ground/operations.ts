@@ -56,7 +56,7 @@ export interface Operations {
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;
 
-  // Called after the sign-in, and when the head office opens a workspace.
+  // Called after the sign-in, and when an office user opens a workspace.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
   checkMonthlyReportsBacklog(): void;

@@ -27,6 +27,7 @@ import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
  *                                    `showKnown` to show a later answer of the server, too.
  *   It has thousands of records      `readMany` (bulk.ts); `readManyOnServer` if none of them may be missing;
  *                                    `countOnServer` for their number.
+ *     and is read again and again    `readWatched` (watched.ts): later reads download only the changes.
  *   One record, while those load     `readWithoutCache` (bulk.ts)
  *   It comes from hundreds of stores `readEach`, `readAllOfEach` (all-stores.ts): a few queries for all of them.
  *   It decides what will be written  `readOnServer`: from the server, or an error within seconds.

@@ -4,7 +4,7 @@ export type Role = 'tech' | 'superadmin' | 'admin' | 'receptionist' | 'lettore' 
 export type StoreType = 'fisso' | 'mobile' | 'rooms';
 export type Language = 'it' | 'en';
 
-/** How the head office works: in the group view, in full management, or in one store like its staff. */
+/** The workspaces of office users: the group view, full management, or one store, in which they work like its staff. */
 export type WorkspaceMode = 'VIEW' | 'FULL' | 'LOCALE';
 
 export type ModuleSwitch =

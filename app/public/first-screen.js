@@ -2,7 +2,7 @@
 // card. It is only a picture: clicks wait until the application has replaced it.
 const account = localStorage.getItem('zelu_signed_in');
 
-// If nobody is signed in, download the application now, but do not run it before the sign-in card is shown.
+// Download the application now. If nobody is signed in, do not parse it yet: that would delay the sign-in card.
 const next = document.createElement('link');
 if (account) next.rel = 'modulepreload';
 else Object.assign(next, { rel: 'preload', as: 'script', crossOrigin: '', fetchPriority: 'low' });

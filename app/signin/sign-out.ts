@@ -20,7 +20,7 @@ import { markUnsentRecords } from './unsent-records';
 /** How long a sign-out waits for pending writes, and for free space, in ms. */
 const MAX_WAIT = 3000;
 
-/** The sidebar's sign-out. It only asks if something would be left unsent, or if the server is silent. */
+/** Signs out. Only asks for a confirmation if something would be left unsent, or if the server is silent. */
 export async function eseguiLogout() {
   if (!(await maySignOut())) return;
   forgetUpdateAttempt();

@@ -46,8 +46,8 @@ let followedRooms = '';
 const SLOT = 'unsubStoreChoice';
 
 /**
- * Reloads a list with hotel rooms on a new day, or if its listener was stopped: this happens when the user chooses a
- * store, but then cancels the dialog for its PIN.
+ * Reloads a list with hotel rooms on a new day, or if its listener was stopped, as when the user chooses a store, but
+ * does not know its PIN.
  */
 export const refreshRooms = () =>
   followedRooms &&
