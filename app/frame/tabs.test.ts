@@ -31,33 +31,49 @@ describe('sidebar', () => {
   const till = { etichette: false, comande: true, pos_only: true };
 
   it.each([
-    ['staff', store, 'dashboard registro rilevazione'],
-    ['administrator', { ...store, role: 'admin' }, 'dashboard opzioni registro report rilevazione'],
-    ['staff at a till', { ...store, modules: till }, 'comande'],
-    ['administrator at a till', { ...store, role: 'admin', modules: till }, 'comande opzioni'],
+    ['staff see neither reports nor options', store, 'dashboard registro rilevazione'],
+    [
+      'an administrator also sees reports and options',
+      { ...store, role: 'admin' },
+      'dashboard opzioni registro report rilevazione',
+    ],
+    ['staff at a till only see the orders', { ...store, modules: till }, 'comande'],
+    [
+      'an administrator at a till also sees the options',
+      { ...store, role: 'admin', modules: till },
+      'comande opzioni',
+    ],
     [
       'a till without the orders module is a usual store',
       { ...store, modules: { ...till, comande: false } },
       'dashboard registro',
     ],
     [
-      'head office in a store',
+      'in a store, the head office sees reports, but no options',
       { ...store, role: 'superadmin', mode: 'LOCALE' },
       'back dashboard registro report rilevazione',
     ],
     [
-      'receptionist in a store',
+      'in a store, a receptionist sees neither reports nor options',
       { ...store, role: 'receptionist', mode: 'LOCALE' },
       'back dashboard registro rilevazione',
     ],
     [
-      'group view',
+      'the group view has no home screen and no module tabs',
       { ...store, role: 'receptionist', mode: 'VIEW', inStore: false },
       'back parco registro report',
     ],
-    ['reader', { ...store, role: 'lettore', mode: 'VIEW', inStore: false }, 'parco registro report'],
-    ['full management', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
-    ['full management of a till', { ...store, role: 'tech', mode: 'FULL', modules: till }, 'back opzioni'],
+    [
+      'a reader cannot go back to the workspace menu',
+      { ...store, role: 'lettore', mode: 'VIEW', inStore: false },
+      'parco registro report',
+    ],
+    ['full management only shows the options', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
+    [
+      'full management of a till does not show the orders',
+      { ...store, role: 'tech', mode: 'FULL', modules: till },
+      'back opzioni',
+    ],
   ] as [string, SidebarContext, string][])('%s', (_, standing, expected) => {
     const names = [...sidebarFor(standing)].map((id) =>
       id.replace('tab-', '').replace('btn-back-sa-app', 'back'),

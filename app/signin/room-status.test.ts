@@ -8,14 +8,34 @@ const stay = { checkIn: '2026-03-24', checkOut: '2026-03-26' };
 
 it.each([
   ['no departure date means no booking', { checkIn: today }, false, 'LIBERA (Da Pulire'],
-  ['free and clean', {}, true, 'LIBERA (Pronta'],
-  ['booked for later', { checkIn: '2026-03-25', checkOut: '2026-03-26' }, false, 'PRENOTATA (Da Pulire'],
-  ['arrives today', stay, false, 'ARRIVO OGGI'],
-  ['should have arrived yesterday', { ...stay, checkIn: '2026-03-23' }, true, 'ARRIVO OGGI (Pronta'],
-  ['stays on', { ...stay, isCheckedIn: true }, false, 'IN FERMATA (Da Rassettare'],
-  ['leaves today', { ...stay, checkOut: today, isCheckedIn: true }, true, 'IN PARTENZA (Pulita'],
+  ['a clean room without a booking is ready', {}, true, 'LIBERA (Pronta'],
   [
-    'should have left',
+    'a room that is booked for later has to be cleaned',
+    { checkIn: '2026-03-25', checkOut: '2026-03-26' },
+    false,
+    'PRENOTATA (Da Pulire',
+  ],
+  ['a guest who is due today is arriving', stay, false, 'ARRIVO OGGI'],
+  [
+    'a guest who was due yesterday is still arriving',
+    { ...stay, checkIn: '2026-03-23' },
+    true,
+    'ARRIVO OGGI (Pronta',
+  ],
+  [
+    'the room of a guest who stays on is only tidied',
+    { ...stay, isCheckedIn: true },
+    false,
+    'IN FERMATA (Da Rassettare',
+  ],
+  [
+    'a guest who is to leave today is departing',
+    { ...stay, checkOut: today, isCheckedIn: true },
+    true,
+    'IN PARTENZA (Pulita',
+  ],
+  [
+    'a guest who should have left is still departing',
     { ...stay, checkOut: '2026-03-20', isCheckedIn: true },
     false,
     'IN PARTENZA (Da Pulire',
