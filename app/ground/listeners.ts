@@ -12,8 +12,8 @@ import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
 /**
- * A slot is a name for one listener of the open store. The map has the function that stops it. A new listener in the
- * same slot ends the previous one.
+ * A slot is a name for one listener. The map has the function that stops it. A new listener in the same slot ends the
+ * previous one.
  */
 const slots = new Map<string, () => void>();
 
@@ -42,7 +42,7 @@ export const stopOf = (slot: string) => slots.get(slot) ?? null;
 
 type Failed = (error: FirestoreError) => void;
 
-/** Listens until the user leaves the store, or another listener takes the slot. Late answers are ignored. */
+/** Listens until the slot is released or reused, or the user enters or leaves a store. Late answers are ignored. */
 export function follow<T>(
   slot: string,
   source: DocumentReference<T>,
@@ -206,7 +206,7 @@ export function followServer<T>(source: DocumentReference<T>, show: (record: T) 
   );
 }
 
-/** Leaves the open store: stops its listeners and resets its values. */
+/** Stops all listeners that have a slot, and resets the values of the open store. */
 export function clearAllListeners() {
   for (const slot of [...slots.keys()]) release(slot);
   forgetStore();

@@ -1,5 +1,5 @@
 import { settings } from '../ground/project';
 
-/** A `mailto:` link to support. The subject tells where the user has clicked it. */
+/** A `mailto:` link to support. */
 export const supportLetter = (subject: string) =>
   `mailto:${settings.support}?subject=${encodeURIComponent(subject)}`;
