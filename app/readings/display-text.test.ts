@@ -23,7 +23,7 @@ describe('the value on a display', () => {
     ['40 39.5', { type: 'olio', max: 25 }, 39.5],
     ['Err', room, null],
     ['70 12', null, 12],
-  ])('value read from a display with "%s" and limits %o', (read, record, value) => {
+  ])('a display with "%s" is read, with the limits %o, as %s', (read, record, value) => {
     const equipment = record ? equipmentFrom({ name: 'Frigo', ...record }) : undefined;
     expect(pickValue(read, equipment)).toBe(value);
   });

@@ -45,7 +45,7 @@ describe('a reading is judged by the rule of its equipment', () => {
     [oven, core('Pastorizzazione', 85), '✅ CICLO CONFORME'],
     [oven, core('Pastorizzazione', 84.9), '⚠️ CICLO NON CONFORME'],
     [oven, core('Mantenimento / Sous-Vide', 59.9), '⚠️ CICLO NON CONFORME'],
-  ])('outcome for equipment %o with reading %o', (record, measured, words) => {
+  ])('equipment %o with reading %o is judged as "%s"', (record, measured, words) => {
     const judgement = judge(equipment(record), measured);
     expect(judgement?.words).toBe(words);
     // The registers recognise a deviation by these words.
@@ -58,7 +58,7 @@ test.each([
   [22, true],
   [25, true],
   [25.1, false],
-])('oil of %s %% (limit 25) needs a change soon, not now: %s', (share, due) => {
+])('oil at %s percent (limit 25) needs a change soon, not now: %s', (share, due) => {
   expect(isOilChangeDue(share, equipment(fryer))).toBe(due);
 });
 
@@ -81,7 +81,7 @@ test.each([
   [{ min: 0, max: ['4'] }, 2, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ type: 'olio', max: 'venticinque' }, 10, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
   [{ min: '', max: null }, 15, '✅ CONFORME'],
-])('outcome with limits stored as %j and a reading of %s', (record, value, words) => {
+])('with limits stored as %j, a reading of %s is judged as "%s"', (record, value, words) => {
   const judgement = judge(equipmentFrom({ name: 'Frigo', ...record }), { value });
   expect(judgement).toMatchObject({ words, compliant: words === '✅ CONFORME' });
 });

@@ -24,7 +24,7 @@ describe('finds the equipment of a record', () => {
     ['❄️', named('🍟'), undefined],
     ['', named('Frigo'), undefined],
     ['Frigo', undefined, undefined],
-  ])('about "%s"', (subject, equipment, found) => {
+  ])('about "%s" among %j: %s', (subject, equipment, found) => {
     expect(findConfigInMap(subject, equipment)).toBe(found && equipment?.[found]);
   });
 });

@@ -36,7 +36,7 @@ it.each([
   [at(7), inHours, 'APERTURA', 'waiting'],
   [at(14), inHours, 'APERTURA', 'late'],
   [at(16), inHours, 'APERTURA', 'lost'],
-])('phase to do and state of each phase at %s', (now, schedule, phase, states) => {
+])('at %s with %j, the phase to do is %s, and the states are "%s"', (now, schedule, phase, states) => {
   expect(phaseNow(schedule, now, nothing)).toBe(phase);
   const day = phasesOfDay(schedule, nothing, now);
   expect(day.map(({ state }) => state).join(' ')).toBe(states);

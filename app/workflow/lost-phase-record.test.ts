@@ -6,9 +6,19 @@ const lost = { store: 'Bar Centrale 2', phase: 'CHIUSURA', isDaily: false, day: 
 
 it.each([
   ['at its deadline', 11, new Date(2026, 11, 18, 13), new Date(2026, 11, 18, 13)],
-  ['at the end of its own day', 22, new Date(2026, 11, 19), new Date(2026, 11, 18, 23, 59, 59, 999)],
-  ['at the end of its own day', 23, new Date(2026, 11, 19, 1), new Date(2026, 11, 18, 23, 59, 59, 999)],
-])('the record of a missed phase is dated %s', (_, end, deadline, recorded) => {
+  [
+    'at the end of its own day, if it can be done until then',
+    22,
+    new Date(2026, 11, 19),
+    new Date(2026, 11, 18, 23, 59, 59, 999),
+  ],
+  [
+    'at the end of its own day, if it can be done after midnight',
+    23,
+    new Date(2026, 11, 19, 1),
+    new Date(2026, 11, 18, 23, 59, 59, 999),
+  ],
+])('a missed phase is dated %s', (_, end, deadline, recorded) => {
   const hours = { start: 7, end };
   expect(deadlineOf(lost.day, hours)).toEqual(deadline);
   const { storeCopy, registerCopy } = lostPhaseRecords({ ...lost, hours }, 'system@example.com');

@@ -20,7 +20,7 @@ it.each([
   ['until midnight', { start: 18, end: 24 }, { 23: 'due', 24: 'late', 26: 'lost' }],
   ['until 02:00', { start: 18, end: 2 }, { 2: 'waiting', 23: 'due', 25: 'due', 27: 'late', 28: 'lost' }],
   ['until it starts again', { start: 10, end: 9 }, { 9: 'waiting', 32: 'due', 33: 'late', 34: 'lost' }],
-])('state of a phase at different hours: %s', (_, entry, states) => {
+])('a phase is due in its hours, then late, then missed: %s', (_, entry, states) => {
   for (const [hour, state] of Object.entries(states))
     expect([hour, stateOn(DAY, hoursOf(entry), at(+hour, 59))]).toEqual([hour, state]);
 });
@@ -58,7 +58,7 @@ it.each<[string, 'TURNO' | 'CHIUSURA', Schedule, number, number]>([
   ['a closing at any hour', 'CHIUSURA', { CHIUSURA: { start: 0, end: 23 } }, 0, 23],
   ['a shift at night', 'TURNO', { TURNO: { start: 0, end: 2 } }, 24, 26],
   ['a shift before the opening', 'TURNO', { TURNO: { start: 5, end: 7 } }, 5, 7],
-])('hours of %s, from the midnight of its day', (_, phase, schedule, start, end) => {
+])('hours of %s count from the midnight of its day', (_, phase, schedule, start, end) => {
   expect(hoursIn(schedule, phase)).toEqual({ start, end });
 });
 

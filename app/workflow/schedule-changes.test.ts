@@ -68,7 +68,7 @@ it.each([
   ['CHIUSURA', '24', '2', { start: 0, end: 2 }],
   ['CHIUSURA', '18', '', { start: 18, end: 23 }],
   ['daily', '8', '0', { start: 8, end: 24 }],
-] as const)('hours for %s, typed as "%s" and "%s"', (phase, start, end, hours) => {
+] as const)('hours for %s, typed as "%s" and "%s", are read as %j', (phase, start, end, hours) => {
   expect(typedHours(phase, start, end)).toEqual(hours);
 });
 
@@ -82,7 +82,7 @@ it.each([
   ['changed by a colleague', false, { start: 5, end: 9 }, { start: 5, end: 9 }],
   ['never stored', false, undefined, { start: 7, end: 11 }],
   ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
-])('the hours that a save stores for a phase, if they were %s', (_, isTyped, stored, hours) => {
+])('saving keeps stored hours that the user has not changed: %s', (_, isTyped, stored, hours) => {
   expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
 });
 
@@ -109,7 +109,7 @@ it.each([
   ['noon to the afternoon', 19, LUNCH, { ...LUNCH, CHIUSURA: { start: 14, end: 15 } }, EACH],
   ['any hour to three phases', 17, ALL_DAY, LUNCH, ''],
   ['three phases to one in the morning', 17, DINNER, IN_THE_MORNING, 'APERTURA 23'],
-])('missed phases after moving hours from %s', (_, hour, before, after, missed) => {
+])('no phase becomes missed by moving hours from %s', (_, hour, before, after, missed) => {
   const changed = withHours(before, after, new Date(2026, 2, 24, hour));
   const missedOn = (schedule: Schedule, ...days: number[]) =>
     phasesOver(

@@ -42,7 +42,7 @@ test.each<[keyof typeof PLACES, hour: string]>([
   ['night and day', '04:00'],
   ['van', '00:00'],
   ['room', '00:00'],
-])('the working day of a %s begins at %s', (name, hour) => {
+])('the working day of "%s" begins at %s', (name, hour) => {
   // A normal day, the end of a month, a leap day and both clock changes.
   for (const day of ['2026-03-24', '2026-04-01', '2028-02-29', '2028-03-01', '2026-03-29', '2026-10-25']) {
     const begins = new Date(`${day}T${hour}`);
@@ -67,7 +67,7 @@ test.each<[string, keyof typeof PLACES, 'APERTURA' | 'CHIUSURA', now: string, da
   ['a night shift, the first to sign', 'night and day', 'APERTURA', '25T00:20', '24'],
   ['a night shift, signed before', 'night and day', 'APERTURA', '25T00:20', '25', '24'],
   ['an early shift', 'night and day', 'APERTURA', '25T04:10', '25'],
-])('%s, a %s signs %s at %s for the %sth', (_, name, phase, now, day, signed) => {
+])('%s, "%s" signs %s at %s for the %sth', (_, name, phase, now, day, signed) => {
   const isSigned = (_phase: string, of: string) => of === `2026-03-${signed}`;
   const { schedule } = PLACES[name];
   expect(dayOfPhase(phase, schedule, new Date(`2026-03-${now}`), isSigned)).toBe(`2026-03-${day}`);
@@ -100,15 +100,18 @@ test.each<
   ['the beginning of a trip, left open', 'van', 'INIZIO_CORSA', '24T08:00', '25T00:30', '24', '25'],
   ['a cleaning', 'room', 'APERTURA', '24T23:50', '25T00:10', '24', '24'],
   ['a cleaning that was left open', 'room', 'APERTURA', '24T10:00', '25T00:30', '24', '25'],
-])('%s: a %s opens %s at %s, and signs it at %s', (_, name, phase, since, now, opened, belongs) => {
-  const { type, schedule } = PLACES[name];
-  state.CURRENT_LOCALE_TYPE = type!;
-  CONFIG_FASI.value = schedule;
-  const opening = new Date(`2026-03-${since}`);
-  const day = dayToSign(phase, opening);
-  const signed = dayOfOpened({ phase, since: opening, day }, new Date(`2026-03-${now}`));
-  expect([day, signed]).toEqual([`2026-03-${opened}`, `2026-03-${belongs}`]);
-});
+])(
+  '%s: "%s" opens %s at %s, signs it at %s: days %s and %s',
+  (_, name, phase, since, now, opened, belongs) => {
+    const { type, schedule } = PLACES[name];
+    state.CURRENT_LOCALE_TYPE = type!;
+    CONFIG_FASI.value = schedule;
+    const opening = new Date(`2026-03-${since}`);
+    const day = dayToSign(phase, opening);
+    const signed = dayOfOpened({ phase, since: opening, day }, new Date(`2026-03-${now}`));
+    expect([day, signed]).toEqual([`2026-03-${opened}`, `2026-03-${belongs}`]);
+  },
+);
 
 const HALF_AN_HOUR = 30 * 60_000;
 
@@ -127,7 +130,7 @@ test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24']
           const canBeSigned =
             now < deadlineOf(day, hours) && dayOfPhase(phase, schedule, now, () => false) === day;
           expect([name, phase, now, isOver]).toEqual([name, phase, now, !canBeSigned]);
-          // The phase that the home screen offers also counts as due or late in its list of the day.
+          // If the home screen offers one of several phases, its list of the day also shows that phase as due or late.
           const offered = phaseNow(schedule, now, () => false);
           const line = phasesOfDay(schedule, () => false, now).find((one) => one.phase === offered);
           if (offered && !schedule.daily_mode) expect(line?.state).toMatch(/due|late/);

@@ -25,7 +25,7 @@ test.each<[BuffetAction, 0 | 1]>([
   ['SMALTITO (Food Waste)', 0],
   ['ABBATTUTO E CONSERVATO', 1],
   ['RESO IN FRIGO (Entro limiti)', 1],
-])('the register record of a product that was %s', (action, outcome) => {
+])('in the register, a product that was %s has the outcome %i', (action, outcome) => {
   const record = recordOf(exposure, {
     timestamp_fine: start + 60 * MINUTE,
     operatore_chiusura: 'luca',

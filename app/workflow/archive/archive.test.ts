@@ -17,7 +17,7 @@ describe('the archive', () => {
     ['APERTURA', true, 'PULIZIA COMPLETA (Arrivo)'],
     ['APERTURA', false, 'APERTURA'],
     ['SOSTA', false, 'SOSTA'],
-  ])('archive name of phase %s, in a room: %s', (phase, isRoom, called) => {
+  ])('phase %s, in a room: %s, is shown as "%s"', (phase, isRoom, called) => {
     expect(archivedPhase(phase, isRoom)).toBe(called);
   });
 
@@ -37,7 +37,7 @@ describe('the archive', () => {
   });
 });
 
-describe('completion of a day', () => {
+describe('the day log shows how much of each phase is done', () => {
   const question = (text: string) => ({ text, type: 'standard' });
   const fridges = { text: 'Frigoriferi', type: 'tipo_freddo' };
   const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: [question('Gas '), fridges] };
@@ -88,7 +88,7 @@ describe('completion of a day', () => {
     ],
     ['an old record', [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }], 100, 0],
     ['invalid records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
-  ])('completion of opening and closing with %s', (_, records, opening, closing) => {
+  ])('only questions answered with yes count as done: %s', (_, records, opening, closing) => {
     expect(completion(records, checklists)).toEqual({ APERTURA: opening, TURNO: null, CHIUSURA: closing });
   });
 

@@ -81,7 +81,7 @@ describe('the tasks of a phase', () => {
     ['macchinario_Sold', undefined],
     ['tipo_freddo', ['Bar', 'cella']],
     ['tipo_olio', undefined],
-  ])('machines that a phase lists for a check of type %s', (type, machines) => {
+  ])('a check of type %s asks for these machines: %j', (type, machines) => {
     const checks = [{ text: 'Temperature', type }];
     const found = sources({
       checks,
