@@ -5,7 +5,7 @@ export const currentReading = perStore(() => ({
   /** The machine, and when the user last touched the form, in epoch ms. */
   machine: '',
   touched: 0,
-  /** How often the form was set up, by choosing a machine or reopening the screen. */
+  /** How often the form was set up, such as by choosing a machine or reopening the screen. */
   beginnings: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,

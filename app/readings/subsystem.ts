@@ -27,7 +27,7 @@ import {
 import { readingScreen } from './reading-screen';
 import { handleSave } from './save-reading';
 
-/** Readings of equipment. */
+/** The screen for new readings, and the configuration of a store's equipment. */
 export const readings = {
   screens: [
     {

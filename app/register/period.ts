@@ -67,7 +67,7 @@ export function periodFilter(place: string, ...ids: [first: string, last: string
   };
 }
 
-/** The days that all views of the store's register show. */
+/** The days that are chosen in the store's register. */
 export const registerDays = periodFilter('local-reg-controls', 'filter-date-start', 'filter-date-end');
 
 /** Whether a new day has begun since the preset was shown. */

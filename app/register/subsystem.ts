@@ -11,7 +11,7 @@ import {
   switchRegistroView,
 } from './views';
 
-/** The screen with the records of a period. The subsystems add its views. */
+/** The register of a store, or of the whole group. Other subsystems add its views. */
 export const register = {
   screens: [
     {

@@ -39,7 +39,7 @@ export const checksCard = html`
   </form>
 `;
 
-/** Shows the chosen phase's checks, and fills the dropdown with the types for a new one. */
+/** Shows the chosen phase's checks, and fills the dropdown with the types for a new check. */
 export function renderChecklistAdmin() {
   offerTypes();
   const phase = field<HTMLSelectElement>('loc-check-phase').value;

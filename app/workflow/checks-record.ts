@@ -7,7 +7,7 @@ import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 import { phasesOf } from './phases';
 
-/** A check that staff confirm when they complete a phase. */
+/** A check that staff do in a phase: a question, or readings of equipment. */
 export interface Check {
   text: string;
   /**

@@ -53,7 +53,7 @@ export function addCompleted(...phases: unknown[]) {
   COMPLETED_TODAY.value = [...new Set(all)];
 }
 
-/** Marks phases as not completed after their record was deleted or refused: staff must do them again. */
+/** Marks phases as not completed, such as after their record was deleted or refused: staff must do them again. */
 export function forgetCompleted(...phases: string[]) {
   if (phases.length)
     COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((one) => !phases.includes(one)) ?? null;

@@ -47,11 +47,11 @@ export async function checkDailyStatus() {
   }
 }
 
-/** Whether the daily check must run again: a new day has begun on an open screen, or the last check failed. */
+/** Whether the daily check must run again: a new day has begun on an open screen, or the last check is incomplete. */
 export const isCheckDue = () =>
   followedDays.value !== null && (followedDays.value !== currentDays() || hasFailed.value);
 
-/** The calendar day, which changes at midnight, and the working day, which changes in the morning. */
+/** The calendar day, which changes at midnight, and the working day, which may change later. */
 const currentDays = () => `${companyDay(storeNow())} ${workingDay()}`;
 
 /** Keeps completed phases in sync with the store's other devices. */
@@ -105,7 +105,7 @@ async function recordMissed(store: string) {
   const known = checkedPhases.value;
   const here = stay;
   if (!isRead(CONFIG_FASI.value) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
-  // Company managers can open a store without working there: then missed phases are not recorded.
+  // The head office can open a store without working there: then missed phases are not recorded.
   if (!isInsideOperationalUnit()) return;
 
   const notKnown = (schedule: Schedule) =>
@@ -121,7 +121,7 @@ async function recordMissed(store: string) {
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),
   ]);
-  // The open store may have been deleted on another device: it has no hours then.
+  // A store that was deleted on another device would get the default hours, and a till has no phases.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
   const schedule = scheduleFrom(hours.data());

@@ -23,8 +23,8 @@ export type IsSigned = (phase: string, day: string) => boolean;
 
 /**
  * The day for which a fixed store signs a phase now: the previous working day while that day's phase is neither signed
- * nor missed, else the current one. If the store has a single phase that is due all day, the night shift signs for the
- * new day once the old one is signed.
+ * nor missed, else the current one. A single daily phase always belongs to the current working day, with one exception:
+ * if it is due all day and already signed, the night shift signs it for the new calendar day.
  */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });
@@ -44,7 +44,7 @@ export interface PhaseOfDay {
 
 /**
  * A fixed store's phases with their states. `isSigned` is `null` until the records load. A missed phase is left out if
- * the store did not exist then, or if the phase was switched off.
+ * the store did not exist then, or if the phase was switched off. A single daily phase is always listed.
  */
 export function phasesOfDay(
   schedule: Schedule,

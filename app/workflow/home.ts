@@ -25,7 +25,7 @@ export const homeCard = ({ title, tone, content }: Card) => html`
   </section>
 `;
 
-/** The button that starts the next step. */
+/** A large button of the card, such as the one that starts the next step. */
 export const nextStep = (words: string, press: () => unknown, look = '') => html`
   <button type="button" class="btn ${look}" @click=${press}>${words}</button>
 `;

@@ -2,7 +2,7 @@ import { companyHour, isInFuture } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** How long after its end a phase can still be opened. */
+/** How long after its end a phase is late, before it counts as missed. */
 const GRACE_HOURS = 2;
 
 /**
@@ -36,9 +36,7 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
   return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/**
- * The moment from which a phase counts as missed and cannot be opened: after its grace period, or at its next start.
- */
+/** The moment from which a phase counts as missed: after its grace period, or at its next start. */
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
@@ -67,7 +65,7 @@ export function isSignedLate(phase: string, day: string, schedule: Schedule, now
     const { daily_h24, daily_start: start, daily_end: end } = schedule;
     return daily_h24 !== true && now >= companyHour(day, hoursOf({ start, end }).end);
   }
-  // Phases that only vehicles or hotel rooms have are due at any hour.
+  // Phases that only vehicles or hotel rooms have are due at any hour, and so are those without a schedule entry.
   if (!isFixedPhase(phase) || !schedule[phase]) return false;
   return now >= companyHour(day, hoursIn(schedule, phase).end);
 }

@@ -82,7 +82,7 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
 /**
- * Whether the vehicle is still out: it left today or, if it is night, last evening. Its next step is then to end the
+ * Whether the vehicle is still out: it left today or, if it is night, the day before. Its next step is then to end the
  * trip.
  */
 export function isOutAtNight() {

@@ -17,7 +17,6 @@ export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: st
   return today >= checkIn ? 'arriving' : 'booked';
 }
 
-/** Whether a phase is one of those that clean a room. */
 const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 

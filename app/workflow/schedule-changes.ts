@@ -12,7 +12,7 @@ import {
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** Whether a store is switched on: it is if the first phase of its day is. */
+/** Whether a store is switched on: the first phase of its day decides. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   const first = schedule[phasesOf(type)[0]!];
   return first !== undefined && first.active !== false;
@@ -28,9 +28,9 @@ interface Work {
 }
 
 /**
- * Whether a store was off and idle on a day, such as its weekly closing day. A signed phase proves that it was at work,
- * even if it was switched on late. A cleaning record proves this only if the store is still off: a store that is on
- * again may have been cleaned on its closing day.
+ * Whether a store was off and idle on a day, such as its weekly closing day. A signed or missed phase proves that it
+ * was open, even if it was switched on late. A cleaning record proves this only if the store is still off: a store that
+ * is on again may have been cleaned on its closing day.
  */
 export function wasShut(
   schedule: Schedule,

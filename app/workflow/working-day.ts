@@ -4,8 +4,8 @@ import { dailyHours, deadlineOf, END_OF_NIGHT, entryOf, hoursIn, hoursOf } from 
 import { CONFIG_FASI, DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 /*
- * Assigns moments to working days. In stores that work into the night, the day ends after midnight, and records made
- * then count for the evening. Vehicles, hotel rooms and bookings use the calendar day.
+ * Assigns moments to working days. In fixed stores, the day ends in the early morning, so that records made at night
+ * count for the evening before. Vehicles, hotel rooms and bookings use the calendar day.
  */
 
 /** A store's type and schedule. */
@@ -17,7 +17,6 @@ export interface Workplace {
 /** The open store's type and schedule, as far as they have loaded. */
 const here = (): Workplace => ({ type: state.CURRENT_LOCALE_TYPE, schedule: CONFIG_FASI.value });
 
-/** Vehicles and hotel rooms use the calendar day. */
 export const keepsCalendarDay = (type: Workplace['type']) => type === 'mobile' || type === 'rooms';
 
 /** The working day of a moment, `YYYY-MM-DD`. */

@@ -21,8 +21,8 @@ export interface MachineStatus {
 }
 
 /**
- * The moment from which readings count for a phase: when its hours begin, or the start of the current hour if the phase
- * is opened earlier.
+ * The moment from which readings count for a phase: when its hours begin (midnight if it has none), or the start of the
+ * current hour if the phase is opened earlier.
  */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];

@@ -17,7 +17,7 @@ import { readCategories } from './phase-sources';
 import { closeIfSigned, saveWorkflow } from './save-workflow';
 import { currentWorkflowPhase, startWorkflow } from './start-workflow';
 
-/** Opening and signing a phase, in a room with its minibar. */
+/** The screen on which staff fill in and sign a phase. In a hotel room, it also includes the minibar. */
 export const signing = {
   screens: [{ mode: 'workflow', heading: [null, 'Procedura'], content: phaseScreen }],
   operations: { startWorkflow, openMinibarAccount },
