@@ -130,8 +130,8 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 type Copy = [place: DocumentReference, copy: DocumentData, store: string];
 
 /**
- * Reads the stored record of a copy. Stores whose names differ only in punctuation or other alphabets ("Bar Roma 1",
- * "Bar Roma-1") have the same register ID: the first store keeps it, and the other one adds its full name.
+ * Reads the document for a copy, if it exists. Stores whose names differ only in punctuation or other alphabets ("Bar
+ * Roma 1", "Bar Roma-1") have the same register ID: the first store keeps it, and the other one adds its full name.
  */
 async function readCopy(transaction: Transaction, [place, , store]: Copy) {
   const found = await transaction.get(place);

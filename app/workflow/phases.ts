@@ -65,7 +65,7 @@ export function isSignedLate(phase: string, day: string, schedule: Schedule, now
     const { daily_h24, daily_start: start, daily_end: end } = schedule;
     return daily_h24 !== true && now >= companyHour(day, hoursOf({ start, end }).end);
   }
-  // Phases that only vehicles or hotel rooms have are due at any hour, and so are those without a schedule entry.
+  // Never late: phases that only vehicles or hotel rooms have, and phases without an entry in the schedule.
   if (!isFixedPhase(phase) || !schedule[phase]) return false;
   return now >= companyHour(day, hoursIn(schedule, phase).end);
 }
