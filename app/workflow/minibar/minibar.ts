@@ -173,7 +173,7 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       seen: undefined as MinibarLot | undefined,
     }));
     // Match first the pieces that the user left in the fridge, and then those marked as taken. If a colleague has
-    // charged one of several identical pieces already, a piece marked as taken finds no match, and is not charged twice.
+    // charged one of several identical pieces already, a piece marked as taken finds no match: it is not charged twice.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
