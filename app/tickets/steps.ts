@@ -17,7 +17,7 @@ export type Step = keyof typeof STEPS;
 
 export const mayTake = (step: Step, role = state.CURRENT_ROLE) => may(STEPS[step].by, role);
 
-/** The ticket's state or the user's role does not allow the step. */
+/** Thrown by `checkStep` if the step is not possible. */
 export class Refused extends Error {}
 
 /**

@@ -43,9 +43,9 @@ export interface Ticket {
   note_aggiuntive?: string;
   /** The full e-mail address, as in all operator fields. */
   operatore_apertura: string;
-  /** When a ticket was opened by hand: a text in the legal language. */
+  /** Only for tickets opened by hand: the time of opening, as a text in the legal language. */
   data_apertura?: string;
-  /** When a ticket was opened by a reading: a text in the format of the device. */
+  /** Only for tickets opened by a reading: the time of opening, as a text in the format of the device. */
   data_stringa_apertura?: string;
   timestamp_apertura: number;
   stato_ticket: TicketState;

@@ -11,7 +11,7 @@ test.each<[ClosedFilter, string, string, string]>([
   ['mese_prec', '2026-03-31T09:00', '2026-02-01', '2026-02-28'],
   ['mese_prec', '2026-01-01T00:00', '2025-12-01', '2025-12-31'],
   ['anno', '2026-03-01T09:00', '2026-01-01', '2026-03-01'],
-])('period "%s" on %s', (filter, now, first, last) => {
+])('period "%s", chosen on %s, lasts from %s to %s', (filter, now, first, last) => {
   expect(daysOfFilter(filter, new Date(now))).toEqual([
     new Date(`${first}T00:00`).getTime(),
     new Date(`${last}T23:59:59.999`).getTime(),
@@ -20,7 +20,7 @@ test.each<[ClosedFilter, string, string, string]>([
 
 test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, string]>([
   [
-    'the note of an assignment',
+    'the note of an assignment is shown without the worker',
     officeNote,
     {
       note_presa_carico:
@@ -28,23 +28,33 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
     },
     'Subito. Note ufficio: a voce',
   ],
-  ['any other note', officeNote, { note_presa_carico: 'Chiamato frigorista' }, 'Chiamato frigorista'],
   [
-    'a measured finding',
+    'any other note is shown as it is',
+    officeNote,
+    { note_presa_carico: 'Chiamato frigorista' },
+    'Chiamato frigorista',
+  ],
+  [
+    'a reading shows its temperature and its outcome',
     findingOf,
     { temperatura_rilevata: 9.5, stato_rilevamento: 'FUORI' },
     '9.5°C - FUORI',
   ],
   [
-    'a pool',
+    'a pool also shows chlorine and pH, even 0',
     findingOf,
     { temperatura_rilevata: 28, cloro: 0, ph: 7.2, stato_rilevamento: 'FUORI' },
     '28°C | Cl: 0 | pH: 7.2 - FUORI',
   ],
-  ['zero degrees', findingOf, { temperatura_rilevata: 0, stato_rilevamento: 'FUORI' }, '0°C - FUORI'],
-  ['a pest', findingOf, { stato_rilevamento: 'Positivo' }, 'Positivo'],
   [
-    'the date from an American browser',
+    'zero degrees are shown',
+    findingOf,
+    { temperatura_rilevata: 0, stato_rilevamento: 'FUORI' },
+    '0°C - FUORI',
+  ],
+  ['a pest shows only its outcome', findingOf, { stato_rilevamento: 'Positivo' }, 'Positivo'],
+  [
+    'a date from an American browser is shown in Italian',
     openedAt,
     {
       data_stringa_apertura: '2/1/2026, 9:00:00 AM',
@@ -53,14 +63,19 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
     '1/2/2026, 09:00:00',
   ],
   [
-    'the date of a ticket opened by a reading',
+    'a ticket without a stored date shows its timestamp',
     openedAt,
     { timestamp_apertura: new Date('2026-02-01T09:00').getTime() },
     '1/2/2026, 09:00:00',
   ],
-  ['a missing date', openedAt, { timestamp_apertura: 0 }, ''],
-  ['a date stored only as text', openedAt, { data_apertura: '1/2/2026', timestamp_apertura: 0 }, '1/2/2026'],
-])('text of %s', (_, textOf, fields, expected) => {
+  ['a missing date is left empty', openedAt, { timestamp_apertura: 0 }, ''],
+  [
+    'a date stored only as text is shown as it is',
+    openedAt,
+    { data_apertura: '1/2/2026', timestamp_apertura: 0 },
+    '1/2/2026',
+  ],
+])('%s', (_, textOf, fields, expected) => {
   expect(textOf({ ...fields, id: '1' })).toBe(expected);
 });
 
