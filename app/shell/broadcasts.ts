@@ -7,7 +7,7 @@ import { richText, text } from './dictionary';
 import { untilReloadIsSafe } from './safe-reload';
 import { downloadNewestRelease } from './versions';
 
-/** Set while the page reloads. It then ignores broadcasts, since the reloaded page receives them again. */
+/** Set once the page is about to reload. It then ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
 /** The tag of the technician's latest request to reload, until this page has followed it. */

@@ -4,7 +4,6 @@ import { showFailure } from './dialogs';
 import { text } from './dictionary';
 import { keepFocus } from './focus';
 
-/** How many buttons are busy. */
 let busyButtons = 0;
 export const isAnyButtonBusy = () => busyButtons > 0;
 
@@ -47,7 +46,7 @@ async function showWork(
   }
 }
 
-/** Marks the clicked element as busy until the work has ended. The element's style has to block further clicks. */
+/** Marks the clicked element as busy until the work has ended. Its style or the caller has to block further clicks. */
 export async function whileAtWork({ currentTarget }: Pick<Event, 'currentTarget'>, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';

@@ -31,8 +31,8 @@ function onceStable(send: () => void) {
 }
 
 /**
- * Shows the badge even with a network, if the server is silent or saves nothing, as with a full disk. Users must know
- * that their data is still on this device, or they may put the device away.
+ * Shows the badge even with a network, if the server is silent, or saves nothing, for example because its disk is full.
+ * Users must know that their data is still on this device, or they may put the device away.
  */
 export function showBadgeIfSilent() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);
@@ -83,7 +83,6 @@ function badgeText() {
   return text('badge_offline');
 }
 
-/** Everything that a user can tap. */
 const TAPPABLE = 'a, article, button, input, label, li, select, summary, textarea';
 
 /**
@@ -136,7 +135,7 @@ export function watchConnection() {
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 
-  // Photos of an earlier visit are sent soon after the sign-in, but after the records of that visit: once these have
+  // After the sign-in, first wait for the records of an earlier visit, and then send its photos: once the records have
   // arrived, the server is certainly reachable.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;

@@ -57,13 +57,13 @@ export function exactTimeText(moment: Moment, language = state.COMPANY_LEGAL_LAN
 export const dateAndTimeText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
   `${dateText(moment, language)} ${timeText(moment, language)}`;
 
-/** 24/3/2026, 09:15:00, as records keep it: readers that need only the date cut it at the comma */
+/** 24/3/2026, 09:15:00, as records keep it: code that needs only the date cuts the text at the comma */
 export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
   `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
 
 /**
- * When something was recorded, for people to read. The stored text is used only if the time is missing: it has the
- * format of the browser that wrote it, in which 3/5 may be a day in March.
+ * When something was recorded, for people to read. The stored text is used only if the time is missing or invalid: it
+ * has the format of the browser that wrote it, in which 3/5 may be a day in March.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
   moment && !Number.isNaN(localTimeOf(moment).getTime()) ? legalDateText(moment, language) : stored;
@@ -127,7 +127,7 @@ export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(d
 export const daysBetween = (earlier: Date, later: Date) =>
   Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 
-/** Full minutes since another device's timestamp; 0 if that device's clock is ahead. */
+/** Full minutes since another device's timestamp; 0 if that is missing, or if that device's clock is ahead. */
 export const minutesSince = (moment: number, now: number) =>
   moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
 

@@ -35,7 +35,7 @@ const notices: Dialog[] = [];
 /** How long a toast stays, in ms. */
 const TOAST_DURATION = 6000;
 
-/** The icon of questions about a deletion. */
+/** Questions with this icon have a red confirm button. */
 const DELETION_ICON = '🗑️';
 
 /** Delay of a notice, in ms: for shorter work it would only flash up. */
@@ -60,7 +60,7 @@ export async function showCustomAlert(
   await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, browserAlert);
 }
 
-/** Shows a message as a toast, and resolves at once. The toast closes by itself, or earlier if `work` ends before. */
+/** Shows a message as a toast, and resolves at once. The toast closes by itself, or as soon as `work` has ended. */
 export async function showPassingAlert(
   message: Message,
   title: string,
@@ -85,7 +85,7 @@ const STARTS_WITH_ICON = /^\s*\p{Extended_Pictographic}/u;
 /** From this length on, in characters, `showCustomAlert` does not turn good news into a toast. */
 const LONG_MESSAGE = 250;
 
-/** Whether a message only reports a success. One that also contains a warning does not. */
+/** Whether a message is short, and reports a success without any warning. */
 function isGoodNews(message: Message, title: string, icon: string) {
   const said = plainTextOf(message).trim();
   return (

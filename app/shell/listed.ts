@@ -2,7 +2,6 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { spoken } from './dictionary';
 
-/** Placeholder while a list is loading. */
 export const LOADING_PLACEHOLDER = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 /**

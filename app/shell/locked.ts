@@ -1,4 +1,4 @@
-/** The latest save of each form: only its end unlocks the form. */
+/** The latest save of each form. An earlier save that ends must not unlock the form. */
 const latestSave = new WeakMap<HTMLElement, Promise<unknown>>();
 
 /**

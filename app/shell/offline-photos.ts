@@ -98,9 +98,9 @@ async function send(key: string) {
 }
 
 /**
- * Gives each further attempt its own file name. An attempt that hangs on a weak network may arrive after the next one,
- * and would replace the file to which the record refers by then. Also, only the user who has uploaded a file may
- * replace it.
+ * Gives each further attempt its own file name; without locks also the first, since another tab may have tried before.
+ * An attempt that hangs on a weak network may arrive after the next one, and would replace the file to which the record
+ * refers by then. Also, only the user who has uploaded a file may replace it.
  */
 function pathOfAttempt(key: string, path: string) {
   const isFirst = !triedPhotos.has(key) && navigator.locks;

@@ -132,7 +132,7 @@ export function drawLogo(pdf: Pdf): number {
   }
 }
 
-/** A label on a single line: in the legal language and, if that is another one, in the user's. */
+/** A label on a single line: in the legal language, and also in the user's language if it differs. */
 export const printLine = (key: TextKey, between = ' / ') => getPrintText(key).replaceAll('\n', between);
 
 const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u20e3\ufe0f]|\u200d/gu;

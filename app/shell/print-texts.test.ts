@@ -16,7 +16,7 @@ test.each([
   ['en', 'it', 'js_ritardo', 'DELAYED\nRITARDO'],
   ['it', 'en', 'js_ok_btn', 'OK\nOK'],
   ['it', 'en', 'info_sottonome', 'Velto+\ninfo_sottonome'],
-] as const)('printed text, legal language %s, interface language %s: %s', (legal, own, key, printed) => {
+] as const)('legal language %s, interface language %s: %s is printed as %j', (legal, own, key, printed) => {
   state.COMPANY_LEGAL_LANG = legal;
   setLanguage(own);
   expect(getPrintText(key)).toBe(printed);

@@ -2,8 +2,8 @@ import { state } from '../ground/state';
 import { linguaAttuale, type Text, type TextKey, traduzioni } from './dictionary';
 
 /*
- * Printed documents are in the company's legal language, which inspectors read, and in the user's language too if that
- * is another one.
+ * Printed documents are in the company's legal language, which inspectors read, and also in the user's language if it
+ * differs.
  */
 
 /** A label for a PDF or a printed page: one line for each language. */

@@ -40,7 +40,7 @@ export interface Printer {
    * it.
    */
   print(paper: Paper): boolean;
-  /** On a till, closes the browser tab that was opened for printing, if there is nothing to print after all. */
+  /** On a till, closes the tab that was opened for printing. Call it if nothing gets printed, as after an error. */
   cancel(): void;
 }
 

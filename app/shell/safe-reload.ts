@@ -36,9 +36,9 @@ function showReleaseNotice(isReady: boolean) {
 }
 
 /**
- * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress. Work that the
- * user has abandoned for hours does not count. Until then, a small notice announces the new version. Callers download
- * the new version only afterwards, since this page still needs its own files.
+ * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress, or once the
+ * reload is no longer wanted. Work that the user has abandoned for hours does not count. Until then, a small notice
+ * announces the new version. Callers download it only afterwards, since this page still needs its own files.
  */
 export async function untilReloadIsSafe(isWanted = () => true) {
   while (isInUse() && isWanted()) {

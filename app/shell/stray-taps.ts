@@ -72,7 +72,7 @@ function countTaps() {
   return () => taps;
 }
 
-/** Ignores taps on a new element for a moment: they were meant for what was there before. */
+/** Ignores taps on a new or moved element for a moment: they were meant for what was there before. */
 export const pauseTaps = (place: Element) =>
   place.animate({ pointerEvents: ['none', 'none'] }, DOUBLE_TAP_TIME);
 
@@ -86,8 +86,9 @@ export function blockTapsOnKeys(keys: HTMLElement) {
 }
 
 /**
- * Redraws a board that colleagues change while the user works on it. Entries that have moved, grown or appeared ignore
- * taps for a moment: a tap on the wrong one would finish the course of a table whose food is not cooked yet.
+ * Redraws elements that may move while the user taps them, as on a board that colleagues also change. Those that have
+ * moved, grown or appeared ignore taps for a moment: a tap on the wrong one would finish the course of a table whose
+ * food is not cooked yet.
  */
 export function drawWithTapGuard(place: Element, draw: () => void, selector = 'li, article') {
   const entries = () => [...place.querySelectorAll(selector)];

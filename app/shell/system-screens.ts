@@ -6,7 +6,7 @@ import { spoken, spokenLabel, text } from './dictionary';
 import { isImpersonating, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
-/** Layers that cover the page, as the state of the service requires. Each is created when needed. */
+/** Screens that cover the page, and a notice above it, for the state of the service. Each is created when needed. */
 
 /** The technician's own page: the state of the service, and a button to the console. */
 export function showCurtain(status: string, message: string) {

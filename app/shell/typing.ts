@@ -3,7 +3,7 @@ import { meantBookingDay, meantPastDay } from './dates';
 import { isKiosk } from './kiosk';
 import { fillMarkers } from './language';
 
-/** What the on-screen keypad and the on-screen keyboard have in common: keys, and a field that they type into. */
+/** What the on-screen keypad and keyboard have in common, and what helps users type on every device. */
 
 export type Field = HTMLInputElement | HTMLTextAreaElement;
 
