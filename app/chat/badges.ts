@@ -9,7 +9,7 @@ export const unreadIn = (place: Place, channel: string) => chat.CHAT_UNREAD_COUN
 export const unreadAmong = (store: string, channels: Channel[]) =>
   channels.reduce((sum, { id }) => sum + unreadIn(store, id), 0);
 
-/** Shows the number of all unread messages on the chat's button. */
+/** Shows the number of all unread messages on the chat's button, and on the button back to the channels. */
 export function updateGlobalBadge() {
   const total = Object.values(chat.CHAT_UNREAD_COUNTS)
     .flatMap((channels) => Object.values(channels))

@@ -42,7 +42,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
   show('chat-tag', place !== 'PRIVATE');
   element('chat-panel')!.classList.add('chat-talks');
   readOpenConversation();
-  // Focus the field, but not on a phone: its keyboard would cover the messages.
+  // Focus the field, but not on a touch device: its keyboard would cover the messages.
   if (matchMedia('(hover: hover)').matches) field('chat-input-text').focus();
 
   shown = [];

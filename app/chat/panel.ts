@@ -40,7 +40,7 @@ const markup = html`
 
 export const drawPanel = () => drawLayer('chat-panel', markup);
 
-/** Opens or closes the chat. The last conversation stays open, and counts as read when the chat is opened again. */
+/** Opens or closes the chat. The last conversation stays open, and counts as read once it is visible again. */
 export function toggleChatPanel() {
   if (isDisplayed('chat-panel')) {
     hide('chat-panel');

@@ -14,7 +14,7 @@ import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 import { countUnread } from './unread-counts';
 
-/* Counts unread messages, with a listener for the company, each private room and each store, or one for all stores. */
+/* Counts unread messages, with listeners for the company, for each private room, and for each store or all at once. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 

@@ -3,7 +3,7 @@ import { db } from '../ground/database';
 import type { Language } from '../ground/state';
 import { asText, settled } from '../ground/stored';
 
-/** The company's legal data, as printed headers and the privacy notice show them. */
+/** The company's legal data, which printed documents and the privacy notice show. */
 export interface CompanyData {
   ragione_sociale?: string;
   piva?: string;

@@ -149,7 +149,7 @@ export async function createNewUser() {
 /** The user's rights as last loaded into the form or saved. */
 let edited: RoleRecord = {};
 
-/** Saves only changed fields: another manager may have changed the others, for instance revoked a role. */
+/** Saves only changed fields: another manager may have changed the others meanwhile, such as the role. */
 async function changeExisting(rights: Rights) {
   const stores = (record: RoleRecord) => record.locali_assegnati?.join('/');
   const { locali_assegnati, ...others } = rights;

@@ -68,7 +68,7 @@ export const withDefaults = (modules: ModuleMap, type: StoreType | null): Module
 
 /**
  * Returns only the modules that the user has switched: a colleague may have changed others meanwhile. If no modules are
- * stored yet, returns all, since missing ones would be off.
+ * stored yet, returns all, since most of them count as off if they are missing.
  */
 export const changedModules = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
   stored ? changesOf(switches, withDefaults(stored, type)) : switches;

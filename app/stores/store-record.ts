@@ -33,7 +33,7 @@ export interface StoreRecord {
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
-  /** `azzerato_il`: when all records of the store were last deleted. `in_azzeramento`: whether this is unfinished. */
+  /** `azzerato_il`: when the technician last reset the store. `in_azzeramento`: whether that reset is unfinished. */
   azzerato_il?: Timestamp;
   in_azzeramento?: boolean;
   /** The PIN that users need to enter the store, as text. Empty or missing if they need none. */
@@ -113,7 +113,7 @@ export const changeModules = (store: string, change: Partial<ModuleMap>) =>
 const asFieldPaths = (modules: Partial<ModuleMap>) =>
   Object.fromEntries(Object.entries(modules).map(([key, value]) => [`features.${key}`, value]));
 
-/** Adds the modules that a store's record lacks, with their default values. */
+/** Adds the modules that a store's record lacks, with their defaults. Modules without a switch are set to off. */
 export const completeModules = (store: string) =>
   changeOnServer(async (transaction) => {
     const record = (await transaction.get(storeRecord(store))).data();

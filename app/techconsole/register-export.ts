@@ -40,7 +40,8 @@ export async function executeCSVExport() {
 }
 
 /**
- * Returns the records of a month as CSV. Reads them day by day: a large company has hundreds of thousands in a month.
+ * Returns the records of a month as CSV, or `null` if no store has any. Reads them day by day: a large company has
+ * hundreds of thousands in a month.
  */
 async function tableOf(month: string, target: string, progress: (share: number) => void) {
   const days = daysOf(month);

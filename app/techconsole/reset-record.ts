@@ -6,7 +6,8 @@ import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
 /**
- * A store's records are in its own collections, and in two of the whole company, where `locale` is the store's name.
+ * The records that a reset deletes are in these collections of the store, and in two of the whole company, where
+ * `locale` is the store's name.
  */
 const STORE_COLLECTIONS = [
   'registrazioni',
@@ -33,8 +34,9 @@ const recordsOf = (store: string): Selection<OfStore>[] => [
 ];
 
 /**
- * Deletes all records of a store, but not its configuration. Until it has finished, `in_azzeramento` is set in the
- * store's record. After an interruption, the next call continues. `tell` receives the progress.
+ * Deletes a store's records in the collections above, but not its configuration. Until it has finished,
+ * `in_azzeramento` is set in the store's record. After an interruption, the next call continues. `tell` receives the
+ * progress.
  */
 export async function deleteRecords(store: string, tell: (deleted: number, all: number) => void) {
   const records = recordsOf(store);

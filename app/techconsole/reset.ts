@@ -9,7 +9,7 @@ import type { StoreRecord } from '../stores/store-record';
 import { deleteRecords } from './reset-record';
 import { chosenStore } from './target';
 
-/** Deletes all records of a store. The technician has to confirm with their password. */
+/** Deletes a store's history: see `deleteRecords`. The technician has to confirm with their password. */
 export async function wipeLocaleData() {
   if (!auth.currentUser) return;
   const store = await chosenStore();

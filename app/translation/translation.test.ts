@@ -7,10 +7,7 @@ const italian: Table = it;
 const english: Table = en;
 const keys = Object.keys(italian);
 
-/**
- * The first word of a key says which screen or purpose it belongs to. The numbers are how many such keys there are at
- * least.
- */
+/** The first word of a key names its screen or purpose. The numbers are the minimum count of keys with this word. */
 const FAMILIES: Record<string, number> = {
   js: 1473,
   opt: 280,
