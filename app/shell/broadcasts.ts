@@ -10,7 +10,7 @@ import { downloadNewestRelease } from './versions';
 /** Set once the page is about to reload. It then ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
-/** The tag of the technician's latest request to reload, until this page has followed it. */
+/** The tag of the technician's latest request to reload, while this page is following it. */
 let requestedTag: string | undefined;
 
 /** Listens to the technician's broadcasts: a message to all users, or a request to reload the page. */

@@ -193,7 +193,7 @@ const isNumberField = (field: Field) => field.type === 'number';
 const contentOf = (field: Field) => (isNumberField(field) ? typed : field.value);
 const withoutOpenEnd = (value: string) => value.replace(/^-$|\.$/, '');
 
-/** Returns a measured value after one more key, or `null` if the key is not allowed there. */
+/** Returns a typed number after one more key, or `null` if the key is not allowed there. */
 export function afterKey(value: string, key: string): string | null {
   if (key === 'DEL') return withoutLast(value);
   if (key === '-') return value ? null : '-';

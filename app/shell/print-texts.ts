@@ -39,7 +39,7 @@ export function setOnePhaseCheck(schedule: () => boolean) {
   hasOnePhase = schedule;
 }
 
-/** Whether an outcome reports a problem. Some outcomes are stored in the language of the user who recorded them. */
+/** Whether an outcome says "non-compliant". Some are stored in the language of the user who recorded them. */
 export const isNonCompliant = (outcome: string) => /NON CONFORME|NON-COMPLIANT/i.test(outcome);
 
 const STORED_WORDS: [RegExp, TextKey][] = [

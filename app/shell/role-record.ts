@@ -107,7 +107,7 @@ export const revokeRights = (email: string) =>
 export const acceptPrivacyText = (email: string) =>
   updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
 
-/** Creates the technician's own record: nobody else gives them their role. */
+/** Saves the technician's own record at each sign-in: nobody else gives them their role. */
 export const saveTechnicianRecord = ({ email, uid }: User) =>
   merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
 

@@ -108,7 +108,7 @@ export const isAnythingUnsaved = (lostWith: keyof typeof otherChecks = 'page') =
   otherChecks.store.some((isThere) => isThere()) ||
   (lostWith === 'page' && otherChecks.page.some((isThere) => isThere()));
 
-/** Forgets the unsaved input in a button's form, or else in its card or dialog; without a button, all of it. */
+/** Forgets the unsaved input in a button's form, or else in its card, dialog or screen; without a button, all of it. */
 export function forgetUnsaved(button?: Element | null) {
   const form = button && ((button as HTMLButtonElement).form ?? button.closest(`.card, ${FORMS}`));
   for (const field of unsavedFields.keys()) if (!form || form.contains(field)) unsavedFields.delete(field);

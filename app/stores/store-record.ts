@@ -82,11 +82,11 @@ export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   return areFew ? named(storeRecords(), names) : storeRecords();
 }
 
-/** Returns when a store was created or last reset: checks that were due before that do not count as missed. */
+/** Returns when a store was created or last reset: a phase that began before that does not count as missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
 
-/** Excludes a time in the future, which a wrong server clock has set: until then, no check would count as missed. */
+/** Excludes a time in the future, which a wrong server clock has set: until then, no phase would count as missed. */
 const isPast = (moment: number) => !isInFuture(moment);
 
 /** When the open store was created or last reset, in epoch ms. */
