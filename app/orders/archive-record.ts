@@ -16,7 +16,7 @@ export interface ArchivedOrder extends Order {
   id: string;
   stato: 'chiuso';
   timestamp_chiusura: number;
-  /** The cover charge at that time, to recalculate the bill. */
+  /** The cover charge when the order was closed, to recalculate the bill. */
   costo_coperto?: number;
 }
 

@@ -4,8 +4,8 @@ import { spoken } from '../shell/dictionary';
 import { OrderHasChanged } from './archive-record';
 
 /**
- * Asks whether to close an order, and closes it. If dishes were ordered meanwhile, asks again: the kitchen does not see
- * the dishes of a closed order.
+ * Asks whether to close an order, and closes it. If its dishes have changed meanwhile, asks again: the kitchen does not
+ * see the dishes of a closed order.
  */
 export async function confirmAndClose(
   order: OpenOrder | undefined,

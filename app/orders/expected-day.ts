@@ -28,8 +28,9 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * Returns `day` if it belongs to this evening, or else `''`. The form adapts such a day when the user enters a new
- * time, since the evening lasts past midnight. Any other day was chosen by the user, and must not change.
+ * Returns `day` if this day and time belong to the current working day, or else `''`. The form adapts such a day when
+ * the user enters a new time, since the working day lasts past midnight. Any other day was chosen by the user, and must
+ * not change.
  */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

@@ -35,7 +35,7 @@ test.each([
     'sala',
   ],
   ['an answered call', order({ richiesta_cliente: null }), order({ richiesta_cliente: 'conto' }), undefined],
-])('sound on the tables screen: %s', (_, now, before, sound) => {
+])('sound on the tables screen for %s: $3', (_, now, before, sound) => {
   expect(soundOf(now, before, { tab: 'sala', isOwn: () => true })).toBe(sound);
 });
 
@@ -79,7 +79,7 @@ test.each([
     undefined,
   ],
   ['a finished course', order({ uscite_smarcate: { pizzeria: [1] } }), order(), undefined],
-])('sound at the pizza station: %s', (_, now, before, sound) => {
+])('sound at the pizza station for %s: $3', (_, now, before, sound) => {
   expect(soundOf(now, before, { tab: 'kds', isOwn: ({ id }) => id === 'pizza' })).toBe(sound);
 });
 

@@ -139,7 +139,7 @@ function publishOrders() {
 }
 
 /**
- * Shows a change before the server has confirmed it. Without `order`, the order counts as closed. The returned function
+ * Shows a change before the listener delivers it. Without `order`, the order counts as closed. The returned function
  * reverts the change, unless a newer one is shown.
  */
 export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
@@ -190,8 +190,8 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 }
 
 /**
- * The open orders by table key. If two takeaway customers have the same name and time, one order gets the key, and the
- * other the key followed by its ID.
+ * The open orders by table key. If two orders have the same key, such as takeaways with the same name and time, one of
+ * them gets the key followed by its ID.
  */
 function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};

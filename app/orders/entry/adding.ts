@@ -148,8 +148,8 @@ function addPortion(position: number, isApart: boolean) {
 }
 
 /**
- * Removes a portion. If possible, it is the last one that "+" of this line has added, here or in another line: other
- * portions may be served or paid. Otherwise, if possible, it is one that "+" of another line has added here.
+ * Removes a portion. Prefers portions that "+" has added, since others may be served or paid: first the last one that
+ * "+" of this line has added, even to another line, then one that "+" of another line has added here.
  */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
@@ -205,7 +205,9 @@ const exceedsStock = (dish: Dish, more: number) => {
   return left !== null && unsent(({ id }) => id === dish.id_catalogo) + more > left;
 };
 
-/** Whether the table may order more of a formula. Until its first seats are sent, each further dish adds a seat. */
+/**
+ * Whether the table may order more of a formula. Until its first seats are sent, adds seats for dishes that need them.
+ */
 function mayHaveMore(name: string, isDrink: boolean): boolean {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name]!;

@@ -37,7 +37,8 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const order = storedOrder();
   const { account, formulas } = draft();
   const { covers, seats } = account;
-  // The dialog lists only this device's lines, but the bill includes what others have ordered or removed since.
+  // The list lacks what others have ordered since the dialog was opened, and still contains what they have removed. The
+  // bill considers both.
   const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order

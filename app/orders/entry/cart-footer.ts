@@ -12,8 +12,8 @@ import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
 
 /**
- * The totals, and the buttons for the next steps. While dishes wait to be picked up, there is a button for that, and
- * the send button only appears if something is unsent.
+ * The totals, and the buttons for the next steps. While finished courses wait to be picked up, there is a button for
+ * that, and the send button only appears if something is unsent.
  */
 export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;

@@ -28,7 +28,7 @@ export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti
 
 /**
  * The number of the next submission. Repeated attempts have the same number, so that they count once: it changes only
- * after an answer, or when the dialog opens an order.
+ * once the order is stored, or when the dialog opens an order.
  */
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;
@@ -83,8 +83,8 @@ export function continueAsNewOrder() {
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isClosedElsewhere = true;
-  // The closed order has charged the covers: a last coffee must not charge them again. A changed number means new
-  // guests.
+  // The closed order has charged the covers: a coffee ordered afterwards must not charge them again. But if the waiter
+  // has changed the number of covers, the guests are new.
   if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
@@ -115,7 +115,7 @@ export const tableOfEntry = () => ({ sala: entry.SALA_ATTUALE ?? '', tavolo: ent
 
 export const isTakeawayEntry = () => isTakeaway(tableOfEntry());
 
-/** The order on the server. At a table, a guest may have created it since the dialog was opened. */
+/** The order on the server. At a table, a guest or a colleague may have created it since the dialog was opened. */
 export const storedOrder = (): OpenOrder | undefined =>
   entry.ID_COMANDA_ATTUALE
     ? openOrder(entry.ID_COMANDA_ATTUALE)

@@ -42,7 +42,6 @@ export function raiseSeats(formula: FormulaState, seats: number) {
  */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
-/** The menu for the open table. */
 export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
 /**

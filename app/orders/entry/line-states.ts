@@ -4,7 +4,6 @@ import { stationOf } from '../../ordering/menu';
 import { type OrderLine, type Progress, progressOf } from '../../ordering/order';
 import { entry, storedOrder, unsentPortions } from './entry';
 
-/** The progress of a line. */
 export interface LineState {
   station: string;
   is: 'unsent' | Progress;
@@ -14,8 +13,8 @@ export interface LineState {
 }
 
 /**
- * Finds the stored version of each line. If a line was changed here but not sent, that is the stored line at the same
- * position: it must be the same dish, and match no other line.
+ * Finds the stored version of each line. For a line with unsent changes, takes the stored line at the same position, if
+ * it is the same dish and matches no other line.
  */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);
@@ -25,7 +24,7 @@ export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine
   });
 }
 
-/** The kitchen's progress with each line. Empty if the order has not been sent. */
+/** The kitchen's progress with each line. Empty if the order was not sent yet, or has been closed. */
 export function lineStates(): LineState[] {
   const order = entry.ID_COMANDA_ATTUALE && storedOrder();
   if (!order) return [];

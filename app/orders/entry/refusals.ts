@@ -5,7 +5,7 @@ import type { ChangedTwice } from '../../ordering/sending';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 
-/** Shows why a dish is not added. */
+/** Shows why the waiter cannot add a dish, or send the order. */
 function refuse(message: TemplateResult, title: string, icon: string): false {
   showCustomAlert(message, title, icon);
   return false;
@@ -21,7 +21,7 @@ export const refuseSoldOut = () =>
     '🛑',
   );
 
-/** Refuses a dish with an unreadable price: it would be free. */
+/** Refuses a dish or an extra with an unreadable price: it would be free. */
 export const refuseUnpriced = (name: string) =>
   refuse(
     spoken(

@@ -66,8 +66,8 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // Use the cover charge of the stored order. What is left of a closed order may be added to it, although that
-      // order had another charge.
+      // Use the cover charge of the stored order: the dishes may be left over from a closed order, which had another
+      // charge.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = orderAfterSending(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));
@@ -86,7 +86,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, storedOrder, slips, printers, menu);
-      // If no printer was found, `printSlips` looks for one after the order is stored, and warns if there is none.
+      // Tickets that are not queued here are left to `printSlips`, after the order is stored.
       const unprinted = arePrinted ? [] : slips;
       if (mark) keepUnconfirmedOrder(store, mark, { order: storedOrder, unprinted, moved });
       return { id: record.id, order: storedOrder, unprinted, sending, moved };

@@ -52,7 +52,7 @@ import {
 
 const sheets = [coversKeypad, courseCall, variationsSheet];
 
-/** Closes all dialogs, so that nothing of one store stays open in the next. */
+/** Closes the dialogs for taking orders, so that nothing of one store stays open in the next. */
 function closeOrderDialogs() {
   hide(...sheets.map(({ id }) => id));
   chiudiModaleComanda(true);

@@ -261,7 +261,8 @@ const normalisedNote = (note: string) => {
 };
 
 /**
- * Sorts the extras like those of the line. Guests may choose them in another order than the menu's, which is no change.
+ * Keeps the chosen extras in the line's sequence. A guest may have chosen them in another sequence than the menu's, and
+ * the kitchen must not take that for a change.
  */
 function sortedLike({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   const place = ({ id_catalogo }: Extra) => {

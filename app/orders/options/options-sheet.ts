@@ -228,7 +228,7 @@ export function apriOpzioniComande() {
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
 /**
- * The options when the sheet was opened. If the user does not change an option, the sheet does not save it: a colleague
+ * The options when the sheet was opened. If the user has not changed an option, its latest value is kept: a colleague
  * may have changed it meanwhile.
  */
 let openedOptions: Partial<ServiceOptions> = {};
@@ -253,7 +253,7 @@ function showOptions() {
   for (const control of controls) control.disabled = !areOptionsRead.value;
 }
 
-/** An unreadable charge is shown as "?": the field would otherwise be saved as 0. */
+/** An unreadable charge is shown as "?": an empty field would be saved as 0. */
 const shownAs = (option: string | number | undefined) =>
   option === undefined || Number.isNaN(option) ? '?' : String(option);
 

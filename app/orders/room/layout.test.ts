@@ -21,7 +21,7 @@ test.each([
   ['deleting a table that a colleague has moved', withTableNamed(['2', '1'], at(0, '1'), ''), '2'],
   ['a table moved to the right', withTableMoved(['1', '2', '3'], at(0, '1'), 1), '2 1 3'],
   ['the last table moved to the right', withTableMoved(['1', '2'], at(1, '2'), 1), '1 2'],
-])('tables after %s', (_, tables, expected) => {
+])('after %s, the room has the tables $2', (_, tables, expected) => {
   expect(tables.join(' ')).toBe(expected);
 });
 

@@ -41,7 +41,6 @@ export const withoutRoom = (rooms: Room[], room: Pressed) => rooms.toSpliced(roo
 export const withRoomMoved = (rooms: Room[], room: Pressed, by: number) =>
   swapped(rooms, roomAt(rooms, room), by);
 
-/** Changes the tables of one room. */
 export function withTables(rooms: Room[], room: Pressed, change: (tables: string[]) => string[]): Room[] {
   const place = roomAt(rooms, room);
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });

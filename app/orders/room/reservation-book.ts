@@ -43,7 +43,7 @@ import './reservation-book.css';
 
 const BOOK = 'modal-libro-prenotazioni';
 
-/** The list of reservations by hour, and a form for new ones. */
+/** The list of reservations by hour, and a form to add or change one. */
 export const reservationBook: Sheet = {
   id: BOOK,
   needsServer: false,

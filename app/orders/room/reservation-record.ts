@@ -36,7 +36,7 @@ export const PRENOTAZIONI_MAP = perStore<Reservations>(() => ({}));
 
 /**
  * Only reservations from today on have a listener. Stores keep them for years: listening to all would block a tablet
- * for half a minute whenever it opens the tables.
+ * for half a minute whenever the orders screen opens.
  */
 const upcoming = perStore(() => ({ since: '', reservations: {} as Reservations }));
 const past = perStore<Reservations>(() => ({}));

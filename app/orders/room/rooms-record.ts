@@ -21,7 +21,6 @@ export const areRoomsRead = perStore(() => false);
 
 const roomsOf = (store: string) => storeConfig<StoredRooms>(store, 'comande_sale');
 
-/** Listens to the open store's rooms. */
 export function followRooms() {
   const store = openStore();
   if (!store) return;

@@ -38,7 +38,7 @@ test.each([
     'conto',
   ],
   ['a call for service', { richiesta_cliente: 'servizio' }, 'automatico', 'servizio'],
-] as const)('state of a table with %s', (_, fields, metodo, state) => {
+] as const)('a table with %s has the state $3', (_, fields, metodo, state) => {
   expect(stateOf(fields && order(fields), { metodo, timeout: 0 }, NOW)).toBe(state);
 });
 
