@@ -1,4 +1,4 @@
-/** Tabs of a station's board: dishes to cook now, takeaways for much later, and finished ones. */
+/** Tabs of a station's board: what to cook now or next, takeaways for much later, and finished courses. */
 export type BoardTab = 'attivi' | 'futuri' | 'completati';
 
 /** What this device's kitchen display shows. Each field is also a global variable. */

@@ -63,7 +63,7 @@ test.each<[what: string, fields: object, tab: BoardTab | undefined, call?: strin
   ['without a time', {}, 'attivi', 'planned'],
   ['with an odd time', { orario_ritiro: 'presto' }, 'attivi', 'planned'],
   ['in the trash', { cestinato: true }, undefined],
-])('tab and urgency of a takeaway %s', (_, fields, tab, call) => {
+])('a takeaway %s is in the tab $2, marked as $3', (_, fields, tab, call) => {
   const order = takeaway({ tavolo: 'Ada', ...fields });
   for (const one of ['attivi', 'futuri', 'completati'] as const)
     expect(board([order], 'cucina', one)).toEqual(one === tab ? [`Ada 1 ${call}`] : []);

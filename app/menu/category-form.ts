@@ -53,7 +53,7 @@ export const categoryForm = html`
 
 export const foldForm = (isFolded = true) => element(FORM)!.classList.toggle('is-folded', isFolded);
 
-/** Shows the fields for a formula only if a special station is chosen: others cannot have one. */
+/** Shows the fields for a formula only if a special station is chosen: other stations cannot sell formulas. */
 export function toggleCampiAyceNuovaCat() {
   show('new-category-formula', isSpecial(field('new-category-station').value));
 }

@@ -79,7 +79,7 @@ test.each<[string, Category[], number, Category[], number]>([
   ],
   ['only a new empty one is left', menu(['Primi']), 0, menu(['Vini']), -1],
   ['it was one of two identical ones', menu(['Primi'], ['Primi']), 0, menu(['Primi']), -1],
-])('position of the category that the user pressed if %s', (_, before, position, now, place) => {
+])('the pressed category is now at position $4 if %s', (_, before, position, now, place) => {
   expect(placeOf(now, categoryAt(before, position)!)).toBe(place);
 });
 

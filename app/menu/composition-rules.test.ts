@@ -31,7 +31,7 @@ test.each([
   ['too many', { least: '2', beyond: '0' }, [sauces, { ...sauces, nome: 'Altre' }]],
   ['too many', { least: '3' }, [sauces, { ...sauces, nome: 'Altre' }]],
   [undefined, { least: '2' }, [sauces, { ...sauces, nome: 'Altre' }]],
-])('problem of a composed dish when it is saved: %s', (problem, typed, groups) => {
+])('saving a composed dish reports its problem: %s', (problem, typed, groups) => {
   expect(problemOf(compositionToStore({ ...entered, ...typed }, groups))).toBe(problem);
 });
 

@@ -2,8 +2,6 @@ import { html } from 'lit-html';
 import { spokenLabel } from '../shell/dictionary';
 import { dismiss } from '../shell/sheets';
 
-// Shared parts of the menu dialogs.
-
 /** A field for an amount in euros, with a comma or a point. */
 export const amountField = (
   id: string,
@@ -22,7 +20,6 @@ export const amountField = (
   />
 `;
 
-/** The buttons of a dialog's form. */
 export const formButtons = (dialog: string, label: unknown) => html`
   <div class="toolbar menu-end">
     <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>

@@ -18,7 +18,7 @@ import { selection } from './selection';
 
 const isDrink = ({ tipo_ayce }: Dish) => tipo_ayce === 'bibita';
 
-/** Draws a category's dishes, or a hint to choose one. */
+/** Draws a category's dishes or, if none is chosen, a hint to choose a category. */
 export function renderProdottiMenu(position: number | null) {
   const category = position === null ? undefined : CONFIG_MENU.value[position];
   render(

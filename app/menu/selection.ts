@@ -4,7 +4,10 @@ import { CONFIG_MENU } from './menu-record';
 /** The category whose dishes the editor shows. A category that is moved stays selected. */
 export const selection = {
   category: undefined as PressedCategory | undefined,
-  /** Counts selections, so that input for one category is not kept for the next. */
+  /**
+   * Changes whenever the user chooses a category. The form for the formula's price is then drawn anew: otherwise, it
+   * would keep what was typed for the previous category.
+   */
   choice: 0,
 
   choose(category: PressedCategory | undefined) {

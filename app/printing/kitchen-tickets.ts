@@ -12,7 +12,7 @@ const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 const tableOrCustomer = ({ sala, tavolo }: PrintJob['header']) =>
   sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo);
 
-/** The ticket with the dishes that a station has to make. */
+/** A station's ticket: dishes to make, or changes and cancellations of earlier ones. */
 export function kitchenTicket({ header, items }: PrintJob): string {
   const { sala, data, operatore, note } = header;
   const { variazione, prima } = noteFrom(note);

@@ -54,7 +54,10 @@ const extraDetail = (extra: Extra): ItemDetail => ({
   tipo: isVariant(extra) ? 'custom' : 'extra',
 });
 
-/** One ticket for each station that has a printer, in the order of the stations' first dishes. */
+/**
+ * One ticket for each station, in the order of the stations' first dishes. A station without a printer uses that of
+ * another.
+ */
 export function stationJobs(
   { type, header, lines }: Printout,
   printers: Printer[],
