@@ -18,8 +18,8 @@ export interface SheetEntry {
   /** Possible traces, without the allergens above. */
   tracce: AllergenKey[];
   /**
-   * Whether the allergens are unknown: the dish or an ingredient has no sheet, or only an attached file, or lists an
-   * allergen that is not among the 14 known ones.
+   * Whether some allergens are unknown: the sheet of the dish or of an ingredient is missing, is only an attached file,
+   * or has unrecognised words.
    */
   isUndeclared: boolean;
 }

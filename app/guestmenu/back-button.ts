@@ -7,7 +7,7 @@ const openSheets = () => [...document.querySelectorAll<HTMLElement>('.shade:not(
 
 const stepOfBrowser = () => (history.state as { sheets?: number } | null)?.sheets ?? 0;
 
-/** Set while the page itself goes back in the history, after a sheet was closed by its button. */
+/** Set while the page itself goes back in the history, after a sheet was closed without the back button. */
 let isReturning = false;
 
 export function connectWayBack() {

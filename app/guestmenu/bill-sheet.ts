@@ -118,7 +118,7 @@ const payBlock = (due: number) => html`
   </div>
 `;
 
-/** Starts an online payment of all that is still owed. */
+/** Starts an online payment of all that is still owed, except what other phones are paying. */
 export async function pagaContoFinePasto() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;

@@ -44,7 +44,8 @@ export function renderModaleCarrelloCliente() {
     html`
       ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
       ${keyed(
-        // Redraw all buttons when a line disappears, so that a second tap does not hit the line that moves up.
+        // Replace all buttons when a line disappears. Then `ignoreStrayTaps` ignores a second tap, which would hit the
+        // line that moves up.
         page.SELF_CART.length,
         html`<ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>`,
       )}

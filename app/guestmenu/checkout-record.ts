@@ -11,7 +11,8 @@ import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
 /**
- * What a guest pays: the dishes just sent and the cover charge (`covers`, in euros), or else everything that is owed.
+ * What a guest pays: the dishes and formula seats just sent, with a cover charge of at most `covers` euros, or else
+ * everything that is owed.
  */
 export interface Paying {
   order: string;

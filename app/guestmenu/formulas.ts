@@ -18,14 +18,13 @@ import { canOrder } from './offer';
 import { ownCheckouts } from './own-checkouts';
 import { page } from './state';
 
-/** The covers recorded by the staff, or else those that the guest entered. */
+/** The covers of the table's order or, if it has none yet, those that the guest entered. */
 export const tableCovers = () =>
   page.COMANDA_TAVOLO_ESISTENTE ? page.COMANDA_TAVOLO_ESISTENTE.coperti || 1 : page.COPERTI_TAVOLO;
 
 /** The station that makes a dish. */
 export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page.MD_MENU, id, line);
 
-/** The menu for this table. */
 export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_ESISTENTE, page.SELF_CART);
 
 /** The table's formulas. Limits the seats chosen on this phone to the table's free covers. */
@@ -54,7 +53,7 @@ const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => i
 /** How many included drinks are used up, counting those in the cart. */
 export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
 
-/** Seats that this cart adds to a formula. They cost nothing until a dish of the formula is in the cart. */
+/** Seats that this cart adds to a formula. They cost nothing until the cart has a dish or drink of the formula. */
 const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
@@ -89,7 +88,7 @@ export const cartCost = () =>
     own: ownCheckouts(),
   });
 
-/** Adds or removes a seat. Returns `false` if the limits do not allow it. */
+/** Adds or removes a seat. Returns `false` if that is not possible. */
 export function chooseSeats(name: string, change: 1 | -1): boolean {
   const { coperti, list, byNome } = getStatoAyceTavolo();
   const formula = byNome.get(name);

@@ -30,7 +30,7 @@ let closed = '[]';
 const closedIn = ({ list }: TableFormulas) =>
   JSON.stringify(list.filter(({ inAttesaConsegna }) => inAttesaConsegna).map(({ nome }) => nome));
 
-/** Redraws the menu when a formula's next round opens, even if the guest does nothing. */
+/** Redraws the menu when a formula's next round opens or has to wait, even if the guest does nothing. */
 drawWith('rounds', () => closed !== closedIn(getStatoAyceTavolo()) && renderMenuDigitale());
 
 function content(most: number) {
@@ -139,7 +139,7 @@ drawWith('categories', renderBarraCategorie);
 export function selezionaCatMenu(value: typeof page.CATEGORIA_FILTRO) {
   page.CATEGORIA_FILTRO = value;
   redraw('categories', 'menu');
-  // Scrolls to the category's first dish, even if the guest was far down.
+  // If the guest has scrolled down, go to the category's first dish.
   const bar = field('md-cat-nav');
   if (bar.getBoundingClientRect().top <= 0) field('md-content').scrollIntoView();
   bar.querySelector('[aria-pressed="true"]')?.scrollIntoView({ inline: 'center', block: 'nearest' });

@@ -1,6 +1,6 @@
 /**
- * Key of the online payments that this phone has started. Unlike those of other phones, they do not stop the guest from
- * paying again.
+ * Key in `sessionStorage`: the online payments that this phone has started. Unlike those of other phones, they do not
+ * stop the guest from paying again.
  */
 const STORAGE_KEY = 'pagamenti';
 

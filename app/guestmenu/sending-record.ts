@@ -16,8 +16,8 @@ import { ticketsOf } from './tickets';
 export class TableIsClosed extends Error {}
 
 /**
- * Thrown if the staff have closed the order that the guest saw. Sending now would start a new one, with covers and
- * seats that the guest did not see, or add to the next guests' order.
+ * Thrown if the order that the guest saw is no longer open. Sending now would start a new one, with covers and seats
+ * that the guest did not see, or add to the next guests' order.
  */
 export class OrderIsOver extends Error {
   constructor(readonly order: string) {

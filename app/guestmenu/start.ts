@@ -35,7 +35,7 @@ export async function start(store: string) {
     document.addEventListener(touch, refreshIfOld, { passive: true });
   setInterval(refresh, 6 * ALLERGENS_MAX_AGE);
 
-  // Read everything at once except the allergens, which need the menu. The menu is drawn once the allergens are known.
+  // Read everything at once except the allergens: `takeMenu` reads them, since they depend on the menu.
   const reads = [
     opening.readServiceOptions(store).then(takeOptions),
     opening.readMenu(store).then(takeMenu),
@@ -56,13 +56,13 @@ export async function start(store: string) {
   setInterval(() => redraw('rounds'), 10_000);
 }
 
-/** The last received menu. It is shown once the allergens of its dishes are known. */
+/** The last received menu. It is shown once `caricaCatalogoAllergeni` resolves. */
 let latestMenu: Category[] = [];
 
 /** When the allergens were last refreshed, or the page started. */
 let refreshedAt = performance.now();
 
-/** IDs of the sheets that were requested, whether they exist or not. */
+/** IDs that were looked up successfully, whether they have a sheet or not. */
 const knownSheets = new Set<string>();
 
 /** IDs of the sheets of a menu's dishes, extras and options. */

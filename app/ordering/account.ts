@@ -40,7 +40,7 @@ export interface Account extends Money {
   covers: Charge & { coperti: number; perCover: number };
   total: number;
   due: number;
-  /** Money that was paid for items removed since, or paid twice. */
+  /** Money that pays for no item, as after a dish was removed or paid twice. Negative if a phone paid too little. */
   credit: Money;
   /** What was paid beyond the total, and has to be refunded. */
   surplus: number;
@@ -60,7 +60,7 @@ export const costOfLines = (lines: Pick<OrderLine, 'prezzo' | 'qty'>[]) => sumOf
 const costOf = ({ posti, prezzo_unitario }: FormulaEntry) =>
   posti > 0 && prezzo_unitario > 0 ? exact(posti * prezzo_unitario) : 0;
 
-/** The payment service only marks an item as paid, without an amount. The item then counts as paid in full. */
+/** If the payment service only marks an item as paid, without an amount, the item counts as paid in full. */
 const ALL_REMAINING = Number.POSITIVE_INFINITY;
 
 export function accountOf(order: BillableOrder, perCover: number): Account {
@@ -183,7 +183,7 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;
   const isMarked = (place: number) => Boolean(carrello[place]?.pagato_online);
-  // One checkout per receipt, even if a phone has used the same `quando` (its ID) twice.
+  // One checkout per receipt, even if a phone has given two checkouts the same ID (`quando`).
   const paid = new Set(
     [...newReceipts(order).keys()].flatMap(
       (id) => pagamenti.find(({ quando }) => String(quando) === id) ?? [],

@@ -36,7 +36,6 @@ function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): Or
 /** Whether two lines can become one: they must be equal, and neither paid, ready or collected. */
 const canMerge = (line: OrderLine, other: OrderLine) => mayJoin(line, other) && mayJoin(other, line);
 
-/** Moves a line to another course. */
 export const movedTo = (cart: OrderLine[], line: OrderLine, course: number) =>
   courseOf(line) === course ? cart : withChanged(cart, line, { ...line, uscita: course });
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { changeableMenu } from './menu';
 
-test('marking a dish as sold out changes nothing else in the stored menu, even if unreadable', () => {
+test('marking a dish as sold out leaves the rest of the menu as stored, even unreadable parts', () => {
   const soup = { id_catalogo: 'z', nome: 'Zuppa', prezzo: 'sei euro', nota: 'calda' };
   const category = {
     nome: 'Primi',

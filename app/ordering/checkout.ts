@@ -27,7 +27,7 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 
 /**
  * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. Leaves out what other phones may be
- * paying. The payment service can only confirm a payment by marking a line or formula as paid. If all are marked
+ * paying. Some payment services can only confirm a payment by marking a line or formula as paid. If all are marked
  * already, the rest has to be paid at the till.
  */
 export function checkoutOf(
@@ -85,7 +85,7 @@ export function checkoutOf(
   };
 }
 
-/** Finds the positions of just sent lines, skipping equal ones that another guest has paid or is paying. */
+/** Finds the positions of just sent lines. Skips equal lines that are paid, or that another phone is paying. */
 export function placesOf(lines: OrderLine[], order: BillableOrder, now: number, own?: number[]): number[] {
   const taken = new Set(askedByOthers(order, now, own).flatMap(({ righe }) => righe));
   const free = order.carrello.filter((line, place) => !line.pagato_online && !taken.has(place));

@@ -66,7 +66,7 @@ const mapsIn = <T extends object>(stored: unknown): T[] => asEntries(stored, asM
 const amountFrom = (stored: unknown) => Math.max(0, asPrice(stored) ?? 0);
 const wholeFrom = (stored: unknown) => Math.trunc(amountFrom(stored));
 
-/** The price of a composed dish, with its parts. */
+/** The price of a composed dish, and the surcharges in it. */
 export function calcolaPrezzoComponibile(
   basePrice: number,
   dish: ComposedDish | null | undefined,

@@ -249,8 +249,8 @@ const begunElsewhere = (formulas: FormulaState[], order?: Order): FormulaState[]
 
 /**
  * Checks that there are enough seats for all dishes, since two people can order at once without seeing each other's
- * dishes. A seat includes one dish per round and one drink. If no seats were sold yet, they are added for both orders,
- * up to the covers. `lines` are the stored lines with the new ones.
+ * dishes. A seat includes one dish per round and one drink. If this device has not seen any seats sold yet, seats are
+ * added for both orders, up to the covers. `lines` are the stored lines with the new ones.
  */
 export function withSeatsFor(
   lines: OrderLine[],

@@ -96,7 +96,7 @@ function dishFrom(stored: unknown): Dish | undefined {
   };
 }
 
-/** Whether a category is offered. Only `false` switches it off; older menus store this as text. */
+/** Reads a category's switch for takeaway, or for guests' orders. Only `false` means off; older menus store text. */
 export const isOffered = (isEnabled: boolean | string | undefined) => asBoolean(isEnabled) !== false;
 
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
@@ -175,11 +175,11 @@ function stationsOf(menu: Category[]): Map<string, string> {
   return stations;
 }
 
-/** Thrown if too few portions of a dish are left. The message contains the reason and the dish's name. */
+/** Thrown if a dish is sold out or has too few portions left. The message contains the reason and the dish's name. */
 export class OutOfStock extends Error {
   constructor(
     readonly dish: string,
-    /** Portions left, or `null` if the dish is marked as sold out. */
+    /** Portions left, or `null` if the dish is marked as sold out or its formula has left the menu. */
     readonly left: number | null,
   ) {
     super(left === null ? `OUT_OF_STOCK|${dish}` : `INSUFFICIENT|${dish}|${left}`);

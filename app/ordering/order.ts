@@ -34,8 +34,8 @@ export interface Extra {
 }
 
 /**
- * Used only by the till. `LINE_IDENTITY` identifies a line, and `ADDING_PRESSES` lists the presses of "+" that added
- * portions. Symbols are never stored.
+ * Used only in the staff's order dialog. `LINE_IDENTITY` identifies a line, and `ADDING_PRESSES` lists the presses of
+ * "+" that added portions. Symbols are never stored.
  */
 export const LINE_IDENTITY = Symbol('itself');
 export const ADDING_PRESSES = Symbol('added');
@@ -95,7 +95,7 @@ export interface Takings {
   righe: Received[];
   formule: Record<string, Received>;
   coperti: Money;
-  /** Money paid for items that were removed since, or paid twice. */
+  /** Money left over from items that were removed, became cheaper or were paid twice. */
   credito: Money;
   /** The price that was paid for a cover, if any was paid. */
   costo_coperto?: number;
@@ -123,11 +123,11 @@ export interface Checkout {
   coperti: number;
   /** The store's price of a cover at this moment. Only set for the first covers that the table pays. */
   costo_coperto?: number;
-  /** Credit of an earlier payment, deducted here. */
+  /** Credit of earlier payments, deducted here. Negative if dishes of the checkout were removed or paid at the till. */
   credito: number;
 }
 
-/** Numbers of courses, by station, such as those that are finished. The latest one is last. */
+/** Course numbers by station, such as the finished courses. The latest one is last. */
 export type CourseMap = Record<string, number[]>;
 
 /** An open order of a table, or for takeaway or delivery. */
@@ -364,8 +364,9 @@ export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**
- * The highest course that was called: the kitchen makes it, and all courses before it. If an earlier course is called
- * later, this one stays called: otherwise a guest's order of water would stop the steaks.
+ * The highest called course, leaving out those called ahead of earlier ones. The kitchen makes it, and all courses
+ * before it. If an earlier course is called later, this one stays called: otherwise a guest's order of water would stop
+ * the steaks.
  */
 export function calledCourse({
   chiamate_uscite = {},

@@ -77,8 +77,8 @@ export function withPayments(
   for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats])
     payFromLeft(cost, money);
   payFromLeft(cost.covers.cost, coperti);
-  // `left` is negative if a price rose during the payment, or if refunded money had already paid for new dishes. Then
-  // take the missing money from these items, which are owed again.
+  // `left` is negative if a phone paid less than its dishes cost, or if refunded money had already paid for new dishes.
+  // Then take the missing money from the items, which are owed again.
   for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
     const returned = Math.min(money.cassa, Math.max(0, -left.cassa));
     money.cassa = exact(money.cassa - returned);

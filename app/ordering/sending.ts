@@ -26,7 +26,7 @@ export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 }
 
 export interface Sending extends Entered, Pick<Order, 'operatore'> {
-  /** The customer's details. Only for a new takeaway order. */
+  /** The details of a new takeaway's customer. For a takeaway that is already stored, at most its payment status. */
   customer: Partial<Order>;
 }
 
@@ -41,7 +41,7 @@ export interface SlipLine extends OrderLine {
 interface KitchenNews {
   /** New dishes, to be cooked and taken from the stock. */
   added: OrderLine[];
-  /** Sent dishes whose preparation or course has changed: the new state, with the old one in `was`. */
+  /** Sent dishes whose preparation, course or station has changed: the new state, with the old one in `was`. */
   changed: SlipLine[];
   removed: OrderLine[];
 }
@@ -285,7 +285,7 @@ export const inTheKitchen = (order: Order, menu: Category[]) =>
 /** Lists dishes, such as "2x Pasta, 1x Lasagna". */
 export const namesOf = (lines: OrderLine[]) => lines.map(({ qty, nome }) => `${qty}x ${nome}`).join(', ');
 
-/** A changed or moved dish is made again, but stays paid. */
+/** Removes the "ready" mark, since a changed or moved dish is made again. It stays paid. */
 function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }

@@ -10,7 +10,7 @@ export interface ServiceOptions {
   timeout: number;
   /** The cover charge, in euros per guest. */
   costo_coperto: number;
-  /** Guests see the menu unless this is exactly `false`. */
+  /** Guests see the menu unless this is `false`, even if the store has never set it. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
   /** Orders are switched off in this store, so guests must not order: nobody would see their orders. */

@@ -26,8 +26,8 @@ export const RULE = `${'-'.repeat(PAPER_WIDTH)}\n`;
 const LAST_ACCENT = /([àèéìíòóùú])(?![\p{L}\p{M}])/giu;
 
 /**
- * Converts a text to ASCII, which all printers print correctly, whatever their code page. Other characters become
- * blanks, as do printer codes hidden in a name.
+ * Converts a text to ASCII, which all printers print correctly, whatever their code page. Characters without an
+ * equivalent become blanks, as do printer codes hidden in a name.
  */
 export const printable = (text = '') =>
   text
