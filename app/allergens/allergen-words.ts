@@ -106,7 +106,7 @@ const removeGlutenFree = (text: string) =>
 /** Matches the start of a word. An iPhone 7 does not know lookbehinds: it would reject the whole file. */
 const WORD_START = '(^|[^\\p{L}])';
 
-/** Harmless words that contain one of the above: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
+/** Harmless words that contain an allergen's word: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
 const CONTAINING_WORDS = new RegExp(
   `${WORD_START}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',

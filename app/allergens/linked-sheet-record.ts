@@ -8,7 +8,7 @@ import { type AllergenSheet, asSheet } from './sheet-record';
 
 /** A store's copy of one of the group's allergen sheets, with the same ID. */
 export interface LinkedSheet extends AllergenSheet {
-  /** When the copy was made, according to the device that made it. */
+  /** When the copy was made, in epoch ms: the device's time or, if its clock is known to be wrong, the server's. */
   aggiunto_il?: number;
 }
 

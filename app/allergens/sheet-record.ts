@@ -42,14 +42,14 @@ export interface AllergenSheet {
   categoria?: SheetCategory;
   /** Whether the sheet was typed in. Otherwise it is the file at `file_url`. */
   is_digital: boolean;
-  /** When it was last saved, according to the user's device, in epoch ms. */
+  /** When it was last saved, in epoch ms: the device's time or, if its clock is known to be wrong, the server's. */
   timestamp_modifica?: number;
   /** A number in old sheets. */
   timestamp_creazione?: Timestamp | number;
   /** Whether the sheet was withdrawn. The record stays for stores and menus that use it. */
   deleted?: boolean;
   timestamp_deleted?: number;
-  /** Code of the product in the group's catalogue. */
+  /** Code of the warehouse product to which a raw material is linked. */
   magazzino_ref?: string;
   file_url?: string | null;
   file_path?: string | null;
@@ -57,7 +57,8 @@ export interface AllergenSheet {
   /** Possible traces of allergens, separated by commas. */
   tracce?: string;
   /**
-   * Usually an icon and a name each, in Italian or English, but also typed texts. `allergensIn` finds the allergens.
+   * Each entry is usually an icon and a name, in Italian or English, but may be any text. `allergensIn` finds the
+   * allergens.
    */
   allergeni_list?: string[];
   stati_lavorazione?: string[];

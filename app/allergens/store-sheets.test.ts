@@ -20,7 +20,7 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   // The clock of the store or of the previous editor is fast: the copy is still recognised as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
-])("a store's copy of a sheet is %s", (standing, copy, original) =>
+])("a store's copy of a sheet is %s: %j, the group's sheet: %j", (standing, copy, original) =>
   expect(standingOf(copy, original, true)).toBe(standing),
 );
 

@@ -16,7 +16,7 @@ export interface AllergenPrintJob {
   tracceStr: string;
   statiLavorazione: string[];
   lottoStr: string;
-  /** Empty if the shelf life after cooking is unknown. */
+  /** Empty if the product has no known shelf life after cooking. */
   scadenzaStr: string;
   dataStampa: string;
   operatore: string;
@@ -59,7 +59,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
   };
 }
 
-/** Three labels: ingredients, allergens, and how the product was made. */
+/** Three labels: the ingredients, the allergens, and the processing notes with batch and expiry date. */
 export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
   page(
     job,

@@ -49,7 +49,7 @@ import {
 import { currentPrintJob, executePrintJob, showLabelQuantityStep, startLabelWizard } from './wizard';
 import { changeLabelQty, closeWizard, wizardSheet } from './wizard-sheet';
 
-/** Labels with expiry dates. */
+/** Labels with expiry dates or allergens. */
 export const labels = {
   screens: [
     {
