@@ -19,8 +19,8 @@ interface Places {
 }
 
 /**
- * Ensures that the first account with this role exists, and returns its e-mail address. The account is marked as done
- * last, so that after a crash the next start completes it.
+ * Ensures that the first account with this role exists, and returns its e-mail address. The installation stores this
+ * address last, so that after a crash the next start completes the account.
  */
 export async function ensureFirstAccount(
   role: keyof typeof FIRST_ACCOUNTS,

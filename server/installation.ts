@@ -91,7 +91,7 @@ export function openInstallation(database: Database.Database) {
   return {
     get: (name: string) => read.get(name),
     set,
-    /** The key that signs the accounts' tokens, made at the first start. */
+    /** The key that signs the accounts' tokens and the cookies of known devices, made at the first start. */
     secret(): Uint8Array {
       if (!read.get('secret')) set('secret', randomBytes(32).toString('base64'));
       return Buffer.from(read.get('secret')!, 'base64');

@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 };
 const COMPRESSED_ALREADY = new Set(['.jpg', '.mp3', '.png', '.webp', '.woff2']);
 
-/** The pages load nothing from other sites and cannot be framed. `data:` and `blob:` images are the user's. */
+/** The pages load nothing from other sites and cannot be framed. They create `data:` and `blob:` images themselves. */
 const PAGE_HEADERS = {
   'Content-Security-Policy': [
     "default-src 'self'",

@@ -1,6 +1,6 @@
 /**
  * Rate limiter: each key (an address, an account) may do something `maxBurst` times, then once every `everyMs`. It uses
- * a monotonic clock: if the machine's date were a day ahead and then corrected, users would be locked out for a day.
+ * a monotonic clock. With the machine's date, a correction by a day could lock users out for a day.
  */
 export function rateLimiter(maxBurst: number, everyMs: number) {
   /** For each key, the time when its full allowance is available again. */

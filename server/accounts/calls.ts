@@ -26,15 +26,15 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // The narrow limit counts per account and IP address, so that guesses from one network do not lock the user out
-  // elsewhere. The two wide ones stop guesses from many addresses or at many accounts.
+  // The narrow limit counts per account and sender (an IP address or a known device), so that guesses from one network
+  // do not lock the user out elsewhere. The two wide ones stop guesses from many addresses or at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);
   const guessesFromAddress = rateLimiter(100, 5_000);
   // Known devices of an account share this limit: a former employee may have signed in on many of them.
   const guessesOfKnownDevices = rateLimiter(100, 5_000);
-  // Checking a password takes much time even if it is right, and so does hashing a new one. So each client may do this
-  // only so often.
+  // Checking a password takes much time even if it is right, and so does hashing a new one. So both are limited for
+  // each client.
   const signIns = rateLimiter(30, 1_000);
   const newPasswords = rateLimiter(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);

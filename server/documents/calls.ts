@@ -16,7 +16,7 @@ import { timeText } from './values/times';
 import { wireText } from './values/wire';
 
 const MAX_REQUEST_SIZE = 10 * 1024 * 1024;
-/** How many documents one call can read: as many as a transaction can write. */
+/** How many documents one `batchGet` can read: as many as a commit can write. */
 const MAX_DOCUMENTS = 500;
 const MAX_ANSWER_SIZE = 20 * 1024 * 1024;
 const MAX_AGGREGATIONS = 5;

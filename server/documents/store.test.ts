@@ -294,7 +294,7 @@ describe('commits', () => {
     { reads: 1, most: 20 },
     { reads: 2, most: 10 },
     { expressions: 100, most: 10 },
-  ])('a commit is refused if its rules cost too much: %o', async ({ most, ...cost }) => {
+  ])('a commit is refused if its rules read or evaluate too much: %o', async ({ most, ...cost }) => {
     guard.write.mockImplementation(() => verdict(true, { lookedUp: ['roles/me'], ...cost }));
     const many = Array.from({ length: most + 1 }, (_, number) => set(`a/${number}`, {}));
     await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));

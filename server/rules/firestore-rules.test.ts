@@ -173,7 +173,7 @@ describe('each kind of caller', () => {
     const allowed = (['read', 'create', 'update', 'delete'] as const).map((action) =>
       [...callers].flatMap(([name, caller]) => {
         const verdict = judge(caller, action, path, { x: text('old') }, { x: text('new') });
-        // Each write must cost the rules so little that twenty fit into one commit.
+        // All writes of a commit share the limits of 20 reads and 1,000 expressions, and twenty writes must fit.
         if (verdict.allowed && action !== 'read')
           expect([verdict.reads <= 1, verdict.expressions <= 50]).toEqual([true, true]);
         return verdict.allowed ? [name] : [];
@@ -403,7 +403,7 @@ describe('rights that depend on the document', () => {
       [false, 'utente', 'create', `${store}/audit_log/1`, { user: text('admin@example.com') }],
       [false, 'lettore', 'create', `${store}/audit_log/1`, { user: text('lettore@example.com') }],
     ],
-  )('%s: %s may %s %s', (expected, name, action, path, before, after) => {
+  )('%s: %s may %s %s (row %$)', (expected, name, action, path, before, after) => {
     expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
   });
 
@@ -443,7 +443,7 @@ describe('rights that depend on the document', () => {
     },
   );
 
-  it('come with the list of documents that they depend on', () => {
+  it('are returned with the paths of all documents that the rules looked up', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
@@ -474,8 +474,8 @@ describe('a fault ticket', () => {
     const verdict = before
       ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
       : judge(caller, 'create', 'ticket_nc/1', {}, after);
-    // A commit contains only one ticket and little else, such as the reading that caused it. So the ticket may cost the
-    // rules more than other writes.
+    // A commit contains only one ticket and little else, such as the reading that caused it. So the rules may evaluate
+    // more expressions for a ticket than for other writes.
     if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
     return verdict.allowed;
   };
@@ -807,7 +807,7 @@ describe('a guest', () => {
       [category('Pizze', dish('a', 1), dish('b', 5, { scorta_limite: { doubleValue: 4.99 } })), ...rest],
     ],
     [false, 'rename a category', [category('Altro', dish('a', 0), dish('b', 5)), ...rest]],
-    [false, 'take a dish away', [category('Pizze', dish('a', 0)), ...rest]],
+    [false, 'take a dish off the menu', [category('Pizze', dish('a', 0)), ...rest]],
     [false, 'put one dish in the place of another', [category('Pizze', dish('b', 5), dish('b', 5)), ...rest]],
     [
       false,
@@ -934,12 +934,12 @@ describe('queries', () => {
     [false, 'revoked', '', { group: 'config' }],
     [false, 'tech', '', { group: 'documenti' }],
     [false, 'tech', '', { group: 'registrazioni' }],
-  ])('%s: %s may list %s', (expected, name, path, shape) => {
+  ])('%s: %s may list %s (row %$)', (expected, name, path, shape) => {
     const query = { path, equal: new Map(), contains: new Map(), ...shape };
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
 
-  it('let the office read the chats of all stores by role record, even if the token differs', () => {
+  it('for the chats of all stores are allowed by the role record, whatever the token says', () => {
     const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
     const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
       (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,

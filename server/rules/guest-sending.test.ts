@@ -38,7 +38,10 @@ const others = [
 ];
 const lookup = (path: string) => others.find((one) => one.path === path);
 
-/** Orders one portion of every dish. Returns the verdict and cost of the rules for each part of the order. */
+/**
+ * Orders one portion of every dish. Returns for each part of the order whether the rules allow it, and how many
+ * expressions they evaluate.
+ */
 function send(categories: number, dishes: number, formulas: number, stock?: number) {
   const stored = [
     ...Array.from({ length: categories }, (_, category) => ({
@@ -75,7 +78,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
       ...{ is_ayce_item: true, ayce_formula: `Formula ${place}`, ayce_partita: 'speciale_1' },
     });
   const asked = { sala: 'Sala', tavolo: '1', covers: 9, perCover: 2, method: 'cassa', seats: {} } as const;
-  // The table already has an order: for the rules, adding to it costs more than a new one.
+  // The table already has an order: the rules evaluate more expressions for an addition than for a new order.
   const opened = {
     ...asked,
     operatore: '📱 Cliente QR',

@@ -106,7 +106,7 @@ describe('expressions', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('compare long lists without comparing each value with each', () => {
+  it('compare long lists without comparing every pair of values', () => {
     const dishes = (first: number): Value => ({
       arrayValue: {
         values: Array.from({ length: 30_000 }, (_, index) => ({
@@ -176,7 +176,7 @@ describe('functions and paths', () => {
     ['notes/1', true],
     ['shops/a/notes/1', true],
     ['shops/a', false],
-  ])('%s: %s', (path, allowed) => {
+  ])('allow reading %s: %s', (path, allowed) => {
     expect(reads(path)).toBe(allowed);
   });
 

@@ -132,7 +132,7 @@ export class Difference {
   }
 }
 
-/** One object for all failures: creating an error with its stack costs more than a rule. */
+/** One object for all failures: creating an error with its stack takes longer than evaluating a rule. */
 const FAILURE = new Error('The rule cannot be worked out.');
 
 /** Ends an expression that has no value, such as a missing field. */

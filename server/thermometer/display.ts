@@ -21,7 +21,7 @@ interface Reading {
 
 /**
  * Finds the number among the characters of `readCharacters`. Only a unit can follow it. `before` contains the
- * characters in front of it, which may belong to it. In front of a minus sign, they are ignored.
+ * characters in front of it, which may belong to it. Characters in front of a minus sign are ignored.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;

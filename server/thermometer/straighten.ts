@@ -1,7 +1,7 @@
 import { type Plane, planeOf, valueAt } from './plane';
 import type { Shape } from './rows';
 
-/** Digit height in a straightened row. */
+/** Digit height in a straightened row, in pixels. */
 export const DIGIT_HEIGHT = 40;
 export const MARGIN_ABOVE = 6;
 /** Width in pixels of the margins before the first digit, where a minus sign may stand, and after the last one. */

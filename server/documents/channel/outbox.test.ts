@@ -26,7 +26,7 @@ function secondsUntilDropped(outbox: Outbox): number {
   return Number.POSITIVE_INFINITY;
 }
 
-test('a client that stops reading is dropped after a minute, one without new messages never', () => {
+test('a client that stops reading is dropped after a minute, but an idle client is kept', () => {
   expect(secondsUntilDropped(new Outbox(() => {}))).toBe(60);
 
   const quiet = reader(true);

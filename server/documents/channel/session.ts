@@ -9,7 +9,7 @@ export interface Channel {
   send(message: string): void;
   /** Ends the stream with an error, once every message that has arrived is answered. */
   end(refusal: Refusal): void;
-  /** Marks the client as staff: allows messages as long as the largest commit, and many streams. */
+  /** Marks the client as staff: it may send larger messages and open more streams, and gets its answers first. */
   trust(): void;
 }
 

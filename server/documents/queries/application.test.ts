@@ -19,8 +19,8 @@ interface Selection {
 }
 
 /**
- * Stands for all values that other modules pass to a selection. Each value is also tried as missing, since conditions
- * may depend on it.
+ * Stands for every value that a query gets from other modules. Each value is also tried as missing, since the query's
+ * conditions may depend on it.
  */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };
@@ -84,7 +84,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // The selection cannot be created without this value, so callers always pass it.
+      // The query cannot be created without this value, so callers always pass it.
     }
   }
 }
@@ -109,6 +109,6 @@ const written = await Promise.all(
   ),
 );
 
-test.each(written.flat())('%s: the indexes serve selection %i', async (_file, _number, selection) => {
+test.each(written.flat())('%s: the indexes serve query %i', async (_file, _number, selection) => {
   for (const variant of variantsOf(selection)) await ask(variant);
 });

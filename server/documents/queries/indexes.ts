@@ -63,9 +63,9 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
 
 /** What an index must offer to serve a query without "or". */
 interface Need {
-  /** Fields with one value, or one list member, in all results. Their order in the index does not matter. */
+  /** Fields that are compared with exact values or list members. Their order in the index does not matter. */
   fixed: Column[];
-  /** The fields that sort the results, except those with one value in all results. The document's name comes last. */
+  /** The fields that sort the results, except those compared with exact values. The document's name comes last. */
   order: Column[];
 }
 

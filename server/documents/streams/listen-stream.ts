@@ -27,8 +27,8 @@ const MAX_STRANGER_QUERY_LENGTH = 20_000;
  */
 const MAX_STRANGER_COMPARISONS = 3;
 /**
- * If a page has missed more changes than this while it was disconnected, or longer ones in total than
- * `MAX_MISSED_SIZE`, it does not get them one by one.
+ * If a page has missed more changes than this while it was disconnected, or more than `MAX_MISSED_SIZE` characters, it
+ * does not get them one by one.
  */
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;

@@ -14,7 +14,7 @@ const DAY = 24 * 60 * 60_000;
 
 /**
  * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if the store
- * has too many orders or tickets, or if guests make changes too quickly. Staff are never limited.
+ * has too many orders, if a ticket may not be printed, or if guests make changes too quickly. Staff are never limited.
  */
 export function openGuestLimits(database: Database, find: Lookup): (change: Change) => void {
   const ordersIn = database

@@ -1,8 +1,8 @@
 import type { StoredDocument } from '../model';
 
 /**
- * What the guests' page prints: plain text, and the ESC/POS codes that align it, size it and cut the paper. Other codes
- * could open the cash drawer, or switch the printer off.
+ * What the guests' page prints: plain text, and the ESC/POS codes that format it, sound the buzzer and cut the paper.
+ * Other codes could open the cash drawer, or switch the printer off.
  */
 const TICKET_PATTERN =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the codes begin with them.
