@@ -85,8 +85,8 @@ function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
 }
 
 /**
- * An index serves a query if it starts with fields that the query fixes and continues with exactly its order. Several
- * such indexes can be merged: then each fixed field must be in one of them.
+ * An index serves a query if it starts with fields in `fixed` and ends with exactly those in `order`. Several such
+ * indexes can be merged: then each field in `fixed` must be in one of them.
  */
 function isServed({ fixed, order }: Need, indexes: Column[][]): boolean {
   const beginnings = indexes
