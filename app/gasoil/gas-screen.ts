@@ -122,7 +122,7 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // The two listeners fire one after the other: until both have fired, keep what is shown.
+  // The listeners fire one after the other: until the second one fires, keep what is shown of that store's stock.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);

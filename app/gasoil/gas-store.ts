@@ -5,7 +5,7 @@ import type { Stock } from './stock';
 /** The store whose gases are shown, and where its cylinders come from. */
 export interface GasStore {
   name: string;
-  /** Another store supplies this one: the cylinders are in that store's stock, and this one only has its own tanks. */
+  /** Whether another store supplies the cylinders, and keeps them in stock. This one then only has its own tanks. */
   isServed: boolean;
   /** The store whose stock has the cylinders. */
   source: string;

@@ -108,7 +108,7 @@ interface Replacement {
   leavesEmpty: boolean;
 }
 
-/** Connects a cylinder. Throws without writing if another user has just taken that cylinder. */
+/** Connects a cylinder. Throws without writing if it is no longer in stock, or if the store's warehouse has changed. */
 export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
   changeOnServer(
     async (transaction) => {

@@ -64,7 +64,7 @@ export const deliveryDay: Sheet = {
   `,
 };
 
-/** The highest number of cylinders in one delivery. A larger number is a lot number typed in the wrong field. */
+/** The highest number of cylinders in one delivery. A larger number is probably a lot number in the wrong field. */
 const MAX_QUANTITY = 500;
 
 /**

@@ -127,7 +127,7 @@ interface Transfer {
   litres: number;
 }
 
-/** Records a transfer of used oil into a drum, or throws if there is no room left. */
+/** Records a transfer of used oil into a drum. Throws if the drum has too little room, or its level is unreadable. */
 export const transferOil = (store: string, transfer: Transfer) => {
   const { fryer, drum, litres } = transfer;
   return recordMovement(store, transfer, {

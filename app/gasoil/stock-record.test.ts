@@ -104,7 +104,7 @@ test('if two users take the last cylinder, one is refused without writing anythi
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
-test('a used gas cylinder keeps its data as an empty one, and the next does not inherit them', async () => {
+test('an empty gas cylinder keeps its data, and the next one does not inherit its expiry date', async () => {
   const pub = await serve('Pub');
   await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
   await loadCylinders('Pub', load('B', 1));

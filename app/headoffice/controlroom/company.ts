@@ -6,7 +6,7 @@ import type { GroupRecord } from '../register/group-record';
 export interface Company {
   /** Sorted by name. */
   stores: (StoreRecord & { id: string })[];
-  /** Each store's equipment by name, even if switched off or deleted. */
+  /** For each store's name, its equipment, including what is switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];

@@ -79,7 +79,7 @@ export async function loadParkDashboard() {
 /** Shows each part as soon as it is read: the first figures do not wait for the equipment of hundreds of stores. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  /** Shows a result, unless a newer refresh has begun. */
+  /** Shows a result, unless a newer refresh has begun or the user has opened a store. */
   const show = async <T>(answer: Promise<T>, draw: (found: T) => void) => {
     const found = await answer;
     if (isWanted()) draw(found);
@@ -118,7 +118,7 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
-  // If one of the following parts cannot be read, its old figures stay, and the other parts are updated.
+  // If one of the following parts cannot be read, the others are updated all the same.
   startTicketListener('GLOBAL');
   const parts = [
     show(equipment, (equipment) => {

@@ -34,7 +34,7 @@ export async function readLatest(): Promise<Latest | undefined> {
 
 /**
  * Computes where the linen is now. This depends on all movements ever made, hundreds of thousands after years. So it
- * starts from saved stocks and reads only later movements. Without saved stocks, it lets the `headline` figures load
+ * starts from saved stocks and reads only later movements. Without valid ones, it lets the `headline` figures load
  * first.
  */
 export async function readBook(

@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** The figure is off unless the settings name the company's own laundry (`true`) or an outside one (`false`). */
+  /** Whether the figure needs a laundry of the company itself, or else an outside one. If there is none, it is off. */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

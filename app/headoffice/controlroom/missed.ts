@@ -37,8 +37,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Looks up whether these phases have a record after all. If it is too late to do one of the others, records it as
- * missed, unless the user may only read.
+ * Looks up these phases on the server. Those that have no record and can no longer be done are recorded as missed,
+ * unless the user may only read, or the clocks of device and server disagree.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await readPhaseOutcomes(undone);

@@ -57,7 +57,7 @@ export const phaseSections = html`
 
 /**
  * Finds the late and the missed phases of all stores, and records the missed ones. Covers each store's current working
- * day and the previous one, since nobody may have had this page open when its last phase ended.
+ * day and the previous one: perhaps nobody had this page open when the last phase of that day ended.
  */
 export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,

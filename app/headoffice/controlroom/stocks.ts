@@ -77,7 +77,7 @@ export const drumLines = ({ store, drums }: StoreStock): StockLine[] =>
     return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill <= 75 ? 'ok' : 'warn');
   });
 
-/** In percent. Fuller drums must be collected soon. */
+/** In percent. From this level on, a drum must be emptied soon. */
 const NEARLY_FULL = 80;
 
 export const fullDrumLines = ({ store, drums }: StoreStock): StockLine[] =>

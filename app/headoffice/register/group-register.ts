@@ -93,7 +93,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // With the filter "ALL", show the records at once: only the other filters have to know where records come from.
+      // With the filter "ALL", show the records at once: other filters may depend on where a record comes from.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);

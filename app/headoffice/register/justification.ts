@@ -87,5 +87,5 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
   reload();
 }
 
-/** Reloads the list, unless the user has opened a store's register meanwhile. */
+/** Reloads the list, unless the user has left it meanwhile. */
 const reload = () => isDisplayed('sa-register-controls') && operations.loadGlobalRegister();

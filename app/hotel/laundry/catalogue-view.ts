@@ -112,7 +112,7 @@ function offerHubs() {
   );
 }
 
-/** Shows the catalogue as it is now. */
+/** Shows the central laundry, the outside laundries and the linen items. */
 export function renderGlobalLaundryItems() {
   const { items, destinations } = GLOBAL_LAUNDRY_CATALOG;
   offerHubs();
@@ -161,7 +161,7 @@ export const removeGlobalLaundryItem = (position: number) =>
 export const removeGlobalLaundryDest = (position: number) =>
   remove('destinations', position, text('js_conferma_eliminazione_titolo'));
 
-/** Removes an entry after the user confirms. A colleague may change the list meanwhile. */
+/** Removes an entry after the user confirms, even if a colleague has moved the entry meanwhile. */
 async function remove(list: List, position: number, question: string) {
   const name = GLOBAL_LAUNDRY_CATALOG[list][position];
   if (name === undefined) return;

@@ -44,7 +44,7 @@ const nextLoad = latestOnly();
 
 /**
  * Shows the linen movements of a period: all of them, or those with one `outcome`, such as "SPORCO INVIATO". A listener
- * covers today's movements. The earlier ones, often thousands, no longer change and are read once.
+ * covers today's movements. The earlier ones, often thousands, hardly ever change and are read once.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();
@@ -130,7 +130,7 @@ const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
     )
     .sort((one, other) => other.timestamp - one.timestamp);
 
-/** Colour and name of each kind of linen movement. Some dictionary texts include their icon. */
+/** Colour and name of each kind of linen movement. The first two names have an icon in the dictionary already. */
 const LOOKS: Record<string, [tone: string, name: () => string]> = {
   'SPORCO INVIATO': ['bad', () => text('js_sporco_inviato')],
   'PULITO RICEVUTO': ['ok', () => text('js_pulito_ricevuto')],

@@ -190,7 +190,7 @@ export async function autoFillHubStock() {
       isReadingStock = false;
     });
     const dirty = dirtyAtHub(movements.map(movementOf), store);
-    // If the form was redrawn meanwhile, the new one reads the stock again.
+    // The form was redrawn meanwhile: leave the new one alone. If it needs the stock, `refreshForm` reads it again.
     if (!button.isConnected) return;
     if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);
     for (const counter of counters())

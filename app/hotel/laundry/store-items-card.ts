@@ -36,7 +36,7 @@ export const storeLinenCard = html`
   <div id="loc-laundry-items"></div>
 `;
 
-/** Shows the store's items, and offers the other items of the catalogue once the store's have been read. */
+/** Shows the store's items, and offers the other items of the catalogue once the store's items have been read. */
 export function renderLocalLaundryConfig() {
   const { items } = LOCAL_LAUNDRY_CONFIG.value;
   const others = linenLoaded.value

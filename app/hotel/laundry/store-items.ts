@@ -17,7 +17,7 @@ function followIn(slot: string) {
   });
 }
 
-/** Listens to the store's linen items for the screen that sends and receives linen. */
+/** Listens to the store's linen items for the laundry screen. */
 export const loadLaundryConfig = () => followIn('unsubLaundryConfig');
 
 /** Listens to the store's linen items for the store's settings. */

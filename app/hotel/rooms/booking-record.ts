@@ -86,7 +86,7 @@ export async function reportCleanedToday(room: string, tell: (isCleaned: boolean
   ]);
 }
 
-/** Changes the booking, unless it differs from the one that the user has seen. */
+/** Changes the booking. Throws if the stored booking or the bills differ from what the user has seen. */
 async function change(
   room: string,
   seen: RoomBooking,
@@ -149,7 +149,7 @@ const isNextGuest = (
   ((seen.checkOut !== '' && checkIn >= seen.checkOut) ||
     (arrivato_il !== undefined && checkIn !== seen.checkIn && checkIn > companyDay(arrivato_il)));
 
-/** An existing bill belongs to the previous guest, who was not checked out: keep it under that name. */
+/** An existing bill belongs to the previous guest: keep it under that guest's name. */
 function keepPreviousBill(room: RoomRecord, next: string): object {
   const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti } = room;
   const ospite = room.guest || room.ultimo_ospite || '';
@@ -170,8 +170,8 @@ const deletedFields = () => ({
 });
 
 /**
- * Ends a stay and deletes its bills, which the user has seen. If minibar items turn out to be missing later, they can
- * still be charged to this guest.
+ * Ends a stay, and deletes all minibar bills of the room, even those of earlier guests: the user has seen them. If
+ * minibar items turn out to be missing later, they can still be charged to this guest.
  */
 export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
   change(

@@ -130,8 +130,8 @@ export async function clearRoomBooking(room: string) {
 }
 
 /**
- * Changes the booking on the card, and then refreshes the card and the list of rooms. If the user has moved on to
- * another room, its card stays as it is, and only a failure is reported, with the name of the room.
+ * Changes the booking on the card, and then refreshes the card and the list of rooms. If the user has opened another
+ * room meanwhile, that room's card stays as it is, and only a failure is reported, with the name of the changed room.
  */
 async function change(
   room: string,
@@ -152,8 +152,8 @@ async function change(
 }
 
 /**
- * Refreshes the list only after the room has been read, so that it shows the change. Until then the card is locked: a
- * user could type the next guest into the old booking.
+ * Refreshes the list of rooms only after this room has been read, so that the list shows the change. Until then the
+ * card is locked: a user could type the next guest into the old booking.
  */
 async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof trackEdits>) {
   if (openStore() === room) await locked(card, () => loadRoomsGrid(isEdited));
