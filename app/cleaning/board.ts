@@ -20,7 +20,7 @@ export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null
 
 const show = (content: unknown) => render(content, element('pulizie-dashboard-container')!);
 
-/** Shows the open store's tasks, and listens to their records. Returns `false` if it finds no plan. */
+/** Shows the open store's tasks, and listens to their records. Returns whether it has found any tasks. */
 export async function openBoard(): Promise<boolean> {
   const store = openStore();
   const here = stay;

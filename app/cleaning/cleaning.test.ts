@@ -90,7 +90,7 @@ test.each<[string, string | null, number[]]>([
   ['mensile', 'L', [31]],
   ['mensile', null, [1]],
   ['annuale', null, []],
-])('days on the printed sheet for a task: %s %s', (frequenza, dettaglioGiorno, days) => {
+])('a task (%s, day %s) is printed on the days %j', (frequenza, dettaglioGiorno, days) => {
   expect(daysOnSheet(task({ frequenza, dettaglioGiorno } as Partial<CleaningTask>))).toEqual(days);
 });
 

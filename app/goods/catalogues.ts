@@ -36,7 +36,7 @@ import {
 import { suppliers } from './supplier-record';
 import { populateSupplierDropdowns } from './supplier-selects';
 
-/** The suppliers and products that head office manages for all stores. */
+/** The suppliers and products that all stores share. */
 export const catalogues = {
   managementViews: [productView, supplierView],
   operations: {

@@ -30,7 +30,7 @@ export interface Product {
   /** The unit in which the product is counted, and a second one. */
   um1: string;
   um2: string | null;
-  /** Cost of one unit, in euro; 0 if it is unknown. */
+  /** Cost of one unit, in euro; 0 if none is stored, `NaN` if it is unreadable. */
   unit_cost: number;
   /** The product's shelves in the warehouse and in the shop. */
   pos_mag: string | null;

@@ -61,12 +61,12 @@ const returnsLine = (count: number, words: string) =>
 
 const nextRating = latestOnly();
 
-/** Shows the head office a store's supplier ratings, in place of the group register's records. */
+/** Shows a store's supplier ratings in place of the group register's records. */
 export async function loadSAAlboFornitori(store: string) {
   const here = stay;
   const isLatest = nextRating();
   const show = (content: unknown) => {
-    // The user may have chosen another store meanwhile.
+    // The user may have chosen another store, period or filter meanwhile.
     if (here === stay && isLatest()) render(content, element('list')!);
   };
   if (store === 'ALL') return show(html`<p class="empty">⚠️ ${text('js_seleziona_locale_albo')}</p>`);

@@ -25,7 +25,7 @@ const gradeOf = (score: number): Grade => (score >= 95 ? 'A' : score >= 85 ? 'B'
 
 type Rated = Pick<GoodsReceipt, 'fornitore' | 'esito_globale' | 'timestamp'>;
 
-/** Rates suppliers by their deliveries. Returns them sorted by name, in which upper and lower case do not matter. */
+/** Rates suppliers by their deliveries, and sorts them by name. "Metro" and "metro" are the same supplier. */
 export function rateSuppliers(receipts: Rated[], nameless: string): Rating[] {
   const deliveries = new Map<string, Rated[]>();
   for (const receipt of receipts) {

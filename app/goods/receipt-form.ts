@@ -15,7 +15,10 @@ export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
  */
 let lastUse = { stay, day: '' };
 
-/** Offers the store's suppliers, product types and checks, without deleting a delivery that the user has begun. */
+/**
+ * Offers the store's suppliers, product types and checks. Keeps a delivery that the user has begun, unless it is of
+ * another day or store visit. If a temperature limit has changed, only its products are removed.
+ */
 export function initMerciUI() {
   const day = workingDay();
   if (lastUse.stay !== stay || lastUse.day !== day) emptyForm();

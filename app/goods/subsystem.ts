@@ -51,7 +51,7 @@ export const goods = {
       content: receiptScreen,
       opened() {
         initMerciUI();
-        // On a tablet that is never switched off, the list would still show yesterday's deliveries.
+        // Otherwise, a tablet that is never switched off would still show yesterday's deliveries.
         loadMerciToday();
       },
     },

@@ -56,7 +56,7 @@ export function initScartiUI() {
   updateScartiKPIs();
 }
 
-/** Listens to the open store's log. */
+/** Listens to the open store's log of waste. */
 export function loadScartiHistory() {
   const store = openStore();
   if (!store) return;
