@@ -217,7 +217,7 @@ export async function updateSDSModeUI() {
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  // Disable the list until it has loaded: it may still be another store's, and loading would overwrite a choice.
+  // Disable the list until it has loaded: it may still show another store's data, and loading would undo a choice.
   const supplier = field<HTMLSelectElement>('sds-served-by');
   supplier.disabled = true;
   supplier.value = '';

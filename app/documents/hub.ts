@@ -16,7 +16,7 @@ import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 
-/** What can be printed: a tab, or the staff's certificates, which have no tab. */
+/** A tab, or the staff's certificates, which can be printed although they have no tab. */
 type Printable = HubTab | 'attestati';
 
 /** What the print button exports: the open tab or, at first, the staff's certificates. */
@@ -130,5 +130,5 @@ function forgetHub() {
   currentDocTab = null;
 }
 
-/** Closes the documents when the user leaves the store or logs out. */
+/** Forgets which documents are open when the user leaves the store or logs out. */
 export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

@@ -128,7 +128,6 @@ async function readRecords({ store, from, to }: ReportRequest, progress: Progres
       done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
       progress(done.reduce((sum, share) => sum + share, 0) / PARALLEL_READS);
     }
-    // `sort` keeps the order of records with the same timestamp.
     return records.sort((one, other) => one.timestamp - other.timestamp);
   };
   const parts = await Promise.all(done.map((_, part) => readPart(part)));

@@ -33,7 +33,7 @@ test.each<[PrintPreset, string, string | undefined, string[] | undefined]>([
   ['anno_specifico', '2026-03-31T12:00', '2024', ['2024-01-01', '2024-12-31']],
   ['anno_specifico', '2026-03-31T12:00', '2026', ['2026-01-01', '2026-03-31']],
   ['anno_specifico', '2026-03-31T12:00', '', undefined],
-])('the days of the period %s on %s', (preset, now, year, days) => {
+])('the period %s on %s (year: %s) covers the days %j', (preset, now, year, days) => {
   expect(daysOf(preset, year, new Date(now))).toEqual(days);
 });
 
@@ -119,7 +119,7 @@ test('fryer alarms are counted separately, and a late bad reading counts as an a
   });
 });
 
-describe('whether a section prints this outcome as an alarm:', () => {
+describe('an outcome is printed as an alarm:', () => {
   const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
     columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
 
@@ -132,7 +132,7 @@ describe('whether a section prints this outcome as an alarm:', () => {
     ['ANOMALIA TERMICA', false, true, true],
     ['✅ IN TOLLERANZA', false, false, false],
     ['✅ CONFORME', false, false, false],
-  ])('%s', (esito, ofPool, ofFridge, ofCycle) => {
+  ])('%s, for a pool: %s, a fridge: %s, a thermal cycle: %s', (esito, ofPool, ofFridge, ofCycle) => {
     expect([pools(), temperatures(), thermalCycles()].map((section) => isAlarm(section, esito))).toEqual([
       ofPool,
       ofFridge,
@@ -204,7 +204,7 @@ test.each<[object | undefined, string[]]>([
   [{ type: 'ambiente', max: 20, umidita_max: 60, lux_max: 300 }, ['Max 20°', '💧Max 60%', '☀️Max 300lx']],
   [{ type: 'ambiente', min: 10, max: 20 }, ['10°/20°']],
   [{ type: 'ambiente' }, ['-']],
-])('the limits of %j', (machine, range) => {
+])('the limits of %j are printed as %j', (machine, range) => {
   expect(rangeOf(machine && equipmentFrom(machine))).toEqual(range);
 });
 

@@ -13,7 +13,7 @@ import { daysOfMonth, type Named } from './months';
 
 /*
  * A store records the phases that it missed on a month's last evening when a user next opens the store, which may be
- * never. So this page records them before it prints the month: otherwise its archive would lack them.
+ * never. So this page records them before it prints the month: otherwise the archive would lack them.
  */
 
 async function readFixedStores(): Promise<ListedStore[]> {
@@ -60,8 +60,8 @@ const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedSto
 });
 
 /**
- * Records the phases that each store missed on the last day of a month or, if it was closed then, on its last working
- * day.
+ * Records the phases that each fixed store missed on the last day of a month or, if it was closed then, on its last
+ * working day.
  */
 export async function recordLastMissed(month: Named): Promise<void> {
   requireMonthOver(month);

@@ -9,7 +9,7 @@ import { getPrintText } from '../../shell/print-texts';
 import type { ReportedRecord } from '../report-data';
 import { type Column, type Section, storeColumn, timeColumn } from '../section';
 
-/** Work done in hotel rooms. */
+/** Phases that were done or missed in hotel rooms, and lost property. */
 export const housekeeping = (): Section<ReportedRecord> => ({
   choice: 'rooms',
   title: '🛏️ HOUSEKEEPING E MINIBAR - ROOMS',
@@ -24,7 +24,7 @@ export const housekeeping = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** Phases that were done or missed, in all stores except hotel rooms. */
+/** Phases that were done or missed in stores other than hotel rooms, and lost property. */
 export const workflow = (): Section<ReportedRecord> => ({
   choice: 'checklist',
   title: 'WORKFLOW RISTORAZIONE E MISTE',
@@ -77,7 +77,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** In restaurants, only the questions count here. Readings of equipment have records of their own. */
+/** In all stores except hotel rooms, only the questions decide the outcome: not the products, nor the readings. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {

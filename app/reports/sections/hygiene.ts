@@ -34,7 +34,7 @@ export const usedOil = (): Section<ReportedRecord> => ({
     {
       heading: 'Tipo Operazione',
       width: 18,
-      // Highlights oil that a firm has collected, but not transfers between drums.
+      // Highlights oil that a firm has collected, but not oil that was poured from a fryer into a drum.
       isAlarm: (record) => saysAnyOf(record, 'RITIRO'),
       look: 'text-center strong',
       cell: ({ esito }) => esito,
