@@ -10,7 +10,7 @@ import type { Server } from '../server';
 import { signIn } from './client';
 import { contentOf, ITEMS, type Ledgers, openLedgers, READINGS, STOCK, startWork } from './staff';
 
-// What the application has called saved must survive whatever happens to the machine. `npm run endurance` checks this
+// What the server has acknowledged must survive a crash, and be in every later backup. `npm run endurance` checks this
 // ten times.
 
 const CRASHES = 3;

@@ -19,7 +19,7 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** Nesting depth of the last of the odd JSON texts below. No endpoint expects such texts. */
+/** Nesting depth of the last text in `ODD_JSON`. */
 const DEEP = 2_000;
 const ODD_JSON = [
   ...[

@@ -9,7 +9,7 @@ const BATCH = 500;
 /** Writes documents directly into the database of a stopped server: a million of them within two minutes. */
 export async function fillDatabase(folder: string, documents: number, write: (number: number) => object) {
   const database = openDatabase(join(folder, DATABASE_FILE));
-  // One large transaction: the tables are written once, at its end.
+  // With one transaction and a cache of 1 GB, the tables are written only once, at the end.
   database.pragma('cache_size = -1000000');
   database.exec('BEGIN');
   const store = openDocuments({

@@ -5,7 +5,7 @@ export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON, in the format that the address expects. */
+  /** Sent as JSON, inside the `wrapping` if there is one. */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }

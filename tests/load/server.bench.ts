@@ -152,8 +152,8 @@ test('how long a waiter waits while all guests of a full restaurant order on the
   };
 
   /**
-   * Sells a dish as the pages do, and retries if the menu has changed since it was read. A guest creates a new order, a
-   * waiter changes the table's.
+   * Sells a dish as the pages do, and retries if the menu has changed since it was read. With a `token`, a waiter
+   * changes the table's order. Without one, a guest creates a new order.
    */
   async function order(table: string, token?: string) {
     const id = token ? table : crypto.randomUUID();

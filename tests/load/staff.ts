@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Starts everybody's work. The returned function stops it and returns the errors so far: later ones only come from
- * stopping.
+ * Starts everybody's work, which ends once the server is killed. The returned function closes the streams and returns
+ * the errors so far: later ones only come from the killed server.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
