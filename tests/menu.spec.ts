@@ -73,7 +73,8 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   await expect.poll(async () => (await dishes()).length).toBe(16);
   expect((await dishes())[5]).toEqual({ id_catalogo: 'Primi-Funghi', nome: 'Funghi da Primi', prezzo: 9.5 });
 
-  // A colleague changes another price at the same moment, and the kitchen marks a dish as sold out.
+  // At the same moment, a colleague changes another price, the kitchen marks a dish as sold out, and the first category
+  // is deleted.
   const colleague = await workIn(['comande'], {}, { role: 'admin' });
   await openEditor(colleague);
   await card(colleague, 'Primi').click({ position: { x: 10, y: 10 } });
@@ -94,7 +95,7 @@ test('two managers edit a new menu at once, while the kitchen marks a dish as so
   await expect(dialogText(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
-  // A colleague renames the category while the kitchen sets a stock. The category stays open on the other device.
+  // A colleague renames the category while the kitchen sets a dish's stock. The owner's page still shows the category.
   await card(colleague, 'Primi').getByTitle('Modifica Categoria').click();
   await colleague.locator('#edit-category-name').fill('Paste');
   await Promise.all([
@@ -211,7 +212,7 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test("while a manager's change is being saved, the selection and further input are kept", async ({
+test('input typed during a save is kept, and so is the category that a waiter has selected', async ({
   workIn,
   backstage,
 }) => {

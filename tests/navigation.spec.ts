@@ -10,7 +10,7 @@ import {
   unfoldGroup,
 } from './steps';
 
-// Each role's way from the sign-in card to its workplace.
+// How each role gets to its workplace, and how users move between screens.
 
 const shownTabs = (page: Page) =>
   page
@@ -77,7 +77,7 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // Full management has a store open. Its readings must not appear in the register of the group.
+  // Full management has a store open. That store's readings must not appear in the register of the group.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -301,7 +301,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   openOffice,
 }) => {
   const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', max: 4 } });
-  // Wait until each screen has become a step in the history, as a user would.
+  // Wait until a screen has become a step in the browser's history, which takes a moment.
   const isAt = (step: number, on = page) => expect.poll(() => on.evaluate('history.state?.step')).toBe(step);
   await isAt(1);
   await page.locator('#tab-rilevazione').click();
@@ -338,7 +338,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   await expect(page.locator('#location-select-card')).toBeVisible();
   await pickStore(page, 'Trattoria');
   await isAt(1);
-  // A reloaded page must not go back by itself: without a network, it could not return.
+  // After a reload, the history starts again: going back over older steps could leave the application.
   await page.reload();
   await isAt(0);
   await pickStore(page, 'Trattoria');

@@ -391,8 +391,8 @@ test('a notification opens the application, and not an open window of the guests
 
 /**
  * Simulates an iPad. When it is full, it aborts, without an error, each transaction that stores something. When it
- * falls asleep, it aborts the running transaction. A full iPad can still delete records, but it can delete the sign-in
- * only after the page has deleted the database that reserves space.
+ * falls asleep, it aborts one of them. A full iPad can still delete records, but it can delete the sign-in only after
+ * the page has deleted the database that reserves space.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });

@@ -214,7 +214,7 @@ test('a new formula with the former name of another one has its own price', asyn
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
   await sendOrder(page);
 
-  // Takeaways have no seats to pay for a formula.
+  // A formula is charged per seat, and a takeaway has none.
   await page.locator('#tab-comande-asporto').click();
   await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
@@ -340,7 +340,7 @@ test('the order stays readable on a phone in portrait and landscape, and on a ta
   await openTable(page, 'Uno');
   await expect(line(page, 'Aragosta')).toBeInViewport({ ratio: 1 });
   const more = (dish: string) => line(page, dish).getByRole('button', { name: 'Uno in più' });
-  // What appears after the first tap does not move the button.
+  // The text that appears after the first tap does not move the "+" button.
   await more('Pasta').dblclick();
   await expect(line(page, 'Pasta')).toContainText('2 da inviare');
 
@@ -348,7 +348,7 @@ test('the order stays readable on a phone in portrait and landscape, and on a ta
   for (const touched of [line(page, 'Pasta'), water]) await touched.locator('header b').click();
   for (const part of [water.locator('header b'), more('Acqua')])
     await expect(part).toBeInViewport({ ratio: 1 });
-  // A portion with its own note shows its buttons, and nothing moves under the finger.
+  // A portion that gets a note moves to a line of its own, which shows its buttons at once.
   await line(page, 'Pasta').locator('header b').tap();
   await line(page, 'Pasta').getByTitle('Aggiungi Note').tap();
   await page.getByLabel('Note libere').pressSequentially('senza pepe');
@@ -483,7 +483,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   expect(await printed()).toEqual(['10.0.0.bar: 1x Acqua', '10.0.0.cucina: 1x Roll', ...before].sort());
 });
 
-test("the till marks a guest's dishes that cost less than on the menu, even free ones", async ({
+test("the till marks a guest's items that are not on the menu, or cost less than there", async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], {
@@ -762,7 +762,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ord
   await pressDialogButton(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // A free table closes without a question, since it has no guests yet.
+  // At a free table, the till closes without a question, since there are no guests yet.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -811,8 +811,8 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ord
     incassato: { coperti: { online: 2 } },
   });
 
-  // No open order has a dish ticked by a cook any more. The till still knows that the kitchen has a display, and warns
-  // of unfinished dishes.
+  // No open order shows any more that cooks mark dishes as ready. The till still knows that the kitchen has a display,
+  // and warns of unfinished dishes.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(dialogText(page)).toContainText('Non ancora pronti:');

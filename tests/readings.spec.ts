@@ -192,7 +192,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await expect(keys).toBeHidden();
   await machine('Frigo banco').scrollIntoViewIfNeeded();
   const { x, y } = (await machine('Frigo banco').boundingBox())!;
-  // A double tap selects only once.
+  // The second tap of a double tap neither closes the keypad nor types a digit.
   const finger = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd') =>
     finger.send('Input.dispatchTouchEvent', {
@@ -210,7 +210,7 @@ test('on a phone three taps and the digits record a reading', async ({ backstage
   await expect(page.locator('#res-area')).toBeHidden();
   await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
 
-  // On a tablet in landscape format, the keypad is beside the form, above the list.
+  // On a tablet in landscape format, the keypad opens beside the form.
   await page.setViewportSize({ width: 1024, height: 768 });
   await page.locator('#tab-rilevazione').tap();
   await machine('Frigo banco').tap();

@@ -8,7 +8,7 @@ import { dialogText, pressDialogButton } from './steps';
 
 const MARCH = new Date(2026, 2, 24, 9, 15).getTime();
 
-/** Records of a company: the kind of report, and a text that only its section has. */
+/** Records, each with its kind of report, and the text that this report prints for it. */
 const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>][] = [
   [
     'spa',

@@ -40,7 +40,6 @@ test('rooms, options and reservations can be set up, and each tile shows what it
   await boss.locator('#sys-modal-input').fill("l'angolo");
   await pressDialogButton(boss);
   await expect(rooms).toContainText("L'ANGOLO");
-  // Move the table to the left twice.
   const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
   await toTheLeft.click();
   await expect(rooms.locator('li').nth(1)).toContainText('3');

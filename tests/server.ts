@@ -9,7 +9,7 @@ export interface Server {
   /** The server's data folder. */
   folder: string;
   start(settings?: Record<string, string>): Promise<void>;
-  /** Ends the server as a power cut would. */
+  /** Ends the server without warning, as a crash would. */
   kill(): Promise<void>;
   /** Ends the server as Ctrl+C does. */
   stop(): Promise<void>;

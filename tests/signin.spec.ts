@@ -142,7 +142,7 @@ test('a sign-out succeeds even if the tablet falls asleep in the middle of it', 
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('if a sign-in expires, the card names its user, whose next sign-in sends the unsent records', async ({
+test('after a session expires, the card names the user, and signing in again sends their records', async ({
   backstage,
   server,
   workIn,

@@ -83,7 +83,7 @@ export async function sendOrder(page: Page) {
 /** Requests that change data at once, without the queue of pending writes. */
 export const COMMITS = /documents:commit/;
 
-/** Holds back a page's requests until the returned function is called. */
+/** Holds back a page's `requests` until the returned function is called. */
 export async function holdRequests(page: Page, requests = COMMITS) {
   let letGo = () => {};
   const isLetGo = new Promise<void>((done) => {

@@ -15,7 +15,6 @@ const RECORDS = {
   'config/stampanti': { lista: [{ name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] }] },
 };
 
-/** Another store. */
 const BAR = 'anagrafica_locali/Bar';
 
 const card = (page: Page, name: string) => page.locator('.takeaway-card', { hasText: name });
@@ -159,7 +158,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(trash).toBeHidden();
   await counter.keyboard.press('Escape');
 
-  // The bill is printed at once, and the order goes into the archive.
+  // A double tap prints the bill only once. Then the orders go into the archive.
   await counter.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
   await card(counter, 'Ada').getByRole('button', { name: 'Stampa scontrino pre-conto' }).dblclick();
   await expect(counter.locator('#preconto-print-area')).toContainText('GIÀ PAGATO');
@@ -227,7 +226,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   );
   await counter.keyboard.press('Escape');
 
-  // The price of removed dishes is given back. Handing over the order warns of that.
+  // Removed dishes have to be refunded. Handing over the order warns of that.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
   for (const _ of [1, 2]) await counter.getByRole('button', { name: 'Uno in meno' }).first().click();
   await sendOrder(counter);

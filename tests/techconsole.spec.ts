@@ -26,7 +26,6 @@ async function press(technician: Page, name: string) {
 
 const dayOf = (stored: unknown) => (stored as { toDate(): Date }).toDate();
 
-/** Answers a request with an error. */
 const refuse = (route: Route) =>
   route.fulfill({ status: 403, json: { error: { status: 'PERMISSION_DENIED', message: 'Niente da fare' } } });
 
@@ -82,7 +81,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
-  // With their photos, these records are too large for a single answer of the server
+  // With their photos, these records are too large for a single answer of the server.
   const cleaned = { locale: 'Chiosco', timestamp: 0, foto: 'A'.repeat(1_000_000) };
   await Promise.all(each(110, (number) => backstage.write(`registri_haccp/cleaned-${number}`, cleaned)));
   const technician = await visit('technician');
