@@ -2,10 +2,11 @@ import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 import type { Fixtures } from './tests/fixture';
 
-/** All journeys as on a real cloud project, except those about our own server. */
+/** Runs the journeys on a simulated cloud project, except those about our own server. */
 export default defineConfig<Fixtures>({
   ...journeys,
-  // The first pattern is matched with a file's whole path, and must not match folders above the project.
+  // Ignores the files directly in tests/cloud and tests/load. The pattern is matched with absolute paths, so it must
+  // not match all files if the project itself lies in such a folder.
   testIgnore: [/[\\/]tests[\\/](cloud|load)[\\/][^\\/]+$/, 'installation.spec.ts'],
   globalSetup: './tests/installation.ts',
   projects: undefined,

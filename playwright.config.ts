@@ -3,8 +3,9 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * Even without a screen, a browser draws its address bar, which opens two pages per context: more work than a whole
- * journey. The other features are from the test runner's own list, since a browser only obeys the last such list.
+ * Even without a window, the `WebUIOmnibox...` features open two hidden pages for the address bar in each browser
+ * context, which cost more than a journey itself. The other features are from the test runner's own list, which this
+ * one replaces.
  */
 const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
@@ -32,7 +33,7 @@ export default defineConfig<Fixtures>({
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // If a button is missing, the test ends early enough to report what else went wrong.
+    // Shorter than the test's timeout: if a button is missing, the test can still report the page's errors.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),

@@ -2,8 +2,8 @@ import { defineConfig } from '@playwright/test';
 import journeys from './playwright.config';
 
 /**
- * The few journeys in the engine of iPads, iPhones and Safari. On a Mac they run in Safari, whose only window all tests
- * share.
+ * Runs a few journeys in WebKit, the engine of iPads, iPhones and Safari. On a Mac they run in Safari, which only
+ * serves one test at a time.
  */
 export default defineConfig({
   ...journeys,

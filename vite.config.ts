@@ -5,7 +5,10 @@ import { build, defineConfig, type Plugin } from 'vite';
 import './setup/version.mjs';
 
 const PAGES = 'dist/app';
-/** Folder of the source maps, which show the line of an error in the field. No device loads them from here. */
+/**
+ * Folder of the source maps. They show developers which source line caused an error on a user's device. Devices do not
+ * load them.
+ */
 const SOURCE_MAPS = 'dist/source-maps';
 const RELEASES = 'dist/releases.json';
 
@@ -30,7 +33,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: ['app/index.html'],
-      // The PDF writer would load these to print markup, which nothing here does.
+      // The PDF writer needs these packages only to print HTML or SVG, which the application does not do.
       external: ['html2canvas', 'canvg', 'dompurify'],
     },
   },
@@ -38,7 +41,8 @@ export default defineConfig({
 });
 
 /**
- * Loads the parts that are not needed at the start through `ground/lazy-loading.ts`, which has to know all their files.
+ * Replaces Vite's helper for `import()` with `ground/lazy-loading.ts`, and passes it all files that the module needs,
+ * including the module's own.
  */
 function lazyParts(): Plugin {
   return {

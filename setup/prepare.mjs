@@ -64,7 +64,8 @@ function onlyIfChanged(stamp, sources, step) {
 }
 
 /**
- * Returns undefined if a result made from these files exists, and otherwise a function that marks it as done.
+ * Returns undefined if the result is up to date with these files. Otherwise returns a function to call once the result
+ * has been made.
  * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
  */
 export function detectChange(stamp, sources) {

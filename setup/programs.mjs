@@ -2,8 +2,8 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /**
- * The browser for the tests: the one in the setting CHROMIUM, or the first of these on the PATH, if any.
- * `chromium-headless-shell` comes first: it has no windows, and so half the work.
+ * The browser for the tests: the one in the setting CHROMIUM, or else the first of these programs that is on the PATH.
+ * `chromium-headless-shell` comes first: without windows, it needs less computing time.
  */
 export const findBrowser = () =>
   process.env.CHROMIUM ??

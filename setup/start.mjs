@@ -1,7 +1,7 @@
 import { prepare } from './prepare.mjs';
 
-// `npm start` sets everything up if needed, and runs the server in this very process. The other commands (`npm run
-// password`, `role`, `backup`, `restore`) start in the same way, named by the first argument.
+// Installs and builds what has changed, and then runs a command in this same process: the server (`npm start`), or the
+// command that the first argument names (`npm run password`, `role`, `backup`, `restore`).
 
 const [command = 'main'] = process.argv.slice(2);
 prepare();

@@ -70,7 +70,8 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // Merging the ingredients removes allergens that none of them declares, but a message names these.
+  // No ingredient declares sesame or nuts. Merging the ingredients removes both from the form, and a message names
+  // them.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
   // Enter focuses the checkboxes below, and does not save.
@@ -143,7 +144,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // The same notice appears if the user searches for nuts while the milk filter is on.
+  // Typing an allergen shows this notice even while the filter for another allergen is on.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');
@@ -192,7 +193,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(unclear).toBeVisible();
 });
 
-test('a typed allergen sheet cannot become a file without an upload, and keeps its allergens', async ({
+test('switching an allergen sheet to a file requires an upload, and keeps its allergens', async ({
   backstage,
   openOffice,
 }) => {
@@ -226,7 +227,8 @@ test('a typed allergen sheet cannot become a file without an upload, and keeps i
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // A typed sheet replaces the file again. It keeps its allergens, but not its link to a product that does not exist.
+  // The manager replaces the file with a typed sheet again. The sheet keeps its allergens, but loses its link to a
+  // product that does not exist.
   await edit(manager, 'Burro');
   await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -403,7 +405,7 @@ test("a dish's sheet warns that its ingredients have not loaded, even if the net
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
   await page.context().setOffline(true);
-  // After this time, the page uses the cache.
+  // Wait until the page gives up waiting for the server, and uses its cache.
   await page.waitForTimeout(6500);
   await expect(sheet).toContainText('non sono ancora arrivate');
   await expect(sheet).not.toContainText('Nessun allergene');
@@ -419,7 +421,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // Without this label in its cache, the page would ask the server each time, and wait behind the held requests.
+  // The page reads this label from its cache. Without it, the page would ask the server each time, and that request
+  // would wait behind the held ones.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -436,8 +439,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await page.route(/documents|Listen.channel/, async (route) => {
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
-      // One request may ask for the store's copies of the sheets and for the catalogue's sheets. Only hold back the
-      // latter.
+      // One request can ask for the store's copies of the sheets and for the catalogue's sheets. Send the part about
+      // the copies at once, and hold back the rest.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;
@@ -480,7 +483,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await enterStore(page, 'Trattoria');
   expect(await readLabel()).toBe('LATTE/LATTOSIO');
 
-  // A colleague's tablet has renewed the store's copy: it is newer than the catalogue's sheet in this cache.
+  // A colleague's tablet has updated the store's copy. This page must use it, since its cache still has an older sheet
+  // from the catalogue.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
   await expect.poll(readLabel).toBe('ARACHIDI');
@@ -488,7 +492,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
 
-  // The group's sheet is updated while it is open.
+  // The catalogue's sheet is open when its new version arrives.
   await page.evaluate("visualizzaAllergene('cake', 'global')");
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   letGo();

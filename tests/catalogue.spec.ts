@@ -49,12 +49,12 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  // The product keeps its old name, too: minibars that were filled before have its lots under that name.
+  // The product's old name is stored, too: minibars that were filled earlier have its lots under that name.
   const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
   await expect.poll(stored).toMatchObject(renamed);
 });
 
-test('a large catalogue shows added and changed products, even on the first visit', async ({
+test('during the first visit to a large catalogue, added and changed products appear', async ({
   backstage,
   openOffice,
 }) => {
@@ -252,11 +252,11 @@ test('waste of a product is recorded and its cost is counted, even without a net
     azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
   });
 
-  // Old entries load when the user chooses earlier dates. The next day, the form no longer has what was typed but not
-  // saved.
+  // Old entries load when the user chooses earlier dates.
   await cook.locator('#scarti-date-start').fill('2020-01-01');
   await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg/, /-2.5 Kg/, /Burro/]);
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');
+  // The next day, the form no longer has the note that was typed but not saved.
   await cook.getByLabel('Note / Lotto').fill('caduto');
   await cook.clock.setFixedTime(Date.now() + 86_400_000);
   await cook.locator('#tab-registro').click();

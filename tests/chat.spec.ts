@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`with Trattoria open, a manager of ${assigned} sees Bar's messages until Bar is deleted`, async ({
+  test(`in Trattoria, a manager assigned to ${assigned} gets Bar's messages until Bar is deleted`, async ({
     backstage,
     workIn,
   }) => {
@@ -165,7 +165,7 @@ test('two colleagues who contact each other at the same time share one private r
   await expect(bubble(manager, 'Ci sei?')).toBeVisible();
   expect(await backstage.list('chat_private')).toHaveLength(1);
 
-  // Read messages stay read on this device. Others are counted again after a reload.
+  // After a reload, the badge still counts only the messages that were not read on this device.
   await openChannel(boss, 'Chat Aziendale');
   await expect(boss.locator('.chat-note').first()).toHaveText(/ 20\d\d$/);
   await expect(boss.locator('#chat-badge')).toHaveText('1');

@@ -338,7 +338,8 @@ test('a non-compliant laboratory result is saved with its corrective action and 
     { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
   ]);
 
-  // The next day, the user enters another result on the same page. What is typed during its upload is not kept.
+  // The next day, the user enters another result on the same page. Text that is typed while this result is being saved
+  // is not kept.
   await page.clock.setFixedTime(at(25));
   await page.locator('#tamp-data').fill('2026-03-25');
   await page.locator('#tamp-punto').fill('Lama');

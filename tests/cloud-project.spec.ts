@@ -5,7 +5,7 @@ import { expect, test } from './fixture';
 
 test.use({ inCloud: true });
 
-test('on a cloud project without init.json and push messages, the page also starts offline', async ({
+test('the page starts offline on a cloud project that has neither init.json nor push messages', async ({
   cloudProject,
   server,
   visit,

@@ -7,13 +7,14 @@ import { text } from 'node:stream/consumers';
 import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
-// Simulates a cloud project: one server sends the pages with the headers of `firebase.json`, and another one answers
-// requests to the cloud's host names. Both get their data from our own server, where a journey finds its records as
-// usual. If our own server is stopped, the pages have no network.
+// Simulates a cloud project with two servers. One sends the pages with the headers of `firebase.json`, and the other
+// answers requests to the cloud's host names. Both forward the requests to our own server, so a journey finds its
+// records there, as usual. If our own server is stopped, the pages have no network.
 
 export interface CloudProject {
   /**
-   * Address of the simulated hosting. It is also the browser's proxy, which only connects to the cloud's host names.
+   * Address of the server that sends the pages. It is also the browser's proxy: it connects the cloud's host names to
+   * the simulated cloud, and refuses all others.
    */
   address: string;
   /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
@@ -128,7 +129,7 @@ function pathOnOurServer(host: string, path: string) {
   return host.endsWith('.cloudfunctions.net') ? `/functions${path}` : '/not-here';
 }
 
-/** With these headers, the server sends the whole file, uncompressed. */
+/** Request headers that make the server send the whole file, uncompressed, even if the browser has it in its cache. */
 const WHOLE_FILE = { 'accept-encoding': 'identity', 'if-none-match': '' };
 
 /** Forwards a request to our server. If the server does not answer, the page's connection is closed. */

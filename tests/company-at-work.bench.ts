@@ -15,8 +15,8 @@ import type { Server } from './server';
 
 const DEVICES = 200;
 /**
- * Time between two readings of a device, in ms. `RUSH_INTERVAL` tests the server's limits. `BUSY_DAY_INTERVAL` is that
- * of a busy day, and applies while the head office is measured.
+ * Pause between two readings of a device, in ms. It is `RUSH_INTERVAL` while the stores' screens are measured, to test
+ * the server's limits, and `BUSY_DAY_INTERVAL` while the head office's screens are measured.
  */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
@@ -90,7 +90,7 @@ async function startDevices(address: string, pause: number): Promise<() => numbe
 
 const officeLines: string[] = [];
 
-/** Measures the time until each condition is met on the page, and the work of server and page. */
+/** Measures how long the page takes to meet each condition after `press`, and the processor time of page and server. */
 async function time(
   what: string,
   aim: string,

@@ -35,7 +35,7 @@ const sizeOf = (page: Page, address: string) =>
     return `${source.slice(5, source.indexOf(';'))} ${image.naturalWidth} x ${image.naturalHeight}`;
   }, address);
 
-test('the manager sets legal data, logo and legal language for every page', async ({
+test('the manager sets the company data, and a logo and a print language for all devices', async ({
   backstage,
   openOffice,
   visit,
@@ -140,7 +140,7 @@ test('photos are compressed before the upload', async ({ visit }) => {
       const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
       const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);
       const lying = await compressImageFile(await drawn(800, 600, 'camera'));
-      // Simulates older iPads and iPhones, which ignore this note.
+      // Simulates older iPads and iPhones, which ignore the EXIF note.
       window.createImageBitmap = () => look(lying);
       return new File([lying.slice(0, 2), turned, lying.slice(2)], 'camera', { type: lying.type });
     };

@@ -300,7 +300,7 @@ test("a manager's control room records missed phases, a read-only user's only sh
   await expect.poll(() => backstage.list('registri_haccp')).toEqual([lost]);
   expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([lost]);
 
-  // Without late phases, the missed one is still reported until it is justified.
+  // The room's late phase is now done. The bar's missed phase is still reported until it is justified.
   const timestamp = new Date(at).getTime();
   const room = { type: 'checklist', locale: 'Camera 1', fase: 'HK_FERMATA', timestamp };
   await backstage.write('registri_haccp/room', room);
@@ -367,7 +367,10 @@ test("phases missed yesterday appear in the morning, even if the device's clock 
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
-test('opening full management records no missed phases', async ({ backstage, visit }) => {
+test('missed phases are not recorded when a manager opens the workspace "Full management"', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Osteria/config/turni', {
     ...{ APERTURA: { start: 7, end: 11 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 22 } },
@@ -376,7 +379,7 @@ test('opening full management records no missed phases', async ({ backstage, vis
   const page = await visit('manager', { at: '2026-03-24T09:00' });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
-  // Within this time, the control room would record missed phases.
+  // Wait long enough: the control room would have recorded the missed phases by then.
   await page.waitForTimeout(2000);
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });

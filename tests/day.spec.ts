@@ -118,7 +118,7 @@ async function measure(page: Page, machine: string, degrees: string, correction?
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
 
-/** Expands a ticket on the board, and presses the button of a step. */
+/** Expands a ticket, and presses the button for its next step. */
 async function handle(page: Page, subject: string, step: string) {
   await ticket(page, subject).locator('.ticket-head').click();
   await ticket(page, subject).getByRole('button', { name: step }).click();

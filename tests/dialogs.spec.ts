@@ -11,7 +11,7 @@ interface Dialogs {
 const modal = (page: Page) => page.locator('#sys-modal');
 const answers = (page: Page) => page.evaluate(() => (globalThis as unknown as Dialogs).answers);
 
-test('simultaneous questions are asked one after the other, and the keyboard can answer them', async ({
+test('dialogs opened at the same time appear one after the other, and work with the keyboard', async ({
   visit,
 }) => {
   const page = await visit();
@@ -63,7 +63,7 @@ test('simultaneous questions are asked one after the other, and the keyboard can
   expect(await answers(page)).toEqual([true, false]);
 });
 
-test('the next question works even if a script has changed or removed the dialog', async ({ visit }) => {
+test('the next dialog works even if a script has changed or removed the current one', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.evaluate(() => {
@@ -88,7 +88,9 @@ test('the next question works even if a script has changed or removed the dialog
   expect(typed).toBe(' dal browser ');
 });
 
-test('a success message does not interrupt typing, and lets questions come first', async ({ visit }) => {
+test('a success message does not interrupt typing, and gives way to a dialog with a question', async ({
+  visit,
+}) => {
   const page = await visit();
   await page.waitForFunction(() => 'showCustomAlert' in globalThis);
   await page.locator('#email').pressSequentially('an');

@@ -87,7 +87,7 @@ test('a large document of a van is uploaded completely or not at all', async ({ 
   const address = await list.getByRole('link', { name: 'Apri' }).getAttribute('href');
   expect((await (await page.request.get(address!)).body()).length).toBe(20_000_000);
 
-  // Text typed for one van is not kept for the next, whose list is empty.
+  // A name typed for one van's document does not appear in the form of the next van, which has no documents yet.
   await page.locator('#mezzo-doc-name').fill('Libretto');
   await page.getByRole('button', { name: '🔙 INDIETRO' }).click();
   await openDocuments(page, 'Camion');
@@ -151,7 +151,7 @@ test("inspections that are due are marked, and a store also shows the company's 
   await expect(items).toHaveText([/ieri.*SCADUTO!/s, /oggi.*IN SCADENZA/s, /30.*IN SCADENZA/s, /31/]);
   await expect(items.last()).not.toContainText('SCADENZA');
 
-  // Staff can add but not delete.
+  // Staff can add safety equipment, but cannot delete it.
   await cook.locator('#sic-presidio-nome').fill('Estintore');
   await cook.locator('#btn-save-presidio').click();
   await expect(dialogText(cook)).toHaveText('Nome e Data di scadenza sono obbligatori.');
@@ -441,7 +441,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   expect(printed.content).toContain('(Sgrassatore');
   expect(printed.content).toContain('(3 pz)');
   expect(printed.content).not.toContain('Acqua');
-  // Both pictograms are drawn, and only once.
+  // The PDF contains each of the two pictograms once.
   expect(printed.content.match(/\/I\d+ Do/g)).toHaveLength(2);
 
   await backstage.write('anagrafica_locali/Trattoria', { sds_config: { mode: 'SLAVE', served_by: '' } });

@@ -41,7 +41,8 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
   await saveForm(page, 'Il minimo non può superare il massimo.');
-  // If the user forgets the minus of a limit, a freezer would accept dangerous temperatures.
+  // The user forgets the minus of -18 °C. The page asks before it saves: a freezer could get dangerously warm
+  // unnoticed.
   await fill(page, { min: '-25', max: '18' });
   const refuseLimits = async () => {
     await page.locator('#btn-save-macchinario').click();

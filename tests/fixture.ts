@@ -29,8 +29,8 @@ export interface Fixtures {
   /** Reads and writes the database directly, past the pages. */
   backstage: Backstage;
   /**
-   * Opens the application in a new browser: as one of the `ACCOUNTS`, with an e-mail address, or not signed in. The
-   * accounts of `PEOPLE` are signed in already; others type their password.
+   * Opens the application in a new browser context. `as` is one of the `ACCOUNTS` or an e-mail address; without it,
+   * nobody is signed in. The accounts of `PEOPLE` are signed in already; for others, this function types the password.
    */
   visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: Device): Promise<Page>;
   /** Opens a workspace of the head office as the manager, who has accepted the privacy text. */
@@ -181,7 +181,10 @@ export const test = base.extend<Fixtures>({
     }),
 });
 
-/** If a journey has set the page's clock, the page also gets this time from the server, less `wrongBy`. */
+/**
+ * If a journey has set the device's clock, the server seems to have the same time, less `wrongBy`. Otherwise the page
+ * would notice the difference, and correct its time.
+ */
 function shiftServerTime(wrongBy: number) {
   const ask = globalThis.fetch;
   globalThis.fetch = async (address, ...rest) => {
@@ -223,7 +226,9 @@ const EARLIER_REQUEST = /upload_id=|(Listen|Write)\/channel.*SID=/;
 /** Logged by a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
-/** Always an error: the screen may ignore the refused query, and stay empty. */
+/**
+ * Always a fault, even if it is only logged as a warning: the server refuses the query, and the screen may stay empty.
+ */
 const MISSING_INDEX = /requires an index/;
 
 /** Logged on an iPad whose storage a journey has filled. The page itself tells the user. */

@@ -262,8 +262,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(dialogText(cook)).toContainText('0 Lt');
   await pressDialogButton(cook);
-  // The pick-up form still suggests the litres from when the drum was chosen. Opening the screen again, even twice at
-  // once, updates them and keeps the chosen fryer.
+  // The cook chose the drum while it was empty, so the pick-up form still suggests 0 litres. Opening the screen again,
+  // even twice at once, updates the litres and keeps the chosen fryer.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };

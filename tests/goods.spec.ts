@@ -181,7 +181,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   // The cook unticks the second of two checks with the same name. It stays unticked when the settings change.
   await page.locator('#merci-checks input').nth(2).uncheck();
   await boss.locator('#loc-merci-type').fill(' pesce ');
-  // Without the minus sign, thawed fish would count as compliant.
+  // The manager forgets the minus of -18 °C. The page asks before it saves: thawed fish would count as compliant.
   await boss.locator('#loc-merci-max').fill('18');
   await boss.locator('#loc-merci-max').press('Enter');
   await expect(dialogText(boss)).toContainText('scongelata sarebbe conforme');
@@ -204,7 +204,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await page.locator('#cart-list').getByRole('button', { name: 'Elimina' }).first().dblclick();
   await expect(page.locator('#cart-list li')).toHaveText(/4.6°C.*FUORI TOLLERANZA/s);
   await page.locator('#btn-save-merci').click();
-  // When the user cancels the dialog, its ticks are removed.
+  // Closing the dialog with Escape removes the ticks that the user has set in it.
   await page.locator('#nc-merci-ddt').check();
   await page.keyboard.press('Escape');
   await page.locator('#btn-save-merci').click();

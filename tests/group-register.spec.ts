@@ -228,7 +228,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
 });
 
-test('if the page stays open, the group register moves on to today, but keeps typed dates', async ({
+test('on a new day, the open group register shows today, but keeps dates that the user typed', async ({
   backstage,
   visit,
 }) => {

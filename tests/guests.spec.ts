@@ -155,7 +155,7 @@ test('two guests who order at the same time share one order, and only one gets t
   const [order, ...others] = await orders(backstage);
   expect(others).toEqual([]);
   expect(order!.carrello.map(({ id }) => id).toSorted()).toEqual(['bowl', 'ragu', 'tartufo']);
-  // The total includes two covers, and the extra charge for a second ingredient in the bowl.
+  // The total includes the cover charge for two guests, and the extra charge for a second ingredient in the bowl.
   expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
 
@@ -306,7 +306,7 @@ test('if a guest excludes an allergen later, the cart warns of dishes that conta
   await expect(page.locator('.dish')).toHaveCount(0);
   await page.locator('#md-search').fill('sushi');
   await expect(page.locator('#md-content')).toHaveText('Nessun piatto disponibile con i filtri selezionati.');
-  // A search for nuts shows the warning, too.
+  // The warning also appears for an allergen in Italian: "noci" are nuts.
   await page.locator('#md-search').fill('noci');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#md-search').fill('');
@@ -593,7 +593,7 @@ test('dishes that arrived without a confirmation leave the cart, and are paid wi
   expect(await read(page)).toBe('Piatti Già Arrivati');
   await expect(page.locator('#md-cart-count')).toHaveText('1 piatto selezionato');
   await page.locator('#btn-open-cart').click();
-  // The total includes two covers, and the dishes sent before.
+  // The total includes the cover charge for two guests, and the dishes sent before.
   await expect(page.locator('#cart-modal-body')).toContainText('Piatti già in cucina');
   await expect(page.locator('.sum-total')).toContainText('€ 48.00');
   await send(page);
@@ -623,8 +623,8 @@ test('a double tap does not press the button that appears in the same place', as
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // Where the guest has pressed the button that adds a dish, the button to the cart appears, and then the button that
-  // sends the order.
+  // After the button that adds a dish, other buttons appear in the same place: first the one that opens the cart, and
+  // then the one that sends the order. Further taps must not press them.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);
@@ -827,7 +827,7 @@ test("guests' menus in other tabs do not use up the browser's connections", asyn
 }) => {
   await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
   const staff = await workIn([]);
-  // In a browser without a window, opening a tab does not hide the others: simulate it.
+  // In a headless browser, opening a tab does not hide the others, so the test simulates this.
   const turn = (page: Page, isHidden: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });

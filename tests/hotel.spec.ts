@@ -18,7 +18,7 @@ async function goToDesk(page: Page, room: string) {
   await page.getByRole('button', { name: `Reception / Gestione Camere: ${room}` }).click();
 }
 
-test('two desks and housekeeping handle a stay from booking to check-out, and a lost phone', async ({
+test('two desks and housekeeping handle a stay until check-out, and register a found phone', async ({
   backstage,
   visit,
   workIn,
@@ -131,7 +131,7 @@ test('two desks and housekeeping handle a stay from booking to check-out, and a 
   await pressDialogButton(desk);
   await checkOut.click();
   await expect(dialogText(desk)).toContainText(/Acqua.*x 3/s);
-  // On a slow network, the desk types the next guest before the room has been read again.
+  // On a slow network, the desk types the next guest's name before the page has received the room's new data.
   const answerQuestions = await holdRequests(desk, /Listen\/channel/);
   await pressDialogButton(desk, 'Conferma');
   await expect(dialogText(desk)).toContainText('Check-Out effettuato');
@@ -504,7 +504,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
 
   // Items that the user counts while a linen record is being saved belong only to the next record.
   server.freeze();
-  // A tap may leave the cursor before the 0.
+  // The user taps to the left of the 0. Typing 5 must still enter 5, and not 50.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
   await maid.keyboard.type('5');
   await maid.locator('#btn-save-laundry').click();

@@ -279,7 +279,7 @@ test('files that root restores belong to the user of the server', async () => {
     expect(statSync(join(data, name))).toMatchObject({ uid: 1234, gid: 1234 });
 });
 
-test('a damaged backup is refused before anything changes, and the next backup repairs it', async () => {
+test('a restore refuses a damaged backup, and the next backup replaces its damaged files', async () => {
   const backup = join(folder, 'backup');
   const data = join(folder, 'data');
   await start({ ADMIN_PASSWORD: 'password' });
@@ -342,7 +342,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   await stop();
 
   renameSync(file, `${file}.lost`);
-  // The first failed start must not create a new database: the second one would accept it.
+  // Start the server twice: if the first, failed start created a new database, the second start would accept it.
   for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
   expect(readdirSync(join(data, 'files'))).toHaveLength(1);
 

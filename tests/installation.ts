@@ -11,7 +11,7 @@ const FOLDER = join(import.meta.dirname, '../dist/journeys');
 const DATA = join(FOLDER, 'data');
 const SESSIONS = join(FOLDER, 'sessions.json');
 
-/** What a device stores of a sign-in. */
+/** What a device stores to stay signed in. */
 interface Session {
   localId: string;
   refreshToken: string;

@@ -79,7 +79,7 @@ test.beforeEach(async ({ server, backstage, ipad }) => {
   await enterStore(ipad);
 });
 
-test('a reading arrives on the server', async ({ backstage, ipad }) => {
+test('a reading saved on an iPad arrives on the server', async ({ backstage, ipad }) => {
   await saveReading(ipad, '3');
   const reading = { macchinario: 'Frigo', valore: 3 };
   await expect.poll(() => backstage.list('registri_haccp')).toMatchObject([reading]);
@@ -99,12 +99,12 @@ test('the page still works after a visit to another address in the same tab', as
   await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
 });
 
-test('an order that a colleague enters appears at once', async ({ backstage, ipad }) => {
+test('an order that a colleague enters appears on an iPad at once', async ({ backstage, ipad }) => {
   await press(ipad, '#tab-comande');
   await see(ipad, '.table-tile', 'LIBERO');
   for (const guests of [2, 3, 4]) {
-    // WebKit holds back a change until more data arrives. So wait until no other data is on its way: it would release
-    // the change.
+    // Without long polling, WebKit would hold back a change until more data arrives. Wait until no other data is on its
+    // way: it would hide this fault.
     await pause(2000);
     await backstage.write(`${STORE}/comande_attive/1`, {
       ...{ sala: 'Sala', tavolo: 'Uno', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: guests },

@@ -64,7 +64,7 @@ for (const [name, device] of [
     await expect(page.locator('#email')).toBeFocused();
   });
 
-test('a kiosk has the keypad and the keyboard, even above a question; other computers do not', async ({
+test('a kiosk has an on-screen keypad and keyboard, also in dialogs; other computers do not', async ({
   visit,
 }) => {
   const page = await visit();
@@ -93,7 +93,7 @@ test('a kiosk has the keypad and the keyboard, even above a question; other comp
   expect(await lot).toBe('Q7ÈW');
 });
 
-test('Enter on a phone signs in, although there is a switch below the button', async ({
+test('on a phone, Enter in the password field signs in, and does not move to the next field', async ({
   backstage,
   visit,
 }) => {
@@ -187,7 +187,7 @@ test('on a kiosk, the keypad opens when the user chooses a product type, and sta
   await page.locator('#tab-merci').click();
   const kinds = page.locator('#cart-type');
   await kinds.selectOption({ index: 1 });
-  // Browsers on computers fire this click after each choice.
+  // In browsers on computers, choosing an option also clicks the list. This must not close the keypad.
   await kinds.evaluate((list: HTMLElement) => list.click());
   await press(page, keypad, ['4']);
   await expect(page.locator('#cart-add-temp')).toHaveValue('4');

@@ -145,7 +145,7 @@ test('a tap does not finish a ticket that has just moved under the finger', asyn
     .toMatchObject({ uscite_smarcate: { cucina: [1] } });
 });
 
-test('the keyboard focus stays on the current task on the board, at the till and after printing', async ({
+test('pressing Enter keeps the focus where the user works, in the kitchen and at the till', async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], RECORDS);
@@ -237,8 +237,8 @@ test('a dish in two categories is sold out, and available again, in both', async
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
-  // The click on the button first leaves the field. This saves the typed stock, which unblocks the dish. The click must
-  // not block it again.
+  // Pressing "SBLOCCA" first moves the focus out of the field, which saves the typed stock and so unblocks the dish.
+  // The click that follows must not block it again.
   const portions = cook.locator('.kds-stocked input');
   await portions.fill('9');
   await press(cook, 'SBLOCCA');

@@ -46,7 +46,7 @@ async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
   return { at: at!, labels };
 }
 
-/** Expects an empty margin, since printers cut it off, but not an empty label. */
+/** Expects a printed label with an empty margin, since printers cut off the margin. */
 function expectWhole(rows: string[]) {
   const columns = rows[0]!.length;
   const inMargin = (row: number, column: number) =>
@@ -102,7 +102,7 @@ test('a printed label contains all text that the screen shows, including the wee
   }
 });
 
-test('a store adopts a product, sets its own shelf life, and prints a label for each step', async ({
+test('a store adds a product, sets its own shelf life, and prints labels from thawing to cooking', async ({
   backstage,
   workIn,
 }) => {
@@ -265,7 +265,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
   expect(labels.map(({ quantity }) => quantity)).toEqual(['3', '3', '3']);
   for (const { rows } of labels) {
     expect([rows.length, rows[0]!.length]).toEqual([472, 768]);
-    // The label covers only a part of the picture. The rest is white.
+    // The label covers only the top left corner of the printed picture. The rest is white.
     expectWhole(rows.slice(0, 226).map((row) => row.slice(0, 378)));
     expect(rows.slice(226).join('')).not.toContain('#');
   }

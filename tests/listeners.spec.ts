@@ -115,7 +115,7 @@ test('on a new device, a sign-in that loses the network continues once the netwo
   await expect(dialogText(page)).toBeHidden();
 });
 
-test('without a network, a device that knows no stores does not say that there are none', async ({
+test('offline, a device that has never read the list of stores does not show it as empty', async ({
   backstage,
   visit,
 }) => {

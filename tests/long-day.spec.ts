@@ -337,7 +337,8 @@ test('after a long day on ten devices, each record exists once, and late ones ar
     minibar_ospiti_partiti: [{ ospite: 'Neri', consumo: { Acqua: { qty: 1 } } }],
   });
 
-  // The restaurant's devices show the same. The month stays archived, and a new print includes the late records.
+  // The restaurant's devices show the same phases and tables. The month stays archived, and a new print includes the
+  // late records.
   await expect(kitchen.getByText('Nessun ordine in questa postazione.')).toBeVisible();
   for (const page of [anna, luca, till, boss]) {
     await open(page, 'dashboard');

@@ -2,7 +2,9 @@ import { expect, expectHeard, test } from './fixture';
 
 // The real client package in real browsers, against the real server and its access rules.
 
-test('pages see each other’s changes as the server applies them', async ({ visit }) => {
+test('a page receives another page’s changes, with the values that the server has computed', async ({
+  visit,
+}) => {
   const [anna, ben] = await Promise.all([visit(), visit()]);
   await ben.evaluate(() => {
     const { records, query, where, orderBy, limitToLast, follow } = cloud;

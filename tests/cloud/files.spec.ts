@@ -53,7 +53,9 @@ test('files can be uploaded, listed, downloaded and deleted', async ({ visit }) 
   });
 });
 
-test('a visitor gets no files, and an unknown function is reported as not found', async ({ visit }) => {
+test('without a sign-in, files are refused, and an unknown function is reported as not found', async ({
+  visit,
+}) => {
   const page = await visit(null);
   const answers = await page.evaluate(async () => {
     const { storage, ref, uploadBytes, getBytes, functions, httpsCallable } = cloud;

@@ -7,7 +7,7 @@ import type { Heard } from './page/main';
 export { expect };
 
 interface Fixtures {
-  /** A new server for each test, with only the first accounts. */
+  /** A freshly installed server for each test. */
   server: Server;
   /** Opens the test page in a new browser context, signed in as the first manager, another user, or nobody. */
   visit(email?: string | null, address?: string): Promise<Page>;

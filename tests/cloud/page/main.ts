@@ -53,7 +53,7 @@ openProject(await loadSettings());
 connectCloud();
 watchServer(() => {});
 
-// The package's small client has no cache: its answers are the server's.
+// The package's lite client has no cache: its results always come from the server.
 const lite = firestoreLite as unknown as typeof firestore;
 const liteDb = lite.initializeFirestore(getApp(), {
   host: location.host,
