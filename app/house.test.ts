@@ -44,7 +44,7 @@ const STOPWATCHES = [
 ];
 
 test('only ground/clock.ts tells the time, since a device’s clock or time zone may be wrong', () => {
-  // In the name of a file or a version, the time only has to be unique.
+  // Names of files and versions may contain the device's time, since it only has to make them unique.
   const inName = /\$\{Date\.now\(\)\}/g;
   const ownHour = /\bnew Date(\(\)|(?!\w|\())|\bDate\(\)|\bDate\.now\b/;
   const ownCalendar = /\.[gs]et(FullYear|Month|Date|Day|Hours|Minutes)\(/;
@@ -61,7 +61,8 @@ test('only ground/rights.ts decides what a role may do', () => {
   const asked = /\brole\)? *[!=]==? *['"]|\bCURRENT_ROLE *[!=]==?|\.includes\([\w.]*role\)/i;
   const elsewhere = [...sources].filter(
     ([file, text]) =>
-      // Not checked: the sign-in shows each role its first screen, and the list of users leaves out the technician.
+      // The sign-in and the list of users may compare roles: one shows each role its first screen, the other leaves out
+      // technicians.
       !/^signin\/|^ground\/rights|^staff\/user-list|\.test\.ts$/.test(file) && asked.test(text),
   );
   expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);

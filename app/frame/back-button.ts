@@ -25,13 +25,19 @@ interface Screen {
 let steps: Screen[] = [];
 let position = 0;
 
-/** In ms. A store may open with one screen and switch to another at once: only the last one is added to the history. */
+/**
+ * Delay before a screen is added to the history, in ms. A store may open with one screen and switch to another at once:
+ * only the last one is added.
+ */
 const SETTLE_TIME = 250;
 
 let returnTo: Record<Card, () => void>;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Connects the back button. For each of the `CARDS`, `leaving` has the function that returns to that screen. */
+/**
+ * Connects the back button. `leaving` has two functions: one returns to the workspace menu, the other to the choice of
+ * stores.
+ */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
   // After a reload, the page does not know the earlier steps, so the history starts again here. Going back to the first
@@ -66,8 +72,8 @@ function shownScreen(): Screen | null {
 }
 
 /**
- * Whether a step was added after the first screen. Without that step, closing a dialog with the back button would leave
- * the application.
+ * Whether the browser's history has an extra step after the first screen. Without it, the back button would leave the
+ * application instead of closing a dialog.
  */
 let hasExtraStep = false;
 
@@ -89,7 +95,7 @@ function leaveExtraStep() {
 const isSame = (one: Screen | undefined, other: Screen | null) =>
   JSON.stringify(one) === JSON.stringify(other);
 
-/** Adds the current screen to the history, or moves to its place there if it has one. */
+/** Adds the current screen to the history or, if it is already there, moves to its position. */
 function noteScreen() {
   const screen = shownScreen();
   if (screen && !isSame(steps[position], screen)) goTo(screen);
@@ -113,8 +119,8 @@ function goTo(screen: Screen) {
 let isAsking = false;
 
 /**
- * Shows the screen of the browser's new step. If the screen stays, as when the back button has only closed a dialog,
- * moves the browser back to the screen's step.
+ * Shows the screen to which the user has gone back or forward. If the current screen stays, for instance because only a
+ * dialog was closed, returns the browser's history to the step of that screen.
  */
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
@@ -137,7 +143,7 @@ async function followBrowser() {
   if (browserStep() !== position) history.go(position - browserStep());
 }
 
-/** Closes the dialog, the on-screen keys or the menu above the screen: that is what the user wants to leave. */
+/** Closes the dialog, the on-screen keys or the menu that covers the screen. Returns `false` if there is none. */
 function closeWhatLiesOpen() {
   const layer = topLayer();
   if (layer?.id !== 'sys-modal') pressCross(layer);
@@ -149,7 +155,10 @@ function closeWhatLiesOpen() {
   return true;
 }
 
-/** Whether going back can close something above the screen. What needs an answer, such as the privacy text, stays. */
+/**
+ * Whether the back button can close what covers the screen. It cannot close a privacy text that the user has to accept,
+ * for instance.
+ */
 function isAnythingToClose() {
   const layer = topLayer();
   if (!layer) return isMenuOpen();
@@ -160,8 +169,8 @@ function isAnythingToClose() {
 const isMenuOpen = () => element('btn-menu')?.ariaExpanded === 'true';
 
 /**
- * Whether the user can return to a screen. A store that was left has to be opened again, with its PIN, and a screen
- * without its tab is not available any more.
+ * Whether the user can return to a screen. A store that the user has left has to be opened again, with its PIN. A
+ * screen whose tab is hidden is not available either.
  */
 const isWithinReach = ({ card, workspace, mode }: Screen) =>
   card !== undefined ||

@@ -12,8 +12,8 @@ interface Managed {
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
   /**
-   * Tells whether the form is changing a record (`isOn`), and stops that (`end`): otherwise, the next new record would
-   * overwrite the old one.
+   * `isOn` tells whether the form is changing an existing record. `end` stops that: otherwise, the next new record
+   * would overwrite the existing one.
    */
   change?: { isOn: () => unknown; end: () => unknown };
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { isTillOnly, moduleTabs, type SidebarContext, sidebarFor } from './tabs';
 
-describe('module tabs', () => {
+describe('the module tabs that a store offers', () => {
   it.each([
     [
       'a room has its readings even if they are switched off',
@@ -20,7 +20,7 @@ describe('module tabs', () => {
   });
 });
 
-describe('sidebar', () => {
+describe('the sidebar entries that a user sees', () => {
   const store: SidebarContext = {
     role: 'utente',
     mode: null,
@@ -81,7 +81,7 @@ describe('sidebar', () => {
     expect(names.sort().join(' ')).toBe(expected);
   });
 
-  it('counts a store as a till only for users who work in it', () => {
+  it('a store counts as a till only for users who work in it', () => {
     expect(isTillOnly({ ...store, modules: till })).toBe(true);
     expect(isTillOnly({ ...store, modules: till, mode: 'FULL' })).toBe(false);
     expect(isTillOnly({ ...store, modules: till, inStore: false })).toBe(false);

@@ -45,14 +45,15 @@ export const sidebarContext = (): SidebarContext => ({
 });
 
 /**
- * The module tabs that a store offers. Until its record has arrived, only a hotel room's tab for readings is certain.
+ * The module tabs that a store offers. Until the store's record has arrived, there are none, except the readings of a
+ * hotel room.
  */
 export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): Set<string> {
   if (!modules) return new Set(type === 'rooms' ? ['tab-rilevazione'] : []);
   return new Set(Object.keys(MODULE_TABS).filter((tab) => MODULE_TABS[tab]!(modules, type)));
 }
 
-/** The register's own tabs that only a store with goods receipt has. */
+/** Tabs inside the register that only a store with goods receipt has. */
 const REGISTERS_OF_GOODS = ['btn-reg-merci', 'btn-reg-fornitori'];
 
 /** Shows the module tabs of the open store, and none outside a store. */

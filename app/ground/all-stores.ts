@@ -8,7 +8,10 @@ import { readWatched } from './watched';
  * see the whole company. When the user pauses, a listener starts: later reads then download only the changes.
  */
 
-/** Returns the records of each of these collections, which must all have the same name. */
+/**
+ * Returns the records of each collection. One query reads them all, so the collections must have the same name, such as
+ * the equipment of each store.
+ */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
   const [from] = collections;
   const found = from ? await readWatched(from.id, { everywhere: true, from }) : [];

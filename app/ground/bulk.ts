@@ -27,7 +27,9 @@ export interface ServerRow<T> extends Row<T> {
 
 interface Answer<T> {
   rows: ServerRow<T>[];
-  /** A listener that starts from this time misses no later change. `undefined` if there are no rows. */
+  /**
+   * The time from which a listener has to continue, so that it misses no change. `undefined` if no records were found.
+   */
   asOf?: Timestamp;
 }
 
@@ -80,7 +82,9 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
-/** In ms. A slow line needs time for a month of records, but a dead one must not keep a button busy for ever. */
+/**
+ * Timeout in ms. A slow line needs time for a month of records, but a dead one must not keep a button busy for ever.
+ */
 const READ_TIMEOUT = 45_000;
 const withReadTimeout = <T>(answer: Promise<T>) =>
   inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);

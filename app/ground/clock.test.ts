@@ -67,7 +67,8 @@ test('records get the device’s time, or the server’s time if the device’s 
 const DAY = 24 * HOUR;
 
 /**
- * Columns, in ms: event, clock offset before, advance of the device's clock and of the monotonic clock, offset after.
+ * Columns: what has happened to the device, and then in ms: its clock offset before, how far its clock and its
+ * monotonic clock have advanced, and its clock offset afterwards.
  */
 test.each([
   ['has run for an hour', DAY, HOUR, HOUR, DAY],
@@ -223,7 +224,7 @@ test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(
   },
 );
 
-test('the next day may be in another month or year, and an unknown time zone is ignored', () => {
+test('dayAfter crosses months and years, and setCompanyZone ignores an unknown time zone', () => {
   expect([dayAfter('2028-02-28'), dayAfter('2028-03-01', -1), dayAfter('2026-12-31')]).toEqual([
     ...['2028-02-29', '2028-02-29', '2027-01-01'],
   ]);

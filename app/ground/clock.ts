@@ -52,8 +52,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // If the server shows an earlier time than before, store it only if the device's clock agrees: two clocks that have
-    // lost the date in a power cut would hardly show the same one.
+    // If the server shows an earlier time than it once did, store that time only if the device's clock agrees. After a
+    // power cut, both may have lost the date, but they would hardly show the same one.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
@@ -64,8 +64,9 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. `false` if the
- * device, too, shows an earlier time than the server once reported: that report may have been wrong.
+ * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. If the device's
+ * clock, too, is behind the latest time that the server has reported, that time may have been wrong: then this returns
+ * `false`.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;
@@ -126,8 +127,9 @@ function currentOffset() {
 }
 
 /**
- * Forgets the offset if a user has set the clock: the clock has jumped back, or forward to about the right time. Any
- * other jump forward means that the device has slept. `maxIdle` is how long it may have been switched off, in ms.
+ * Forgets the clock offset if a user has set the device's clock: if the clock has jumped back, or was behind and is now
+ * about right. Any other jump forward counts as sleep. `maxIdle` is how long the device may have been switched off, in
+ * ms.
  */
 function dropOffsetIfClockWasSet(jump: number, maxIdle: number) {
   if (clockOffset === null) return;

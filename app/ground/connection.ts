@@ -20,9 +20,9 @@ let reconnectedAt = Number.NEGATIVE_INFINITY;
 const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Whether colleagues may still be sending records that they made offline: while the server does not answer, and for a
- * minute afterwards. `since` is when the caller first missed such a record (`performance.now()`). The minute begins
- * at `since` at the latest, so a network that keeps dropping does not prolong the wait.
+ * Whether colleagues' devices may still be sending offline records: while the server does not answer, and for a minute
+ * after it answers again. `since` is when the caller first missed such a record (`performance.now()`). The minute
+ * begins at `since` at the latest, so a network that keeps dropping does not prolong the wait.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
@@ -70,7 +70,8 @@ function checkLeaseAfterFreeze() {
     if (wasFrozen) document.dispatchEvent(new Event('visibilitychange'));
   };
   setInterval(check, 1000);
-  // After a freeze, `storage` events of other tabs fire before any timer: check before Firestore handles them.
+  // After a freeze, `storage` events from other tabs fire before any timer. So this listener runs the check before
+  // Firestore handles them.
   addEventListener('storage', check, { capture: true });
 }
 

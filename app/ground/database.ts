@@ -3,7 +3,10 @@ import { type Firestore, type FirestoreSettings, initializeFirestore } from 'fir
 import { ownPlace } from './settings';
 import { longPollingInWebKit } from './webkit';
 
-/** Set by `connectDatabase`. Not in `cloud.ts`, so that the guests' page does not load the other services. */
+/**
+ * The database client, set by `connectDatabase`. It is not in `cloud.ts`, so that the guests' page does not load the
+ * other services.
+ */
 export let db: Firestore;
 
 /** Connects to the cloud project, or to our own server on the page's own origin. */

@@ -20,6 +20,6 @@ test.each([
   expect(fileAddress(stored, ownServer)).toBe(expected);
 });
 
-test('the address of a file contains its storage path', () => {
+test('pathIn returns the storage path from the address of a file', () => {
   expect(pathIn(`${TODAY}${FILE}`)).toBe('utenti_docs/a/1_x.pdf');
 });

@@ -79,7 +79,7 @@ function watchStorage() {
     // If WebKit itself aborts, it sets no error, and Firestore would take that for success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
-    // On a full device, Firestore only deletes writes that have arrived. Even that needs space: free the reserve.
+    // On a full device, Firestore only deletes sent writes from its queue. Even that needs space, so free the reserve.
     if (isDeviceFull()) freeReserve();
     else countFailedAttempt(hasError);
   }
@@ -99,7 +99,10 @@ function watchStorage() {
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;
 
-  /** Firestore uses `add` only to queue users' writes, which must fail visibly. All else is cache. */
+  /**
+   * Firestore calls `add` only to queue a user's write. On a full device this has to throw, so that the write fails
+   * visibly.
+   */
   IDBObjectStore.prototype.add = function (...args) {
     if (isDeviceFull() && isFirestoreCache(this.transaction.db))
       throw storageError('IndexedDbTransactionError');
@@ -140,7 +143,10 @@ function watchStorage() {
 
 const storageError = (name: string) => new DOMException('QuotaExceededError: the device may be full.', name);
 
-/** A full disk is an `UnknownError` in Chromium. So is deleting the site's data, but then the message says so. */
+/**
+ * Chromium may report a full disk as `UnknownError`. It also does so when the site's data is deleted, but then the
+ * message says "delete origin".
+ */
 const isQuotaError = ({ error }: IDBTransaction) =>
   error?.name === 'QuotaExceededError' ||
   (error?.name === 'UnknownError' && !isWebKit && !error.message.includes('delete origin'));

@@ -1,6 +1,7 @@
 /*
- * Most browsers request a module only once: after a failed download, a part of the application would be missing until
- * the page reloads. So its files are fetched first, which can be repeated, and `import()` finds them in the cache.
+ * Most browsers do not repeat the failed download of a module: a part of the application would be missing until the
+ * page reloads. So the module's files are fetched first, since a failed `fetch` can be repeated. `import()` then finds
+ * them in the browser's cache.
  */
 
 const fetched = new Map<string, Promise<void>>();

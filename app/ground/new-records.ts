@@ -47,7 +47,7 @@ export function newBatch(): WriteBatch {
   return batch;
 }
 
-/** Requests whose result only the server knows: they are not queued on this device. */
+/** Requests that still await the server's answer, and are not queued on this device. */
 const pendingAnswers = new Set<Promise<unknown>>();
 
 /** Makes `waitForAnswers` wait for a request, and returns the same promise. */
@@ -83,7 +83,8 @@ export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Er
   try {
     const found = await trackAnswer(look());
     if (found !== undefined) return found;
-    // If the commit only got no answer, it may still arrive: the `catch` block asks again later.
+    // The server does not have the record. If the commit was not refused, but got no answer, it may still arrive: the
+    // `catch` block then asks again later.
     throw refusal;
   } catch (error) {
     if (!isNoAnswer(error as Error)) throw refusal;

@@ -4,16 +4,16 @@
  * folders offer the same.
  */
 export interface Operations {
-  // Called when the group's register or a store's configuration has to be shown.
+  // Load the group's register, and open a store's configuration.
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
-  // Called by the store's register, and by the control room.
+  // Repair tickets: the store's register and the control room call these functions.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // Called mainly when a user enters a store or the store's record changes, and by the store's home screen and
-  // configuration.
+  // Most of these functions run when a user enters a store, or when the store's record changes. The store's home screen
+  // and configuration call the others.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;
@@ -36,14 +36,14 @@ export interface Operations {
   closeOrderDialogs(): void;
   markOrders(store: string, areOn: boolean): void;
 
-  // Called by the dialog of the current order. Positions are indexes of `CARRELLO_COMANDA`.
+  // The dialog of the current order calls these functions. Positions are indexes of `CARRELLO_COMANDA`.
   apriCompositorePiattoPOS(dish: import('../ordering/composed').DishToCompose, position?: number): void;
   ritiraSingoloPiatto(position: number): void;
   stampaComandaCliente(): void;
   stampaPreConto(): void;
   chiudiELiberaTavolo(): void;
 
-  // Called mainly by a store's configuration, when it opens or when the store's modules change.
+  // Most of these functions run when a store's configuration opens.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;
@@ -56,7 +56,7 @@ export interface Operations {
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;
 
-  // Called after the sign-in, and when an office user opens a workspace.
+  // These functions run after the sign-in, or when an office user opens a workspace.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
   checkMonthlyReportsBacklog(): void;
@@ -67,7 +67,7 @@ export interface Operations {
   // Prints the labels of an allergen sheet of the open store.
   printAllergenLabel(sheet: string): void;
 
-  // Called by the technician's page and console, and by the page of the maintenance workers.
+  // The technician's page and console call these functions, and so does the page of the maintenance workers.
   openTechPanel(): void;
   logout(): void;
 
@@ -77,12 +77,13 @@ export interface Operations {
   // Begins or continues a phase. Only `forceEarly` opens it before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // Called by the on-screen keyboards: while the user types a reading or a search, and to send a chat message.
+  // The on-screen keyboards call these functions: while the user types a reading or a search, and to send a chat
+  // message.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // Called by the orders screen, for its tabs and buttons.
+  // The tabs and buttons of the orders screen call these functions.
   apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;
@@ -94,7 +95,7 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // Called to reload the list of stores on the first screen, and by the buttons there.
+  // `loadLocalesForSelection` reloads the choice of stores. The buttons of that screen call the other functions.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

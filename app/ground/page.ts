@@ -87,7 +87,10 @@ export function emptyFields(place: Element, stays: string[] = []) {
 export const showStart = (form: HTMLElement | null) =>
   form?.closest('.managed-form') && form.firstElementChild?.scrollIntoView({ block: 'nearest' });
 
-/** Replaces the options of a select. The chosen option stays chosen; if it is gone, the first one is. */
+/**
+ * Replaces the options of a select, and selects `chosen`, by default the current value. If no option has this value,
+ * the first one is selected.
+ */
 export function refill(
   id: string,
   options: readonly (readonly [value: string, label: string])[],

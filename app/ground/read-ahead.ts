@@ -108,8 +108,8 @@ function asStream(lines: Uint8Array[]) {
 }
 
 /**
- * Returns a slightly earlier time, for a record in a bundle. A listener that starts while the package processes the
- * bundle also gets the record from the server. If both times were the same, it would ignore the server's record.
+ * Returns a slightly earlier time, for a record in the bundle. While the package processes the bundle, a new listener
+ * may receive the same record from the server. If both had the same time, the package would ignore the server's record.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -15,20 +15,20 @@ import { requestServerTime } from './connection';
 import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
 
 /*
- * All ways to read. What happens with the result decides:
+ * All ways to read. Choose by what happens with the result:
  *
  *   It stays on the screen           `follow` (listeners.ts): the cached result at once, and then every change.
  *     until the page is closed       `followAlways`; `followServer` if only values from the server count.
  *     a period with its records      `followPeriod` (period-records.ts)
  *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and older ones on demand.
  *     a list with hundreds of rows   `followList` (whole-list.ts) of a store, `groupList` (group-list.ts) of the company.
- *   It is needed now, once           `readSoon`: from the server, or from the cache after a second;
- *                                    `readKnown` if an empty cache is an answer, too; `isKnown` for whether a document exists;
+ *   It is needed only once           `readSoon`: from the server, or from the cache after a second;
+ *                                    `readKnown` if an empty cache is an answer, too; `isKnown` tells whether a document exists;
  *                                    `showKnown` to show a later answer of the server, too.
  *   It has thousands of records      `readMany` (bulk.ts); `readManyOnServer` if none of them may be missing;
  *                                    `countOnServer` for their number.
  *     and is read again and again    `readWatched` (watched.ts): later reads download only the changes.
- *   One record, while those load     `readWithoutCache` (bulk.ts)
+ *   One record, while thousands load `readWithoutCache` (bulk.ts)
  *   It comes from hundreds of stores `readEach`, `readAllOfEach` (all-stores.ts): a few queries for all of them.
  *   It decides what will be written  `readOnServer`: from the server, or an error within seconds.
  *   It must not stay on this device  any of them, through `sideClient` (side-client.ts).
@@ -121,7 +121,7 @@ export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
   try {
     return await inTime(answer);
   } catch (error) {
-    // If the server answers at all, only the device is slow, and the result is on its way.
+    // If the server answers a short request, it is not lost. Only this result takes long, so wait for it once more.
     if (error instanceof NoAnswer && (await requestServerTime())) return inTime(answer);
     throw error;
   }

@@ -34,7 +34,10 @@ type Condition<T> = {
   ];
 }[keyof T & string];
 
-/** Timestamps are compared with a `Date`, lists with a member, and other values with a value or a list of values. */
+/**
+ * What a field is compared with: a timestamp with a `Date`, a list with one of its entries, and any other field with
+ * one value or a list of values.
+ */
 type Comparable<Value> = [Value] extends [Timestamp]
   ? Date
   : [Value] extends [readonly (infer Member)[]]

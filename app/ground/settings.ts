@@ -28,7 +28,7 @@ const SETTINGS_KEY = 'zelu_settings';
 /** Reads the settings from the page's own host. */
 export async function readSettings(): Promise<Settings> {
   const settings = await read('/deployment.json');
-  // If the web app is linked to a cloud project, its hosting knows the project.
+  // If `deployment.json` names no cloud project, Firebase Hosting supplies the configuration of the linked web app.
   return { ...settings, project: settings.project ?? (await read('/__/firebase/init.json')) };
 }
 
@@ -47,7 +47,7 @@ export const settingsHaveChanged = new Promise<void>((changed) => {
 
 /**
  * Returns the settings stored on this device, if there are any: the page must also start in a cold room, which has
- * hardly any network. If the server has others, the page reloads later.
+ * hardly any network. If the server's settings are different, the page reloads later.
  */
 export async function loadSettings(): Promise<Settings> {
   const kept = localStorage.getItem(SETTINGS_KEY);

@@ -61,7 +61,10 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
   return {
     entries,
     followSince,
-    /** Whether all entries since `moment` are loaded, or the whole log if it is `null`. Loads what is missing. */
+    /**
+     * Returns whether all entries since `moment` are loaded; `null` means the whole log. Once the latest entries have
+     * arrived, also loads the older ones if they are missing.
+     */
     reachesBackTo(moment: Date | null) {
       const isKnown = (moment?.getTime() ?? 0) >= knownSince.value;
       if (!isKnown && Number.isFinite(knownSince.value)) readOlder();

@@ -25,7 +25,8 @@ test('fields of the wrong type are converted or removed, and unknown fields stay
     stores: ['ALL'],
     more: 1,
   });
-  // An unreadable list of stores gives access to no store, and a missing list to all.
+  // A user whose record has no list of stores may enter all stores. So an unreadable list must not count as missing: it
+  // becomes an empty list, which gives access to no store.
   expect(settle({ stores: 7 }, kinds)).toEqual({ stores: [] });
   expect(settle({}, kinds)).toEqual({});
 });
@@ -54,7 +55,7 @@ test.each([
   if (day) expect(asDeadline(stored)).toBe(day);
 });
 
-test('an unreadable number or day is unknown, and a missing one stays missing', () => {
+test('an unreadable number never counts as 0, and an unreadable expiry date never as missing', () => {
   for (const read of [asMeasure, asPrice, asCost]) {
     for (const missing of [undefined, null, '', ' ']) expect(read(missing)).toBeUndefined();
     for (const odd of ['max 4', '7..9', [4], {}, true, Number.POSITIVE_INFINITY]) expect(read(odd)).toBeNaN();
@@ -80,7 +81,7 @@ test.each([
   expect(asList(stored)).toEqual(list);
 });
 
-test('changing a list keeps its unreadable entries, however it was stored', () => {
+test('changing a list keeps unreadable entries, even if it was stored as a map or a text', () => {
   type Named = { name: string };
   const read = (entry: unknown) => {
     const name = (entry as { name?: unknown } | null)?.name;

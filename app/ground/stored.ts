@@ -190,8 +190,8 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 export class Unreadable extends Error {}
 
 /**
- * Under this key, each entry has the function that converts it back for storing. Copies of an entry have it, too, but
- * the function itself is never stored.
+ * Key of the function that converts an entry back for storing. Copies of the entry have the function, too, but it is
+ * never stored.
  */
 const AS_STORED = Symbol('as it is stored');
 

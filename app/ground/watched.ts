@@ -75,7 +75,7 @@ async function flushMissedChanges() {
 /** How long the package needs to call all its listeners, in ms: it calls them one after the other. */
 const DISPATCH_TIME = 50;
 
-/** In ms. A slow line needs time for thousands of records. */
+/** Timeout in ms. A slow line needs time for thousands of records. */
 const READ_TIMEOUT = 45_000;
 
 /** Parts of one screen that need the same records of all stores within this time share one read, in ms. */
@@ -102,7 +102,7 @@ export async function readWatched<T>(
     mine?.end();
     mine = watch(name, question, selection);
   } else if (mine.isFollowed) {
-    // After a reconnect, the first results may lack the latest changes, so wait for those as well.
+    // After a reconnect, the first results may lack the latest changes. `flushMissedChanges` waits for those.
     await inTime(untilCurrent(mine), 'nothing changed', READ_TIMEOUT);
     await inTime(flushMissedChanges(), 'nothing changed', READ_TIMEOUT);
   }

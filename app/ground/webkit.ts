@@ -14,14 +14,16 @@ export const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
  */
 export const longPollingInWebKit: FirestoreSettings = isWebKit ? { experimentalForceLongPolling: true } : {};
 
-/** In WebKit, `window.print()` waits until nothing is loading, but the page always has an open request. */
+/**
+ * In WebKit, `window.print()` waits until no request is open. This page always has one, so the dialog would not appear.
+ */
 export const openPrintDialog = () => void (isWebKit ? document.execCommand('print') : window.print());
 
 if (isWebKit) abortTransactionsOnLeave();
 
 /**
- * WebKit keeps a page that the user has left in memory, with its unfinished transactions: all other pages of the
- * application would wait for them for ever.
+ * After the user has left a page, WebKit keeps it in memory, with its unfinished transactions. All other pages of the
+ * application would wait for these for ever.
  */
 function abortTransactionsOnLeave() {
   const open = new Set<IDBTransaction>();
@@ -71,7 +73,10 @@ export const untilStorageIsLost = () =>
 
 const RESERVE_NAME = 'zelu_reserve';
 
-/** In bytes. WebKit needs 80 KB to delete a record, so this is enough for a long day without a network. */
+/**
+ * Size of the reserve, in bytes. WebKit needs 80 KB to delete a record, so this is enough for the pending writes of a
+ * long day without a network.
+ */
 const RESERVE_SIZE = 5 * 1024 ** 2;
 
 /**

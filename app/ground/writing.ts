@@ -115,8 +115,8 @@ const CONFIRMATION_DELAY = 3000;
 const MAX_ATTEMPTS = 15;
 
 /**
- * Returns which attempt of a change has arrived, if any, counted from 0. Callers ask this if they got no answer, or if
- * their page has reloaded. `mark` is the path that `changeOnServer` has passed to the change.
+ * Returns which attempt of a change the server has saved, counted from 0, or `undefined` if none. For callers that got
+ * no answer, or whose page has reloaded since. `mark` is the path that `changeOnServer` has passed to the change.
  */
 export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);
@@ -135,7 +135,10 @@ interface Change<T> {
   outcomes: T[];
 }
 
-/** Changes without an answer, by what the user asked for: asking again continues the same change. */
+/**
+ * Changes that got no answer. The key says what the user asked for: if they ask for it again, the same change
+ * continues.
+ */
 const unconfirmedChanges = new Map<string, Change<unknown>>();
 
 function changeFor<T>(key: string): Change<T> {

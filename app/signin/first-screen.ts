@@ -45,8 +45,8 @@ export function endStart() {
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
 /**
- * Replaces the saved picture of the first screen by the sign-in card: the user has signed out, or the application could
- * not load. The next user must not see the picture, nor trigger what was pressed there.
+ * Shows the sign-in card in place of the first screen's saved picture: nobody is signed in, or the application could
+ * not load. Buttons that were pressed in the picture are forgotten, or they would act for the next user.
  */
 export function takePictureDown() {
   document.documentElement.classList.remove('starting');
@@ -94,7 +94,8 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
 export const isPicture = (list: HTMLElement) => 'picture' in list.dataset;
 
 /**
- * Shows the real stores in place of the saved picture, keeps groups open, and clicks what was pressed in the picture.
+ * Shows the real stores in place of the saved picture. Groups that the user has opened stay open, and the button that
+ * the user has pressed in the picture is clicked.
  */
 export function replacePicture(list: HTMLElement, draw: () => void) {
   if (!isPicture(list)) return draw();

@@ -44,17 +44,18 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
-/** The moment of an hour on `today`. 0 means never. */
+/** Converts an hour of `today` to epoch ms. 0 means "never", and stays 0. */
 const at = (hour: number) => hour && +companyHour('2026-03-24', hour);
 
 it.each([
   ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
   ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
-  // Tidying for a guest who has left does not count, even if it was signed after they had gone.
+  // Tidying leaves the used bed linen. So it no longer counts once the guest has left, even if it was signed after the
+  // departure.
   ['HK_FERMATA', 1, 10, false],
   ['HK_FERMATA', 1, 8, false],
   ['HK_FERMATA', 8.5, 8, true],
-  // Tidying that was signed between two guests was for the first of them.
+  // Tidying between two guests leaves the first guest's bed linen, so the room is not ready for the second.
   ['HK_FERMATA', 10, 8, false],
   ['HK_PARTENZA', 1, 10, true],
   // Cleaned before the guest came: ready while they stay, but not after they have left.

@@ -126,7 +126,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
-  // Only records wait for this user: photos are also sent when the next user signs in.
+  // Only mark unsent records: photos are also sent when another user signs in.
   markUnsentRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);

@@ -9,7 +9,7 @@ import { takePictureDown } from './first-screen';
 import { supportLetter } from './support';
 import { showUnsentRecords } from './unsent-records';
 
-/** Resolves when the texts of the device's language have loaded. The card works before that. */
+/** Resolves once the texts of the device's language have loaded. The sign-in card already works before that. */
 let textsLoaded: Promise<void>;
 
 /** Connects the sign-in card. `accountChanged` continues after a successful sign-in. */
@@ -77,7 +77,8 @@ async function signIn() {
       else if (!isStorageTimeout(error)) throw error;
       await ask();
     });
-    // The button stays busy until the application hides the card, and that may still be loading.
+    // After a successful sign-in, the button stays busy until the application hides this card. The application may
+    // still be loading.
   } catch (reason) {
     await progressShown;
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });

@@ -46,8 +46,8 @@ let followedRooms = '';
 const SLOT = 'unsubStoreChoice';
 
 /**
- * Reloads a list with hotel rooms on a new day, or if its listener was stopped, as when the user chooses a store, but
- * does not know its PIN.
+ * Reloads the choice of stores if it shows hotel rooms, and a new day has begun or its listener was stopped. Choosing a
+ * store stops the listener, even if the user then does not know the PIN.
  */
 export const refreshRooms = () =>
   followedRooms &&

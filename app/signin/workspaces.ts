@@ -27,7 +27,7 @@ export function enterSuperadminMode(mode: WorkspaceMode) {
 function openGroupView() {
   state.CURRENT_LOCALE = WHOLE_GROUP;
   hide('topbar-locale-title');
-  // In the group view, this shows its tabs, and opens the control room.
+  // Shows the tabs of the group view, and opens the control room.
   applyRolePermissions();
   operations.initSAGraphs();
 }
@@ -35,7 +35,7 @@ function openGroupView() {
 /** Full management needs an open store: the central warehouse, or else the first one. */
 async function openManagement() {
   hide('topbar-locale-title');
-  // In full management, this hides all tabs but one, and opens the options.
+  // Opens the options, and hides all other tabs.
   applyRolePermissions();
   setTimeout(() => operations.loadCompanyData(), 500);
   const mine = stay;
@@ -49,7 +49,7 @@ async function openManagement() {
   }
 }
 
-/** Returns to the workspace menu. A user without one, such as a reader, is signed out. */
+/** Returns to the workspace menu. Users whose role has no such menu, such as `lettore`, are signed out. */
 export async function backToSuperadminMenu() {
   if (!may('chooseWorkspace')) {
     await forgetAccount();
