@@ -153,9 +153,9 @@ function changeFor<T>(key: string): Change<T> {
  * Runs a transaction on the server's current data: if two users change a record at once, both changes are kept. Without
  * a network or an answer it rejects within seconds.
  *
- * The change is made only once, even if its answer is lost. `asked` says what the user wants: if they repeat it before
- * the outcome is known, it is still the same change, and returns the result of the attempt that arrived. Set
- * `isNumbered` if `asked` contains the number of a submission: a repeat is then always the same change.
+ * The change is made only once, even if its answer is lost. `asked` says what the user wants. If the user asks for the
+ * same again before the outcome is known, this counts as the same change, and returns the result of the attempt that
+ * arrived. Set `isNumbered` if `asked` contains the number of a submission: a repeat is then always the same change.
  */
 export const changeOnServer = <T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
