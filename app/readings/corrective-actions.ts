@@ -4,7 +4,7 @@ import type { EquipmentType } from './equipment-record';
 
 type Action = readonly [stored: string, shown: string];
 
-/** The corrective actions for readings out of range, except for fridges and sensors. */
+/** The corrective actions for readings out of range, except for fridges and ambient sensors. */
 const ACTIONS: Partial<Record<EquipmentType, Action[]>> = {
   olio: [
     ['CAMBIO OLIO IMMEDIATO', '🗑️ Cambio olio immediato (Spegnimento)'],
@@ -26,7 +26,7 @@ const ACTIONS: Partial<Record<EquipmentType, Action[]>> = {
   ],
 };
 
-/** For fridges and sensors, the actions are stored in the user's language. */
+/** The actions for fridges and ambient sensors. Unlike the others, they are stored in the user's language. */
 const refrigerationActions = (): Action[] =>
   [text('js_spostamento_merce'), text('js_regolazione_termostato'), text('js_chiamata_assistenza')].map(
     (action) => [action, action],
@@ -41,8 +41,8 @@ export function offerCorrections(type: EquipmentType) {
 }
 
 /**
- * Clears the action when the value changes: adding chlorine does not correct a pH. Actions for fridges stay, as they
- * fit any temperature.
+ * Clears the action when the value changes: adding chlorine does not correct a pH. Actions for fridges and ambient
+ * sensors stay, as they fit any temperature.
  */
 export function forgetCorrection(type: EquipmentType) {
   if (ACTIONS[type]) field(SELECT).value = '';

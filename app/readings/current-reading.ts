@@ -1,6 +1,6 @@
 import { perStore } from '../ground/state';
 
-/** The state of the current reading that is not in its form, such as the photo and the value read from it. */
+/** The data of the current reading that no form field contains, such as the photo and the value read from it. */
 export const currentReading = perStore(() => ({
   /** The machine, and when the user last touched the form, in epoch ms. */
   machine: '',

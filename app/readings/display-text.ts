@@ -9,7 +9,8 @@ const MARGIN = 15;
 
 /**
  * Picks the reading from the text recognised on a photo of a display, which may also show times, dates, set points and
- * names. If users have to unlock the value to correct it, only a value that is plausible for the machine counts.
+ * names. If the machine's value field is locked, returns `null` rather than an implausible value: users would have to
+ * unlock the field to correct it.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

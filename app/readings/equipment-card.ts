@@ -92,7 +92,7 @@ export async function toggleMachineActive(id: string, active: boolean) {
   await save({
     write: () => changeEquipment(store, id, { active: !active }),
     failed(error) {
-      // Sets the switch back to the stored state.
+      // Saving failed: sets the switch back to the stored state.
       showEquipmentList();
       showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched on or off: '), error);
     },

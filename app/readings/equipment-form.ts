@@ -178,7 +178,8 @@ export function followEdited() {
   whenStoreIsLeft(() => {
     emptyFields(element('loc-mac-form')!);
     fillForm(null);
-    // For a hotel room, the only type of equipment is a pool. The next store must start with its own first type.
+    // Clear the type, so that the next store starts with the first type of its own list: a hotel room offers only
+    // pools.
     field('loc-mac-type').value = '';
   });
   // Closes the form of a machine that was deleted, here or on another device.
@@ -188,7 +189,7 @@ export function followEdited() {
   });
 }
 
-/** Fields that keep their values, as they are often the same for the next machine. */
+/** Fields that keep their values when the form is reset: they are often the same for the next machine. */
 const KEPT_FIELDS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
 
 /** Fills the form, or resets it for new equipment. */
@@ -263,7 +264,7 @@ export async function addLocaleMachine() {
     },
     failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
-  // While saving, the button showed another text.
+  // While the button was busy, its label could not be updated, but the form may show another machine by now.
   updateButton();
   if (!saved) return;
   const outcome = changed

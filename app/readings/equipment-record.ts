@@ -68,7 +68,7 @@ export interface Equipment {
   maxPh: number;
   umidita_max: number | null;
   lux_max: number | null;
-  /** In the trash. Only the technician's console can restore it. */
+  /** The machine is in the trash. Only the technician's console can restore it. */
   deleted: boolean;
 }
 
@@ -104,14 +104,16 @@ const limitsFrom = (stored: DocumentData): Limits => ({
   lux_max: asMeasure(stored.lux_max) ?? null,
 });
 
-/** Finds a stored word among the known ones, ignoring case, or returns the first of them. */
+/**
+ * Returns the valid value that equals the stored one, ignoring case. If there is none, returns the first valid value.
+ */
 const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Word =>
   known.find((word) => word.toLowerCase() === asLine(stored)?.trim().toLowerCase()) ?? known[0]!;
 
 const equipmentOf = (store: string): CollectionReference<Equipment> =>
   storeCollection(store, 'macchinari').withConverter(readAs(equipmentFrom));
 
-/** Equipment by name, whether switched on or off. `CONFIG_MACCHINARI` is that of the open store. */
+/** Equipment by name, whether switched on or off. `CONFIG_MACCHINARI` holds the open store's equipment. */
 export type EquipmentMap = Record<string, Equipment>;
 export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
 
@@ -124,7 +126,10 @@ export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/** The key of the equipment listener. If the listener fails, this key is released: the next call starts a new one. */
+/**
+ * The key of the equipment listener. If the listener fails, the key is released, so that `loadMacchinariConfig` can
+ * start a new listener.
+ */
 const SLOT = 'unsubMacchinariConfig';
 
 /** Listens to the open store's equipment. */

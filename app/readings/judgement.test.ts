@@ -14,7 +14,7 @@ const equipment = (record: Partial<Equipment>) => equipmentFrom({ name: 'Frigo',
 const water = (value: number, chlorine: number | null, ph: number | null) => ({ value, chlorine, ph });
 const core = (cycle: string, value: number) => ({ value, cycle });
 
-describe('a reading is judged by the rule of its equipment', () => {
+describe('the outcome of a reading depends on the type and limits of its equipment', () => {
   test.each<[Partial<Equipment>, Measured, string | undefined]>([
     [room, { value: null }, undefined],
     [room, { value: 0 }, '✅ CONFORME'],

@@ -17,7 +17,9 @@ export interface Measured {
   cycle?: string;
 }
 
-/** How many °C a temperature may be outside its limits, for instance after a fridge's door was open. */
+/**
+ * How many °C a temperature may be outside its limits and still comply, for instance after a fridge's door was open.
+ */
 const TOLERANCE = 3;
 /** A fryer's oil is due for a change soon if it is at most this many percentage points below its limit. */
 const OIL_WARNING = 3;
@@ -76,7 +78,10 @@ const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null
   ['', 60, null],
 ];
 
-/** The temperature limits of a thermal cycle. A cycle that is not in the list keeps food hot. */
+/**
+ * The temperature limits of a thermal cycle. For a cycle that is not in the list, the limit for keeping food hot
+ * applies.
+ */
 export const cycleGoal = (cycle: string) => {
   const [, min, max] = CYCLE_GOALS.find(([name]) => cycle.includes(name))!;
   return { min, max };

@@ -42,7 +42,7 @@ export function addReading(
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
   const moment = storeNow();
-  // Marks any value that differs from the photo's as edited, even if typing was allowed.
+  // If there is a photo, also mark a value as edited if it differs from the one read from the photo.
   const isBesidePhoto = photoAddress !== null && reading.originalOcrValue !== value;
   const inBoth = {
     macchinario: equipment.name,

@@ -38,8 +38,8 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
   );
 
 /**
- * A store's open notices, the latest first, with the current name of each fryer. Deleted fryers are left out: the user
- * would be asked at each visit, and could only stop that by recording an oil change.
+ * A store's open notices, the latest first, with the current name of each fryer. Notices of deleted fryers are left
+ * out: the application would ask about their oil at each visit, until the user records an oil change.
  */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
@@ -73,7 +73,7 @@ export const raiseOilNotice = (
     risolto: false,
   });
 
-/** Marks a fryer's notices up to now as done. May take a while, as only the server may have them. */
+/** Marks a fryer's notices up to now as done. If the cache has no notices, this waits for the server. */
 export async function settleOilNotices(store: string, fryer: string) {
   const now = storeNow().getTime();
   for (const { id, macchinario, data_rilevazione } of await readOilNotices(store))

@@ -30,10 +30,11 @@ export async function checkOilWarnings() {
       spoken('Sì, cambiato', 'Yes, changed'),
       spoken('Non ora', 'Not now'),
     );
-    // Ignores a tap that was meant for the screen below.
+    // The question opens without a tap. So ignore taps for a moment: they were meant for the screen below.
     pauseTaps(element('sys-modal')!);
     if (!(await answer)) return;
-    // The question may have been open for hours: a colleague's oil change must not be recorded twice.
+    // The question may have been open for hours. Read the notices again, as a colleague may have recorded the oil
+    // change.
     const open = await readOilNotices(store);
     if (mine !== stay) return;
     // The fryer may have been renamed meanwhile.

@@ -23,7 +23,7 @@ export const takePhoto = () => element('cameraInput')!.click();
 export function photoTaken(event: Event) {
   const input = event.target as HTMLInputElement;
   const photo = input.files?.[0];
-  // Otherwise the user could not choose the same file again.
+  // Clear the input: otherwise, the browser would not report it if the user chooses the same file again.
   input.value = '';
   if (photo) handleImageUpload(photo);
 }
@@ -128,8 +128,9 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // If the keypad is open, it must show the new value, too. But if the user may not change the value, close the keypad:
-  // typed digits would count as read from the photo. Then ignore the next tap, as it could hit the save button.
+  // The user may have the on-screen keypad open. If the value is locked now, close the keypad: typed digits would count
+  // as read from the photo. Then ignore taps for a moment, as they could hit the save button. If the value is not
+  // locked, show the new value on the keypad.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();

@@ -30,7 +30,7 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   /** The value was typed instead of read from the photo. */
   is_edited?: boolean;
   data_stringa?: string;
-  /** The operator, if the record has no account. */
+  /** The operator's name, for records without an e-mail address. */
   operatore?: string;
   is_iot?: boolean;
   /** Some sensors send their value under this name. */

@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a function that reads a filter's two dates. At first these cover the last 30 days, and move on each day
- * unless the user has changed them. A date that the user has cleared stays empty until a call with `afresh`.
+ * Returns a function that reads a filter's two dates. Until the user changes them, they cover the last 30 days. A date
+ * that the user has cleared stays empty until the function is called with `afresh`.
  */
 export function lastMonthFilter(...ids: [first: string, last: string]) {
   let usual = ['', ''];
@@ -58,7 +58,10 @@ export function periodFilter(place: string, ...ids: [first: string, last: string
     get preset() {
       return preset;
     },
-    /** The first and the last day. If the user has chosen none, they are those of `usual`, or empty. */
+    /**
+     * The first and the last day. A day that the user has not chosen comes from the preset `usual`, or is empty without
+     * it.
+     */
     days(usual?: Preset) {
       if (preset) choose(preset);
       if (usual) for (const [end, day] of daysOf(usual).entries()) field(ids[end]!).value ||= day;
@@ -82,8 +85,8 @@ export const setWorkingDayStart = (began: typeof startOfWorkingDay) => {
 };
 
 /**
- * The start and end of the register's days. Today begins with the working day: after midnight, that may still be
- * yesterday's.
+ * The start and end of the days chosen in the register. The preset for today begins with the working day, which may
+ * have begun before midnight.
  */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');

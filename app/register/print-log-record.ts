@@ -12,7 +12,7 @@ import { text } from '../shell/dictionary';
 /** The log entry of a printed report. By its number, the head office finds the user, the time and the store. */
 export interface PrintLog {
   report_id: string;
-  /** `null` until an offline device has sent it. */
+  /** The server sets this time: it is `null` until the entry has arrived there. */
   timestamp: Timestamp | number | null;
   /** The time of printing, as a text in the legal language. */
   data_stringa: string;

@@ -5,7 +5,7 @@ type Known = Record<string, { name?: string; nome?: string; nomi_precedenti?: st
 
 const named = (...names: string[]): Known => Object.fromEntries(names.map((name) => [name, { name }]));
 
-describe('finds the equipment of a record', () => {
+describe("a record's equipment is found by name, even if the name was changed or typed differently", () => {
   test.each<[string, Known | undefined, string | undefined]>([
     ['Frigo 1', named('Cella', 'Frigo 1'), 'Frigo 1'],
     ['Frigo 10', named('Frigo 1', 'Frigo 10'), 'Frigo 10'],

@@ -124,8 +124,8 @@ export const addToRegister = <Kind extends RegisterRecord>(
 ) => writes.set<RegisterRecord>(doc(registerRecords()), { operatore: operatorName(), ...record });
 
 /**
- * The operator's name in the registers: the part of the e-mail address before the at sign. Without an argument, that of
- * the signed-in user; for an empty address, an empty text.
+ * The operator's name in the registers: the part of the e-mail address before the at sign. Without an argument, uses
+ * the address of the signed-in user. For an empty address, returns an empty text.
  */
 export const operatorName = (...of: [email?: string | null]) =>
   ((of.length ? of[0] : auth.currentUser?.email) ?? '').split('@')[0]!;

@@ -115,7 +115,7 @@ const isActive = ({ active }: { active: boolean }) => active;
 /** Adds the typed check to the phase. */
 export async function addLocaleCheckitem() {
   const phase = field('loc-check-phase').value;
-  // Without a phase in the dropdown, the schedule is still loading.
+  // The dropdown of phases stays empty until the schedule has loaded.
   if (!checklistLoaded.value || !phase) return showNotYetRead();
   const typed = field('loc-check-new');
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
@@ -138,7 +138,10 @@ export async function deleteChecklistItem(phase: string, position: number) {
   await saveChecklistToDB((lists) => ({ ...lists, [phase]: without(lists[phase], asked, position) }));
 }
 
-/** Changes the open store's checklists on the server. Without `change`, saves the checklists of this device. */
+/**
+ * Changes the open store's checklists on the server. Without `change`, replaces them by `CONFIG_CHECKLISTS` of this
+ * device.
+ */
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,

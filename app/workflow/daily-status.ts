@@ -105,7 +105,7 @@ async function recordMissed(store: string) {
   const known = checkedPhases.value;
   const here = stay;
   if (!isRead(CONFIG_FASI.value) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
-  // The head office can open a store without working there: then missed phases are not recorded.
+  // Record no missed phases if the user has opened the store in a management view, and does not work there.
   if (!isInsideOperationalUnit()) return;
 
   const notKnown = (schedule: Schedule) =>
@@ -121,7 +121,8 @@ async function recordMissed(store: string) {
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),
   ]);
-  // A store that was deleted on another device would get the default hours, and a till has no phases.
+  // Record nothing for a till, which has no phases, or for a store that another device has deleted: the default hours
+  // would apply to it.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
   const schedule = scheduleFrom(hours.data());

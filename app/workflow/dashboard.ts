@@ -77,12 +77,12 @@ function draw({ card, list }: Home) {
   show('dash-day', list !== undefined);
 }
 
-/** Shows a phase as completed until the dashboard is drawn again. */
+/** Marks a phase on the dashboard as completed. The mark lasts until the dashboard is drawn again. */
 export function markPhaseComplete(phase: string) {
   if (phase) markChip(phase.trim().toLowerCase(), 'ok', text('js_completato_badge'));
 }
 
-/** Shows all phases of a fixed store as waiting until the dashboard is drawn again. */
+/** Marks all phases of a fixed store on the dashboard as waiting. The marks last until the dashboard is drawn again. */
 export function resetChips() {
   for (const phase of ['apertura', 'turno', 'chiusura']) markChip(phase, 'quiet', text('js_in_attesa'));
 }

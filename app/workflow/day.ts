@@ -23,8 +23,8 @@ export type IsSigned = (phase: string, day: string) => boolean;
 
 /**
  * The day for which a fixed store signs a phase now: the previous working day while that day's phase is neither signed
- * nor missed, else the current one. A single daily phase always belongs to the current working day, with one exception:
- * if it is due all day and already signed, the night shift signs it for the new calendar day.
+ * nor missed, else the current one. A single daily phase is signed for the current working day. But if it is due all
+ * day and already signed, it is signed for the calendar day, which after midnight is the next one.
  */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });

@@ -37,7 +37,7 @@ export interface LostPhase {
   alike?: readonly string[];
 }
 
-/** Both copies of the record of a lost phase. Their IDs are the same on every device. */
+/** Both copies of the record of a missed phase. Their IDs are the same on every device. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   const { store, phase, hours, day, isDaily } = lost;
   // The record is dated within the phase's own day, where later checks look for it.
@@ -69,7 +69,7 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
-/** Whether the server has a record of a phase on a day, signed or lost. */
+/** Whether the server has a record of a phase on a day, signed or missed. */
 export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
   const [from, to] = companyPeriod(day);
   const ofDay = select({
@@ -80,8 +80,8 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
 }
 
 /**
- * Looks up phases of hundreds of stores with few queries. Returns for each phase whether it was signed, lost, or lost
- * with an accepted reason, or `null` without a record.
+ * Looks up phases of hundreds of stores with few queries. Returns for each phase whether it was signed, missed
+ * (`lost`), or missed with a reason (`justified`), or `null` without a record.
  */
 export async function readPhaseOutcomes(
   lost: LostPhase[],

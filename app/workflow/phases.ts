@@ -36,13 +36,13 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
   return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/** The moment from which a phase counts as missed: after its grace period, or at its next start. */
+/** The moment from which a phase counts as missed: after its grace period, or at its next start if that is earlier. */
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
 /**
- * The latest time to finish a phase that was opened in time: two grace periods after its end, or at its next start. In
- * any case, the user has one grace period after opening it.
+ * The latest time to finish a phase that was opened in time: two grace periods after its end, or its next start if that
+ * is earlier. But the user always has at least one grace period after opening it.
  */
 export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));

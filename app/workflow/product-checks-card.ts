@@ -152,7 +152,7 @@ export async function addProductItem() {
   await saveProductDB(adding, 'btn-add-product', (form) => emptyFields(form, ['prod-add-mode']));
 }
 
-/** Reads the form. Without a typed location, a product gets the one where it is sold. */
+/** Reads the form. If the user has typed no location, a product gets its sales location from the catalogue. */
 function chosenItem(): ProductCheck | undefined {
   const typed = field('prod-new-loc').value.trim();
   const extra = (place: string | null) =>
@@ -208,11 +208,14 @@ export async function saveProductGlobalSettings() {
   const saved =
     isLoaded() &&
     (await saveProductDB((checks) => ({ ...checks, [phase]: { ...(checks[phase] ?? NOTHING), random } })));
-  // Sets the switch back to the stored state.
+  // If nothing was saved, sets the switch back to the stored state.
   if (!saved) renderProductConfig();
 }
 
-/** Changes the open store's product checks on the server. Without `change`, saves the product checks of this device. */
+/**
+ * Changes the open store's product checks on the server. Without `change`, replaces them by `CONFIG_PRODUCTS` of this
+ * device.
+ */
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,

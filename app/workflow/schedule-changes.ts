@@ -18,7 +18,7 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
-/** For phases without hours: whether they were switched on is checked at noon. */
+/** Replaces the hours of a phase that has none: it counts as on for a day if it was on at noon. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
 /** A store's records of one day. */
@@ -108,8 +108,8 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
 });
 
 /**
- * Whether only the new hours make a phase count as missed on a day, or as late before its old hours had begun. Always
- * true if it had no hours before.
+ * Whether a phase is missed on a day by its new hours but not by its old ones, or late although its old hours have not
+ * begun. Always true if it had no hours before.
  */
 function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;
@@ -119,8 +119,8 @@ function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: 
 }
 
 /**
- * Changes a phase's hours. If only the new hours would make the phase missed or late yesterday or today, it is stored
- * as off from that day until now.
+ * Changes a phase's hours. Nobody must miss a phase because of hours that did not apply yet: if `isExcused` is true for
+ * yesterday or today, the phase is stored as off from that day until now.
  */
 function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;

@@ -10,7 +10,7 @@ import { calendarDay, dateText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
 
-/** What was done with a product after the buffet, in its stored words. */
+/** What was done with a product after the buffet, as the record stores it. */
 export type BuffetAction =
   'SMALTITO (Food Waste)' | 'ABBATTUTO E CONSERVATO' | 'RESO IN FRIGO (Entro limiti)';
 
@@ -118,8 +118,8 @@ export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
 /**
- * The start date, or nothing if the product was withdrawn on the same day. Without the date, 25 hours would look like
- * one.
+ * The start date; empty if it is unknown, or if the product was withdrawn on the same day. Without the date, 25 hours
+ * on the buffet would look like one hour.
  */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
@@ -129,7 +129,7 @@ function startDate(exposure: Exposure, end: number) {
 /** When the product was put out; 0 if unknown, or if a wrong clock has recorded a time in the future. */
 const knownStart = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
-/** The company time in this device's format. */
+/** The company time, in the usual format of the browser's language. */
 const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>
   companyClock(moment).toLocaleTimeString([], { ...style, timeZone: 'UTC' });
 

@@ -65,7 +65,7 @@ export async function confirmCloseBuffet() {
       before = await readExposure(store, id);
       if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
     },
-    // The dialog may be outdated: if a colleague has withdrawn the product, their record stays.
+    // The dialog may be outdated: if a colleague has already withdrawn the product, save nothing.
     write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
     failed: (error) =>
       showFailure(

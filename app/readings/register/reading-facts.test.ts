@@ -5,7 +5,7 @@ import { kindOf, outcomeOf, valuesOf } from './reading-facts';
 
 const reading = (fields: Partial<StoredReading>) => fields as StoredReading;
 
-describe('a reading in the register', () => {
+describe('the register shows the equipment type, values and outcome of a reading', () => {
   test.each<[string, EquipmentType | undefined, Partial<StoredReading>, EquipmentType, string]>([
     ['a temperature of zero', 'freddo', { temperatura: 0, cloro: null, ph: null }, 'freddo', '0°C'],
     ['a record without a value', 'freddo', {}, 'freddo', 'N/A'],

@@ -3,7 +3,7 @@ import { spoken } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
-/** Tells the equipment type of a reading from its equipment, and from its own fields: only pools have a pH. */
+/** The type of equipment that a reading belongs to. Fields that only one type has also show it, such as a pool's pH. */
 export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
   if (equipment === 'olio') return 'olio';
   if (equipment === 'spa' || isGiven(reading.ph) || isGiven(reading.cloro)) return 'spa';
@@ -34,8 +34,8 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
 }
 
 /**
- * The stored outcome without its symbol, since the colour shows the same. If none is stored, the corrective action
- * decides.
+ * The stored outcome without its symbol, since the colour shows the same. If no outcome is stored, a reading with a
+ * corrective action counts as not compliant.
  */
 export const outcomeOf = ({ stato, azione_correttiva }: Pick<StoredReading, 'stato' | 'azione_correttiva'>) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');

@@ -10,7 +10,7 @@ beforeEach(() => {
   setOnePhaseCheck(() => false);
 });
 
-describe('the archive', () => {
+describe('the archive shows the names of phases and their failed checks', () => {
   test.each([
     ['HK_FERMATA', true, 'RASSETTO FERMATA'],
     ['hk_partenza', true, 'PULIZIA PARTENZA'],

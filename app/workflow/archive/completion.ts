@@ -22,7 +22,7 @@ const plain = (text: string) => text.trim().toLowerCase();
 
 /**
  * The percentage of each phase's questions that was answered with yes; `null` if the phase has no questions. An answer
- * counts for the phase that lists the question, even if it was signed in another one.
+ * counts for the phase whose checklist has the question now, even if it was signed in another phase.
  */
 export function completion(
   records: readonly DayRecord[],
@@ -33,7 +33,7 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Count only the questions: readings never count as done, so with them no day would reach 100%.
+  // Expect only answers to questions. Readings are not counted below, so a phase with readings would seem incomplete.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {

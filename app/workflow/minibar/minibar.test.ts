@@ -25,7 +25,7 @@ const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
 /** Signs a minibar that the user saw as `known`, with lots taken and added, while the record holds `stored`. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // If nobody has signed since the user looked, the bill has not changed either.
+  // If `stored` is `known`, nobody has signed since the user looked at the minibar: `bill` was the same then.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
@@ -38,7 +38,7 @@ function signMinibar(known: Inventory, taken: string[], added: string[], stored 
 
 const opened = { Acqua: [lot('A'), lot('B')] };
 
-it('minibar pieces that a guest took are charged, the others stay, and both records say so', () => {
+it('pieces taken from the minibar are charged, and both copies of the record list the rest', () => {
   const { settled, inventory, bill } = signMinibar(opened, ['A'], ['C'], opened, {
     Acqua: { code: 'OLD', qty: 2 },
   });
@@ -194,7 +194,7 @@ test('an unreadable charge stays on the bill, even when more is taken', () => {
   expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 
-it('a minibar piece is still recognised after the user has corrected its lot', () => {
+it('a lot that the user corrects replaces the old lot of the same minibar piece', () => {
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.lotto = 'A1';
   expect(inventoryOf(settle(minibar, fridge(opened), fridge(opened)))).toEqual({

@@ -101,8 +101,8 @@ export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly 
   );
 
 /**
- * Builds the open room's minibar from its record and the user's draft, whose entries take precedence. It has only the
- * products on the room's list, so only they are shown and signed.
+ * Builds the open room's minibar from the room's record. For a product that is in the user's draft, the draft counts.
+ * Products that are not on the room's list are left out: they are neither shown nor signed.
  */
 export function minibarOf(products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) {
   const [stored, begun] = [withCurrentNames(inventory, products), withCurrentNames(draft, products)];
@@ -130,9 +130,9 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * Corrects the entries of an offline phone, which may still list the pieces from before a colleague's check: applies
- * them to the pieces that were really in the fridge. Pieces that the colleague has charged and not refilled do not
- * count as taken again.
+ * Corrects a minibar check from an offline phone, which may have shown the pieces from before a colleague's check. The
+ * number of pieces that the user marked as taken is applied to those that were really in the fridge. Pieces that the
+ * colleague has charged and not refilled are subtracted from it, as they must not be charged twice.
  */
 export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
@@ -172,8 +172,9 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // Match first the pieces that the user left in the fridge, and then those marked as taken. If a colleague has
-    // charged one of several identical pieces already, a piece marked as taken finds no match: it is not charged twice.
+    // Find each piece that the user saw among the pieces that are stored now: first those left in the fridge, then
+    // those marked as taken. If a colleague has already charged one of several identical pieces, one marked as taken is
+    // not found, and so not charged twice.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;

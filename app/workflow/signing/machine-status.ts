@@ -35,8 +35,8 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**
- * The moment from which a sensor's readings count: an hour ago, but not before the phase began (`ofPhase`). Readings by
- * hand count from `from`, such as a vehicle's last stop. If that is earlier, it also holds for sensors.
+ * The moment from which a sensor's readings count: an hour ago, but not before the phase began (`ofPhase`). If readings
+ * by hand count from an earlier moment (`from`), a sensor's readings count from then, too.
  */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));

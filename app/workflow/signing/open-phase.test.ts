@@ -33,8 +33,8 @@ const sources = (given: Partial<PhaseSources>): PhaseSources => ({
   ...given,
 });
 
-describe('the tasks of a phase', () => {
-  it('a phase lists each product once, where it was configured first', () => {
+describe("the tasks of a phase follow the store's configuration", () => {
+  it('a product that is configured twice for a phase is listed once, with its first location', () => {
     const catalogue = [product('Burro'), product('Latte'), product('Uova', 'Varie')];
     const items = [
       item('Latte', { loc: 'Banco' }),
@@ -96,7 +96,7 @@ describe('the tasks of a phase', () => {
   });
 });
 
-describe('reopening a phase', () => {
+describe('a reopened phase keeps the typed lots of its products', () => {
   const names = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
   const lots = (typed: Record<string, string>, random: boolean, items = names) => {
     const rows = Object.keys(typed);
@@ -125,7 +125,7 @@ describe('reopening a phase', () => {
   });
 });
 
-it('a minibar draft is dropped after a check-out, or after a day if a colleague has checked', () => {
+it('a minibar draft is dropped after a check-out, or on a later day if the minibar has changed', () => {
   const lot = { lotto: 'A', scadenza: '2027-01-31' };
   const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
@@ -150,7 +150,7 @@ it('a minibar draft is dropped after a check-out, or after a day if a colleague 
   // If the draft is of the same day, only a check-out (`leftAt`) drops it: other differences in the minibar may come
   // from an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
-  // The user was only reading a machine meanwhile: the draft stays, whatever has changed.
+  // The user has left the phase only to take a reading: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
 });
 
@@ -165,7 +165,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
-it('products that just left a listed category are found, even with an unreadable time', () => {
+it('products that left a category of the phase recently, or at an unreadable time, are found', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({
     ...product(name, category),
@@ -223,8 +223,8 @@ test('a machine counts as read after any reading since the phase began, even one
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
-  // Readings just saved on this device also count only since the phase began. A colleague's later reading replaces
-  // them.
+  // Readings just saved on this device count only if they were taken since the phase began. A colleague's later reading
+  // replaces them.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
   const renamed = equipmentFrom({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });

@@ -70,7 +70,8 @@ export async function saveWorkflow() {
 }
 
 /**
- * Whether the phase was signed in another tab or on another device. In a room, each device signs its own minibar check.
+ * Whether the phase was signed in another tab or on another device. In a room, other devices do not count, as each
+ * device signs its own minibar check.
  */
 const isSignedElsewhere = (open: OpenPhase) =>
   recentRecords.value.has(open.record) || (!open.minibar && isDone(open));

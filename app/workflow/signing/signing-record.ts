@@ -66,8 +66,8 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // What was really in the fridge when the user checked it. If nobody has signed since, the room's record still shows
-    // this, even if the user's device showed outdated records.
+    // What was really in the fridge when the user checked it. If nobody has signed since, that is what the room's
+    // record holds now, even if the user's device showed an outdated minibar.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())
