@@ -11,8 +11,8 @@ export const nameAmong = (others: readonly string[], email: string) =>
     : nameOf(email);
 
 /**
- * All users with a role, as options of a list. Only office users may read them all. Asks the server, since the cache
- * has only some, such as this device's user.
+ * Returns all users with a role, as options of a list. Asks the server, since the cache may lack some. The server
+ * allows this only to office users.
  */
 export async function readColleagues(sign = '') {
   const { docs } = await readOnServer(roleRecords());

@@ -11,7 +11,8 @@ export const chat = {
   /** Stops the listener for the user's role. */
   unsubMyPermissions: null as (() => void) | null,
   /**
-   * The user's role as stored on the server: new messages show it. `null` for the technician, who can choose a role.
+   * The role that new messages show, from the user's record on the server. `null` for the technician, whose messages
+   * show `CURRENT_ROLE`.
    */
   senderRole: null as string | null,
   /** Number of unread messages in each channel, by place (company, private or store). */

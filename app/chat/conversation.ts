@@ -102,7 +102,9 @@ function showMessages(messages: SentMessage[]) {
 const startsDay = (message: SentMessage, before?: SentMessage) =>
   calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
 
-/** The day of a message, with the year unless it is the current one: "closed tomorrow" may be from last year. */
+/**
+ * Returns the day of a message. Adds the year unless it is the current one: last year's messages must not look recent.
+ */
 const dayText = (moment: number) => {
   const isOfThisYear = calendarDay(moment).slice(0, 4) === calendarDay().slice(0, 4);
   return longDayText(moment, linguaAttuale, isOfThisYear ? undefined : 'numeric');

@@ -81,7 +81,8 @@ export async function sendChatMessage() {
     // If the server may have the message, do not return it to the field yet: the user would send it twice.
     if (!isOutcomeUnknown(error) || !error.later) return restoreMessage(message, error);
     error.later.catch((refusal) => restoreMessage(message, refusal));
-    // Without free storage on the device, the message is lost when the page closes.
+    // If the page works without a cache, closing it would lose the queued message: tell the user that the server has
+    // not confirmed it yet.
     if (isInMemory()) showFailure('', error);
   });
 }

@@ -71,7 +71,7 @@ export const followConversation = (
   followAlways(
     select({
       from: messagesOf(place, channel),
-      // The channels of a store share a collection. All others have their own.
+      // A store has one collection for all its channels. The company's channel and each private room have their own.
       where: place === 'GLOBAL' || place === 'PRIVATE' ? [] : [['channel', '==', channel]],
       orderBy: [['timestamp', 'desc']],
       limit: MAX_MESSAGES,
@@ -85,8 +85,8 @@ export const followConversation = (
   );
 
 /**
- * Arrival times of new messages, by ID. A message arrives late if this device or the sender's was offline. Then it is
- * unread, even if the user has opened its channel since it was written.
+ * When new messages reached this page, by ID. If the sender or this device was offline, that can be long after they
+ * were written. They are then unread, even if the user has opened the channel in between.
  */
 const arrivals = new Map<string, number>();
 

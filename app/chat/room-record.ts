@@ -9,9 +9,9 @@ import { mergeOnServer } from '../ground/writing';
 
 /** A private chat of two colleagues. */
 interface PrivateRoom {
-  /** E-mails. The user who last started the chat comes first. */
+  /** E-mails of the two users, first the one who last started the chat. */
   participants: string[];
-  /** When that user last started the chat, in epoch ms. */
+  /** When the chat was last started, in epoch ms. */
   created_at: number;
 }
 
@@ -40,8 +40,8 @@ export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) 
   );
 
 /**
- * Creates a private room, or notes who has started it again. Needs the network: nobody can read a room that the server
- * does not have.
+ * Creates a private room. If it exists already, stores who has started the chat again, and when. Needs the network:
+ * until the room is on the server, nobody may read its messages.
  */
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {

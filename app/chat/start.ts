@@ -9,7 +9,10 @@ import { systemStatus } from '../shell/system-status';
 import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
-/** Delay after the sign-in, in ms, so that counting does not slow down the first screen. */
+/**
+ * How long after the sign-in the unread messages are first counted, in ms. Counting at once would slow down the first
+ * screen.
+ */
 const COUNTING_DELAY = 3000;
 
 let counting: ReturnType<typeof setTimeout> | undefined;
@@ -39,7 +42,10 @@ export function initTeamChat() {
   show('chat-fab');
 }
 
-/** Runs the chat for a signed-in user, unless the technician has locked the application or shows a warning. */
+/**
+ * Shows the chat while a user is signed in and the service mode is `active`. Otherwise, hides it and stops counting
+ * unread messages.
+ */
 export function checkChat() {
   const isShown = !element('chat-fab')!.classList.contains('hidden');
   if (auth.currentUser && systemStatus === 'active') {

@@ -20,7 +20,10 @@ const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
 type Followed = Map<string, () => void>;
 
-/** Functions that stop the listeners: for company and list of rooms, for stores, for private rooms. */
+/**
+ * Functions that stop the listeners. `company` has one for the company's messages, and one for the list of private
+ * rooms.
+ */
 const company: Followed = new Map();
 const stores: Followed = new Map();
 const rooms: Followed = new Map();
@@ -63,7 +66,8 @@ export function stopCounting() {
 /** Counts in the user's current store and, for an office user, in all assigned stores. */
 export function countStores() {
   if (company.size === 0) return;
-  // A start in the future, from a wrong clock, would never match new messages.
+  // If `since` is in the future, it was set while the clock was wrong. New messages would not be counted, so start
+  // again.
   if (isInFuture(since)) return startGlobalChatListener();
   const inReach = [storeAtWork() ?? [], storesOfOffice().map(({ id }) => id)].flat();
   const left = Object.keys(chat.CHAT_UNREAD_COUNTS).filter(

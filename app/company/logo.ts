@@ -1,6 +1,6 @@
 import { drawPicture } from '../shell/pictures';
 
-/** In characters. The logo is part of a document, which can hold 1 MB and is read whenever the staff's page opens. */
+/** Maximum length of the logo as a data URL, in characters. The document that contains it can hold 1 MB. */
 const MAX_LOGO_LENGTH = 900_000;
 
 /** Thrown if a logo is too large even after scaling it down. */

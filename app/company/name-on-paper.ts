@@ -2,7 +2,7 @@ import { readSoon } from '../ground/reading';
 import { pause } from '../ground/timeouts';
 import { companyData } from './company-record';
 
-/** In ms. Short, since guests are waiting for the printout. */
+/** How long a printout for guests waits for the company's name, in ms. */
 const NAME_TIMEOUT = 2000;
 
 /** Returns the company's name for guests' papers, or the store's name if it can't be read in time. */

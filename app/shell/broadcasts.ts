@@ -31,7 +31,10 @@ const TAG_KEY = 'app_version';
 
 const rememberTag = (tag: string) => localStorage.setItem(TAG_KEY, tag);
 
-/** Called by the technician's page that sends this tag: that page reloads by itself, without showing the request. */
+/**
+ * The technician's page calls this before it asks all pages to reload. It reloads by itself, so it ignores its own
+ * request.
+ */
 export function ignoreBroadcasts(tag: string) {
   rememberTag(tag);
   isReloading = true;

@@ -135,8 +135,8 @@ export function watchConnection() {
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 
-  // After the sign-in, first wait for the records of an earlier visit, and then send its photos: once the records have
-  // arrived, the server is certainly reachable.
+  // After the sign-in, send the records of an earlier visit first, and then its photos: a photo's address can only be
+  // stored in a record that is on the server.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
     onceStable(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));

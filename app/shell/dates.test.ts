@@ -86,7 +86,8 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // The typed year is right: dinner yesterday, a guest since October, a stay in autumn, a Christmas dinner, a wedding.
+  // The typed year is right, and must not change: dinner yesterday, a guest who came in October, a stay next autumn, a
+  // Christmas dinner, a wedding.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
@@ -101,7 +102,8 @@ test.each([
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // The typed year is right: tomorrow, and entries from papers of this year and the last one. 2027 has no 29 February.
+  // The typed year is right, and must not change: for tomorrow, and for papers of this year and the last one. The last
+  // row keeps its year because 2027 has no 29 February.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],

@@ -8,8 +8,8 @@ import { focusedElement } from './focus';
 import { openKeyboard } from './keyboard';
 
 /**
- * A text of the dictionary, or a template, which escapes its values. A string joined from parts is neither, so markup
- * in a typed name can never take effect.
+ * The message of a dialog: a text of the dictionary, or a template, which escapes its values. The compiler refuses any
+ * other string, since markup in it would take effect.
  */
 export type Message = Text | TemplateResult;
 
@@ -284,7 +284,7 @@ function show(dialog: Dialog) {
   cancel.onclick = () => dialog.answer(null);
   input.onkeydown = (event) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // Otherwise, the same key press would also click the button that gets the focus back.
+    // Without this, the same key press would also click the button that gets the focus when the dialog closes.
     event.preventDefault();
     if (event.key === 'Enter') accept();
     else dialog.answer(null);

@@ -2,7 +2,7 @@ import type { TemplateResult } from 'lit-html';
 import { expect, test } from 'vitest';
 import { fill, loadTable, richText, setLanguage, spoken, text, traduzioni } from './dictionary';
 
-test('a text is looked up in the language of the interface', async () => {
+test('texts are returned in Italian, and in English after the language is switched', async () => {
   await loadTable('it');
   await loadTable('en');
   expect(text('js_errore')).toBe('Errore: ');

@@ -16,7 +16,7 @@ export type Text = string & { readonly fromDictionary: true };
 /** Values for the placeholders of a text: a list for `{0}` and `{1}`, an object for `{name}`. */
 type Values = readonly unknown[] | Readonly<Record<string, unknown>>;
 
-/** The texts of both languages, by key. A table is empty until it has been loaded. */
+/** The texts of each language, by key. Empty for a language whose texts have not been loaded. */
 export const traduzioni: Record<Language, Table> = { it: {}, en: {} };
 
 /** The language of the interface. */
@@ -46,7 +46,9 @@ export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as 
 /** Chooses the text in the current language, for texts without a dictionary key. */
 export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? english : italian);
 
-/** Shows a text in markup that is drawn only once: it changes when the user switches the language. */
+/**
+ * Shows a dictionary text in markup that is drawn only once. When the user switches the language, the text is replaced.
+ */
 export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
 
 /** Like `label`, for a text without a key. It contains both languages, and CSS hides one of them. */

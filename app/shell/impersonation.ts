@@ -3,7 +3,10 @@ import { text } from './dictionary';
 
 const STORAGE_KEY = 'haccp_ghost_email';
 
-/** Read once, when the page starts, so that another tab cannot switch the account in the middle of the work here. */
+/**
+ * The impersonated account. Read only once, when the page starts: another tab may change it while the technician works
+ * here.
+ */
 const target = localStorage.getItem(STORAGE_KEY);
 
 /** E-mail address of the impersonated account. Ignore it unless the technician is signed in. */

@@ -177,13 +177,14 @@ function typeKey(key: string) {
 }
 
 /**
- * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, 13 typed after 12 would
- * make 1213, and -9.5 after -19.5 would make -19.595, cold enough for a freezer. A first ⌫ edits the old value.
+ * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, typing 13 over 12 would
+ * make 1213. If the first key is ⌫, it edits the old value.
  */
 let replacesValue = false;
 
 /**
- * Whether a key starts a new number. A "." does so only if the old value contains one: ".8" typed over 0.5 means 0.8.
+ * Whether a key replaces the old value. A digit or "-" does. A "." does so only if the old value has a decimal point:
+ * typing ".8" over 0.5 means 0.8, but over 12 it means 12.8.
  */
 const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 

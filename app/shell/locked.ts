@@ -15,7 +15,7 @@ export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Pr
     return await saved;
   } finally {
     if (latestSave.get(form) === saved) unlock(form);
-    // Keyboard users continue in the same field.
+    // Locking the form has taken the focus from the user's field: give it back.
     if (typedIn && document.activeElement === document.body) typedIn.focus({ preventScroll: true });
   }
 }

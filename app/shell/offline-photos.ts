@@ -40,7 +40,7 @@ export const processOfflinePhotoQueue = () =>
     ),
   );
 
-/** Sends the queued photos without a message: only the return of the network is announced to the user. */
+/** Sends the queued photos without showing a message. */
 export const sendLeftPhotos = () => drain(() => {});
 
 let draining: Promise<unknown> | undefined;
@@ -68,7 +68,8 @@ async function sendAll(announce: (waiting: number) => void) {
   const seen = new Set<string>();
   const unseen = async () => (await waitingPhotos()).filter((key) => !seen.has(key));
   let waiting = await unseen();
-  // Do not count uploaded photos: if their records were deleted, they stay in the queue for ever.
+  // Announce only photos that are still to be uploaded. If a record was deleted, its uploaded photo stays in the queue,
+  // but without the file.
   const left = await countPhotosLeft();
   if (left) announce(left);
   // On a weak network, more photos may be queued while these are being sent.
@@ -90,7 +91,7 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // A full device cannot store that the photo is uploaded. The photo's records can still be updated.
+    // A full device cannot store that the photo is uploaded. Update the photo's records anyway.
     await markUploaded(key, address).catch(console.info);
   }
   await updateRecords(photo, address);
@@ -98,9 +99,10 @@ async function send(key: string) {
 }
 
 /**
- * Gives each further attempt its own file name; without locks also the first, since another tab may have tried before.
- * An attempt that hangs on a weak network may arrive after the next one, and would replace the file to which the record
- * refers by then. Also, only the user who has uploaded a file may replace it.
+ * Returns the storage path for an upload. Only the first attempt uses the planned path. Later ones need a new file
+ * name: on a weak network, an earlier attempt may end after them, and would replace the file that the record refers to.
+ * Besides, only the user who has uploaded a file may replace it. Without locks, another tab may have made the first
+ * attempt, so every upload gets a new name.
  */
 function pathOfAttempt(key: string, path: string) {
   const isFirst = !triedPhotos.has(key) && navigator.locks;

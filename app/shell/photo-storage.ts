@@ -34,7 +34,8 @@ export async function storePhoto(
     try {
       await queueOfflinePhoto(waiting, attempt);
     } catch (error) {
-      // A full device has no queue: if the upload fails, its record must not be saved either.
+      // A full device cannot queue the photo. If the upload fails as well, throw, so that the record is not saved
+      // without its photo.
       return attempt.catch(() => {
         throw error;
       });

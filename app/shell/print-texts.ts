@@ -55,7 +55,7 @@ const STORED_WORDS: [RegExp, TextKey][] = [
 
 /** Returns the dictionary key of a stored status or phase. Some statuses are stored in English. */
 export function storedWordKey(value: unknown): TextKey | undefined {
-  // Emoji and their invisible selectors surround the words of many records.
+  // Many records store these words together with emoji and invisible characters: remove those.
   const word = inCapitals(value)
     .replace(/[^\x20-\x7e]/g, '')
     .trim();

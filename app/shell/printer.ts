@@ -7,12 +7,15 @@ import { type SocketBridge, socketBridge } from './android';
 
 const PORT = 9100;
 
-/** In ms. A printer that is switched off must not delay the next job for longer. */
+/** Timeout for connecting to a printer, in ms. Short, since the printer's next job has to wait for it. */
 const CONNECT_TIMEOUT = 4000;
-/** In ms. A busy printer takes more data only as it prints: fifty labels of three kinds need more than a minute. */
+/**
+ * Timeout for sending a job, in ms. A busy printer takes more data only as it prints: fifty labels of three kinds need
+ * more than a minute.
+ */
 const SEND_TIMEOUT = 180_000;
 
-/** In ms. The shell has to close a connection before it opens the next. */
+/** Pause between two jobs of a printer, in ms. The shell has to close a connection before it opens the next. */
 const JOB_INTERVAL = 300;
 
 export const canReachPrinters = () => socketBridge() !== undefined;

@@ -5,7 +5,10 @@ import { pause } from '../ground/timeouts';
 import { pushBridge } from './android';
 import { addPushDevice, savePushRefusal } from './role-record';
 
-/** The web push service; `null` until this page uses it, which it never does with our own server. */
+/**
+ * The web push service; `null` until `requestPushNotificationPermission` has loaded it. With our own server, it is
+ * never loaded.
+ */
 export let messaging: Messaging | null = null;
 
 /**

@@ -58,7 +58,7 @@ export const mayEnter = (assigned: readonly string[], store: string) =>
 const merge = (email: string, fields: PartialWithFieldValue<RoleRecord>) =>
   setDoc(roleRecord(email), fields, { merge: true });
 
-/** What the company manager decides about a user. */
+/** The fields of a user's role record that the company manager sets. */
 export type Rights = Required<
   Pick<RoleRecord, 'email' | 'role' | 'locali_assegnati' | 'notifiche_attive' | 'chat_globale'>
 >;

@@ -23,8 +23,8 @@ for (const event of ['pointerdown', 'keydown']) addEventListener(event, noteInpu
 const hasUnsavedWork = () => isAnythingUnsaved() || topLayer() !== undefined || isAnyButtonBusy();
 
 /**
- * Whether a reload would lose work. A kitchen display is always in use: nobody touches it, but it has to announce the
- * next order.
+ * Whether a reload has to wait. An open kitchen display always prevents it: the reloaded page would ask for the store,
+ * and nobody would notice the next order.
  */
 const isInUse = () =>
   isSaving() || isDisplayed('kds') || (hasUnsavedWork() && Date.now() - lastInputAt < ABANDONED_AFTER);

@@ -12,7 +12,10 @@ import {
 } from './system-status';
 import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from './versions';
 
-/** The service behind the page: its mode, versions and messages, and what still has to be sent. */
+/**
+ * The subsystem for the service as a whole: its mode, the required versions, broadcasts, push messages and queued
+ * photos.
+ */
 export const service = {
   // The lock screen may have appeared before the rest of the page was drawn: disable what it covers.
   ready: disableCoveredElements,

@@ -39,7 +39,7 @@ const previousFocus = new Map<string, Element | null>();
 
 /** Shows a dialog, and focuses the given field, or else the dialog itself. */
 export function openSheet(id: string, field?: string) {
-  // If the dialog is opened twice, the focus is already inside.
+  // If the dialog is opened twice, the focus is already inside it: keep the element that had the focus before.
   if (!element(id)?.contains(focusedElement())) previousFocus.set(id, focusedElement());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');

@@ -26,7 +26,7 @@ export function ignoreStrayTaps() {
   };
   const take = (event: MouseEvent) => {
     const pressed = pressedBy(event);
-    // Leaving a field may change the button before the finger is up again.
+    // Touching a button takes the focus from a field. This may change what the button does before the finger is lifted.
     const hasButtonChanged =
       event.detail > 0 && pressed === touchedElement && purposeOf(pressed) !== touchedFor;
     // Clicks by the keyboard or by the page itself have a `detail` of 0.
@@ -86,9 +86,8 @@ export function blockTapsOnKeys(keys: HTMLElement) {
 }
 
 /**
- * Redraws elements that may move while the user taps them, as on a board that colleagues also change. Those that have
- * moved, grown or appeared ignore taps for a moment: a tap on the wrong one would finish the course of a table whose
- * food is not cooked yet.
+ * Redraws entries that may move while the user taps them, for example when a new order arrives. Those that have moved,
+ * grown or appeared ignore taps for a moment. Otherwise, a cook could finish the course of the wrong table.
  */
 export function drawWithTapGuard(place: Element, draw: () => void, selector = 'li, article') {
   const entries = () => [...place.querySelectorAll(selector)];

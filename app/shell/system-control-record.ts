@@ -6,7 +6,7 @@ import { mergeOnServer } from '../ground/writing';
 /** The mode of the service. Any other stored value counts as `active`. */
 export type ServiceMode = 'active' | 'warning' | 'locked';
 
-/** Set by the platform technician for every page, signed in or not. */
+/** The settings of the service. The platform technician sets them for all pages, whether a user is signed in or not. */
 export interface SystemControl {
   status?: ServiceMode;
   adminMessage?: string;

@@ -70,7 +70,8 @@ export function focusNextOnEnter(event: KeyboardEvent) {
     ...typedInto.form.querySelectorAll<HTMLElement>(':is(input, select, textarea):enabled, [type="submit"]'),
   ];
   const next = ahead.slice(ahead.indexOf(typedInto) + 1).find((field) => field.checkVisibility());
-  // Fields below the submit button do not count, such as the kiosk switch below a password.
+  // Enter in the last field above the submit button submits the form, even if other fields follow below the button,
+  // such as the kiosk switch on the sign-in card.
   if (!next || next.matches('[type="submit"]')) return;
   event.preventDefault();
   next.focus();

@@ -64,7 +64,7 @@ function watchCamera() {
   const end = () => {
     isPickingFile = false;
   };
-  // Not every browser fires `cancel`.
+  // Some browsers do not fire `cancel` when the user closes the file chooser, so the next touch also counts as its end.
   for (const event of ['change', 'cancel', 'pointerdown']) document.addEventListener(event, end, true);
 }
 

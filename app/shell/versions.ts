@@ -33,7 +33,7 @@ export async function runExpectedVersion(expected: string | undefined) {
   sessionStorage.setItem(ATTEMPT_KEY, expected);
   try {
     await downloadNewestRelease();
-    // During a slow download, the user may have started something.
+    // The user may have started something during a slow download, so wait again.
     await untilReloadIsSafe();
     location.reload();
   } catch {

@@ -9,7 +9,7 @@ import { gasHubFields } from './module-switches';
 interface Card {
   id: StoreCard;
   heading: TemplateResult;
-  /** Shown above the content that another subsystem provides. */
+  /** This subsystem's own fields, shown above the content that another subsystem provides. */
   head?: TemplateResult;
   /** Runs each time the card is unfolded. */
   opened?: () => void;
@@ -59,7 +59,7 @@ export function refreshUnfolded() {
 
 /**
  * Removes unsaved text that the user has typed for the store that was open before. Skips unchanged fields: once a
- * script has set the value of a field, the field no longer follows its `defaultValue`.
+ * script has set a field's value, the field no longer shows a new `defaultValue`.
  */
 function clearTypedText() {
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(

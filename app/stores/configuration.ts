@@ -60,7 +60,7 @@ export function configureLocale(store: string) {
   });
 }
 
-/** Shows a message instead of the configuration: that of another store must not stay visible. */
+/** Shows a message in place of the configuration, which may still be that of another store. */
 function showMessage(store: string, words: string) {
   write('config-locale-title', `${text('js_cfg_titolo')} ${store}`);
   write('config-locale-state', words);

@@ -15,7 +15,7 @@ const shownAsOn = (modules: ModuleMap, type: StoreType) =>
     .map(([module]) => module)
     .filter((module) => isSwitchedOn(modules, module, type));
 
-describe('switches', () => {
+describe('the module switches of a store', () => {
   it.each([
     ['a fixed site has labels by default', 'fisso', {}, 'allergeni etichette sds pest_control'],
     ['a vehicle has no labels by default', 'mobile', {}, 'allergeni sds pest_control'],
@@ -36,11 +36,11 @@ describe('switches', () => {
   });
 });
 
-describe('the saved module map', () => {
+describe('saving the module switches', () => {
   const hub = { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Centrale' } as const;
   const saved = moduleMapOf((id) => ['feat-switch-laundry', 'feat-switch-pest'].includes(id), hub);
 
-  it('has a value for each module except the legionella register', () => {
+  it('the saved module map has a value for each module except the legionella register', () => {
     expect(Object.keys(saved)).toHaveLength(22);
     expect(saved).toMatchObject({
       hotel_laundry: true,
@@ -52,7 +52,7 @@ describe('the saved module map', () => {
     expect(saved).not.toHaveProperty('legionella_control');
   });
 
-  it('changes only what the user has switched, or all if nothing is stored yet', () => {
+  it('only modules that the user has switched are saved, or all if none are stored yet', () => {
     const stored: ModuleMap = { macchinari: true, legionella_control: true };
     const switches = { ...withDefaults(stored, 'fisso'), merci: true, allergeni: false };
     expect(changedModules(switches, stored, 'fisso')).toEqual({ merci: true, allergeni: false });

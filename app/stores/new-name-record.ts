@@ -21,7 +21,7 @@ export async function isNameFree(name: string): Promise<boolean> {
   return !stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase());
 }
 
-/** The collections that are copied from another store. */
+/** If a store is created as a copy of another one, documents are copied into these collections. */
 const COPIED_COLLECTIONS = ['macchinari', 'config', 'allergeni_attivi'] as const;
 
 /**
@@ -36,7 +36,7 @@ export type Change = (transaction: Transaction) => unknown;
 
 interface Attempt {
   id: string;
-  /** Writes copies. Throws if another attempt has taken the name. */
+  /** Makes these changes to the new store. Throws if another attempt has taken its name. */
   write(copies: Change[]): Promise<void>;
 }
 

@@ -49,7 +49,10 @@ export interface StoreRecord {
   partito_il?: number;
 }
 
-/** The central warehouse. Full management opens this store first. By default, it receives goods. */
+/**
+ * The central warehouse. The workspace for full management opens this store first. Unlike other stores, it receives
+ * goods by default.
+ */
 export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
 const TYPES: StoreType[] = ['fisso', 'mobile', 'rooms'];
@@ -75,7 +78,10 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
     }),
   );
 
-/** Returns a query for a user's stores. If these are many, or none, the query covers all stores of the company. */
+/**
+ * Returns a query for a user's stores. If they are too many for one query, or none, it finds all stores of the company:
+ * keep only those that `mayEnter` accepts.
+ */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
   const areFew = names.length > 0 && names.length <= MAX_IDS_PER_QUERY && !names.includes('ALL');

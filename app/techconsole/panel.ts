@@ -23,7 +23,8 @@ import './techconsole.css';
 export async function openTechPanel() {
   closePanel();
   try {
-    // The technician may save these values again, so they must be current.
+    // The technician may save these settings again. Old values from the cache would replace newer ones, so ask the
+    // server.
     const now = Promise.all([
       readOnServer(systemControl()),
       readMany({ from: roleRecords() }),

@@ -51,30 +51,30 @@ export interface Ticket {
   stato_ticket: TicketState;
   timestamp_ultimo_agg: number;
 
-  // The office takes it over, or hands it to a maintenance worker.
+  // Set when the office takes the ticket over, or hands it to a maintenance worker.
   operatore_presa_carico?: string;
   data_presa_carico?: string;
   note_presa_carico?: string;
   manutentore_assegnato?: string;
 
-  // The worker reports.
+  // Set when the maintenance worker reports on the job.
   esito_manutentore?: string;
   note_manutentore?: string;
   firma_manutentore?: string;
   data_intervento_manutentore?: string;
 
-  // The store checks the repair.
+  // Set when the store confirms the repair, or sends the ticket back to the office.
   note_conferma_locale?: string;
   operatore_conferma?: string;
   data_conferma_locale?: string;
 
-  // The office closes it.
+  // Set when the office closes the ticket.
   operatore_chiusura?: string;
   data_chiusura?: string;
   note_chiusura?: string;
 }
 
-/** The fields that are shown as text. */
+/** The text fields of a ticket. A number stored in one of them is converted to text. */
 const TEXTS = [
   'locale',
   'macchinario',
@@ -151,7 +151,7 @@ export const followTicketsOf = (
     (found) => (isAnswer(found) ? show(found.docs.map(withId)) : nobodyKnows()),
   );
 
-/** The matching tickets, the latest change first. */
+/** Returns the tickets that match these conditions, the latest change first. */
 async function readTickets(where: Conditions): Promise<ListedTicket[]> {
   const rows = await readManyOnServer({ from: tickets(), where });
   return rows
@@ -180,7 +180,7 @@ export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
     timestamp_ultimo_agg: moment.getTime(),
   });
 
-/** Opens a ticket without any other record. */
+/** Opens a ticket for a fault that the staff report by hand. */
 export function reportTicket(found: Finding, moment: Date) {
   const batch = newBatch();
   openTicket(batch, found, moment);

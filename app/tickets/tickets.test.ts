@@ -79,7 +79,7 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
   expect(textOf({ ...fields, id: '1' })).toBe(expected);
 });
 
-describe('the steps of a ticket', () => {
+describe('a ticket step is possible only in certain states, and only for certain roles', () => {
   const { open, inCharge, assigned, repaired, verified, closed } = TICKET_STATES;
   const role = { takeCharge: 'tech', report: 'manutentore', verify: 'utente', close: 'superadmin' } as const;
 
