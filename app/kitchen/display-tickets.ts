@@ -12,13 +12,13 @@ export interface DisplayTicket {
   lines: [line: OrderLine, position: number][];
 }
 
-/** The urgency of a ticket. `planned`: a takeaway that is not due yet. */
+/** The urgency of a ticket. `planned`: a takeaway that is not urgent yet. */
 export type Call = 'later' | 'done' | 'recalled' | 'at once' | 'now' | 'planned' | 'waiting';
 
 export const isFinished = (order: Pick<Order, 'uscite_smarcate'>, station: string, course: number) =>
   Boolean(order.uscite_smarcate[station]?.includes(course));
 
-/** A station's tickets in one tab of its board: the most urgent orders first or, if finished, the last changed ones. */
+/** A station's tickets in one tab. The most urgent orders come first; among finished courses, the last changed ones. */
 export function ticketsFor(
   station: string,
   tab: BoardTab,

@@ -21,14 +21,14 @@ import './kitchen.css';
 
 const DISPLAY = 'modal-kds-fullscreen';
 
-/** Full screen, but below the dialogs that it opens. */
+/** Draws the full-screen layer of the kitchen display. Dialogs that it opens appear above. */
 export const drawKitchenDisplay = () =>
   drawLayer(
     DISPLAY,
     html`<section id="kds" class="kds" role="dialog" aria-modal="true" aria-label="KDS" tabindex="-1"></section>`,
   );
 
-/** The KDS tab: a button that opens the display. */
+/** The kitchen tab of the orders screen: a button that opens the full-screen kitchen display. */
 export const renderViewKDS = (place: HTMLElement) =>
   render(
     html`
@@ -58,7 +58,7 @@ export function chiudiModaleKDS() {
   if (isDisplayed(DISPLAY)) closeSheet(DISPLAY);
 }
 
-/** Shows a station, or with `null` the overview of all. */
+/** Shows the tickets of a station or, with `null`, the overview of all stations. */
 export function impostaPartitaKDS(station: string | null) {
   display.KDS_PARTITA_ATTIVA = station;
   switchKDSView('attivi');
@@ -70,7 +70,7 @@ export function switchKDSView(tab: BoardTab) {
   element('kds-content')?.scrollTo(0, 0);
 }
 
-/** Draws the overview, or the board of the chosen station. */
+/** Draws the kitchen display: the tickets of the chosen station or, if none is chosen, the overview of all stations. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
   // Wait for the menu, too: it tells which station prepares a dish.

@@ -131,7 +131,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(work([done], { cucina: NOW })[0]).toEqual(['cucina', 0, 1, 1, false]);
   expect(work([old])[0]).toEqual(['cucina', 0, 1, 0, true]);
   expect(stationWork([], [], {}, NOW)).toMatchObject([{ station: 'cucina', now: 0 }]);
-  // In an order that the board has already shown, only a course called since then counts as new.
+  // The station has seen this order before. A later change is only news if the station cooks the course called last.
   const sent = { timestamp_invio: NOW - 9 * MINUTE, carrello: [{ id: 'pasta', uscita: 2 }] };
   const seen = { cucina: NOW - 5 * MINUTE };
   expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);
@@ -160,14 +160,14 @@ test("marking the last dish as ready finishes the course, but only at the dish's
   expect(marksOf(undone)).toEqual(['consegnato', null, null, 'pronto', 'pronto']);
   expect(undone).not.toHaveProperty('uscite_smarcate');
 
-  // If a waiter has already served all dishes, finishing the course calls nobody.
+  // If a waiter has already served all dishes, finishing the course also marks it as picked up.
   const brought = tableOrder({ carrello: [{ id: 'pizza', stato_kds: 'consegnato' }] });
   expect(finishCourse(brought, brought, { station: 'pizzeria', course: 1 }, MENU)).toMatchObject({
     uscite_smarcate: { pizzeria: [1] },
     uscite_consegnate: { pizzeria: [1] },
   });
 
-  // A finished course whose dishes have all been served since does not call a waiter, either.
+  // All dishes of a finished course were served one by one, so the course counts as picked up.
   const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
   expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
   const isOnItsWay = {
@@ -197,7 +197,7 @@ test('a dish added while the cook marks another one is still cooked', () => {
   expect(finishCourse(less, seen, stationCourse, MENU)?.uscite_smarcate).toEqual({ cucina: [1] });
 });
 
-test('dishes for a station without a board go to the main kitchen', () => {
+test('dishes for an unknown station appear on the display of the main kitchen', () => {
   const menu = menuFrom([
     { nome: 'Focacce', partita: 'Forno', prodotti: [{ id_catalogo: 'focaccia' }] },
     { nome: 'Celiaci', partita: 'Senza Glutine', prodotti: [{ id_catalogo: 'riso' }] },

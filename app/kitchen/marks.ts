@@ -21,7 +21,7 @@ type Marks = Partial<
  */
 export type Mark = (order: Order) => Marks | undefined;
 
-/** Combines several marks of the cook into one change: each sees the changes of those before it. */
+/** Combines several changes by the cook into one. Each is applied to the result of the previous ones. */
 export const combined =
   (marks: Mark[]): Mark =>
   (order) => {
@@ -55,7 +55,7 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
     .reduce(withCourse, order.uscite_consegnate);
 }
 
-/** Finishes a course. Its dishes are no longer marked as ready one by one, but served ones stay marked as served. */
+/** Finishes a course. This replaces the ready marks of its dishes, but served dishes stay marked as served. */
 function finished(order: Order, stationCourse: StationCourse, menu: Category[]): Marks {
   const belongsToCourse = isMadeFor(stationCourse, menu);
   // A waiter may have marked all dishes as served before the cook finishes the course.

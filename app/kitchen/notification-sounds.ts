@@ -2,7 +2,7 @@
 export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
 
 interface Strike {
-  /** Seconds after the beginning of the sound. */
+  /** When the tone begins, in seconds after the start of the sound. */
   at: number;
   pitch: number;
 }

@@ -10,11 +10,11 @@ export interface StationWork {
   now: number;
   waiting: number;
   done: number;
-  /** Whether work has arrived since the station's board was last open. */
+  /** Whether new work has arrived since this device last showed the station's tickets. */
   isNew: boolean;
 }
 
-/** The work of every station that the menu or an order names. */
+/** Counts the courses of each station that the menu or an order uses, or of the main kitchen if there is none. */
 export function stationWork(
   menu: Category[],
   orders: Order[],

@@ -9,7 +9,7 @@ const MINUTE = 60_000;
 const MAX_LEAD_TIME = 120 * MINUTE;
 /** A takeaway due within this time is prepared at once. */
 const URGENT_TIME = 5 * MINUTE;
-/** A late takeaway comes first, but only until it is overdue by this time. */
+/** A takeaway overdue by this time no longer comes first, unless its customer has come. */
 const MAX_OVERDUE = 60 * MINUTE;
 /** How long finished courses stay visible after the last change of their order. */
 const DONE_VISIBLE_TIME = 180 * MINUTE;

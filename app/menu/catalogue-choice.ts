@@ -9,14 +9,14 @@ import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
-/** Texts of a selection list, and which sheets of the catalogue it offers. */
+/** Texts of a selection list, and which allergen sheets it offers. */
 interface ListOptions {
   loading: string;
   /** Shown if the catalogue is empty. */
   none: string;
   first: string;
   offers: (sheet: ListedSheet) => boolean;
-  /** Shown if `offers` accepts no sheet of the catalogue. */
+  /** Shown if there are allergen sheets, but `offers` accepts none of them. */
   noneOfThese?: string;
   option: (sheet: ListedSheet) => string;
 }
@@ -25,13 +25,13 @@ export const readingFailed = () => spoken('Errore di caricamento DB', 'The catal
 
 export const nameOf = ({ nome, id }: { nome?: string; id: string }) => nome || id;
 
-/** The sheets whose names contain the search text. */
+/** The allergen sheets whose names contain the search text. */
 export const filterByName = <T extends { nome?: string; id: string }>(listed: readonly T[], wanted: string) =>
   listed.filter((sheet) => holds(nameOf(sheet), wanted.trim()));
 
 /**
- * A search field and a `<select>` for the sheets of the catalogue, of which there may be thousands. If only one matches
- * the search, it is selected.
+ * A search field and a `<select>` for the allergen sheets of the catalogue, of which there may be thousands. If only
+ * one matches the search, it is selected.
  */
 export function catalogueChoice(id: string, [caption, english]: [string, string], texts: () => ListOptions) {
   const search = `${id}-search`;

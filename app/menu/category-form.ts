@@ -53,7 +53,7 @@ export const categoryForm = html`
 
 export const foldForm = (isFolded = true) => element(FORM)!.classList.toggle('is-folded', isFolded);
 
-/** Shows the fields for a formula only if a special station is chosen: other stations cannot sell formulas. */
+/** Shows the formula fields only for the stations "Speciale 1" and "Speciale 2": others cannot sell formulas. */
 export function toggleCampiAyceNuovaCat() {
   show('new-category-formula', isSpecial(field('new-category-station').value));
 }

@@ -10,7 +10,7 @@ export interface PressedCategory {
 
 export interface PressedDish {
   category: PressedCategory;
-  /** The dish's sheet in the catalogue. An older menu may have the same dish twice in a category, under two names. */
+  /** ID of the dish's allergen sheet. Not unique in older menus: a category may have the same dish under two names. */
   id: string;
   nome: string;
 }

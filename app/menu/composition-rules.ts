@@ -12,7 +12,7 @@ export const newComposition = (): ComposedDish => ({
   gruppi: [{ nome: 'Scegli gli ingredienti', max_scelte: 0, opzioni: [] }],
 });
 
-/** A copy for editing. If the number of included choices is missing or 0, it becomes 4. */
+/** A copy of a dish's choices, for editing. If the number of included choices is missing or 0, it becomes 4. */
 export const editableCopy = (dish: ComposedDish): ComposedDish => ({
   ...structuredClone(dish),
   max_inclusi: dish.max_inclusi || 4,
@@ -43,7 +43,7 @@ export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): Com
   };
 }
 
-/** How many choices the limits of a dish allow. */
+/** The most choices that can be selected for a dish. Unless extras have a price, none beyond the included ones. */
 const mostChoices = ({ gruppi, max_inclusi, prezzo_extra_oltre }: ComposedDish) => {
   const offered = gruppi.map(({ max_scelte, opzioni }) => Math.min(max_scelte || Infinity, opzioni.length));
   const all = offered.reduce((sum, count) => sum + count, 0);

@@ -143,7 +143,7 @@ function priceOf({ is_ayce, partita }: Category, dish: Dish) {
   return hasPrice(dish.prezzo) ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
 }
 
-/** Marks a formula's dish as a drink, or as food again. Seats include food in each round, but only one drink. */
+/** Marks a formula's dish as a drink, or as food again. A seat includes food in each round, but only one drink. */
 export async function toggleTipoProdottoAyce(category: number, position: number) {
   const pressed = dishAt(CONFIG_MENU.value, category, position);
   const dish = CONFIG_MENU.value[category]?.prodotti[position];

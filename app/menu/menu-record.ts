@@ -68,7 +68,7 @@ export async function editMenu(store: string, wanted: MenuChange) {
   saving = thisChange.catch(() => {});
   try {
     const { before, after } = await thisChange;
-    // A newer menu from the listener takes precedence.
+    // The listener may already have delivered a newer menu: do not replace that.
     if (ownChanges === pendingChanges.value && isSame(serverMenu.value, before)) serverMenu.value = after;
   } finally {
     ownChanges.changes--;

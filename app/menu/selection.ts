@@ -15,7 +15,7 @@ export const selection = {
     this.choice++;
   },
 
-  /** Call this after each change of the menu, to keep track of the category. */
+  /** Call this after each change of the menu, so that the same category stays selected. */
   follow() {
     const { position } = this;
     if (position !== null) this.category = categoryAt(CONFIG_MENU.value, position);

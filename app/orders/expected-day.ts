@@ -7,7 +7,10 @@ import { sellingDay } from '../workflow/working-day';
  * working day begins.
  */
 
-/** Whether a guest comes on a later day. The staff's `businessDay` lasts past midnight. */
+/**
+ * Whether a guest comes on a later day. 00:30 tomorrow counts as tonight, since the staff's working day (`businessDay`)
+ * lasts past midnight.
+ */
 export const isOfLaterDay = (day: string, time: string | undefined, today: string, businessDay: string) =>
   day > today && sellingDayOf(day, time) > businessDay;
 
@@ -28,9 +31,8 @@ export function dayOfTime(time: string, now = storeNow()) {
 }
 
 /**
- * Returns `day` if this day and time belong to the current working day, or else `''`. The form adapts such a day when
- * the user enters a new time, since the working day lasts past midnight. Any other day was chosen by the user, and must
- * not change.
+ * Returns `day` if the form may change it when the user enters another time, otherwise `''`. It may within the current
+ * working day, which lasts past midnight: 00:30 needs the next date. Any other day was chosen by the user.
  */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

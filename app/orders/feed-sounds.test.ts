@@ -83,7 +83,7 @@ test.each([
   expect(soundOf(now, before, { tab: 'kds', isOwn: ({ id }) => id === 'pizza' })).toBe(sound);
 });
 
-test('there is no sound without a chosen station, nor on the takeaway tab', () => {
+test('a new order plays no sound on the takeaway tab, or on a kitchen display without a station', () => {
   const guests = order({ operatore: '📱 Cliente QR', carrello: [pizza] });
   expect(soundOf(guests, undefined, { tab: 'kds' })).toBeUndefined();
   expect(soundOf(guests, undefined, { tab: 'asporto', isOwn: () => true })).toBeUndefined();

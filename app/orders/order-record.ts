@@ -224,10 +224,10 @@ export class OrderIsClosed extends Error {
 
 type Print = (order: OpenOrder) => unknown;
 
-/** Seconds to wait before each check whether a change without an answer has arrived. */
+/** Seconds to wait before each check whether the server has stored a change that it has not confirmed. */
 const CONFIRMATION_DELAYS = [0, 5, 10, 30, 60, 120, 300];
 
-/** Which attempt of a change has arrived, if any. Stops when the user leaves the store. */
+/** Finds out which attempt of a change the server has stored, if any. Stops when the user leaves the store. */
 export async function waitForArrival(store: string, mark: string): Promise<number | undefined> {
   for (const seconds of CONFIRMATION_DELAYS) {
     await pause(1000 * seconds);
@@ -311,7 +311,7 @@ export function answerGuest(store: string, order: OpenOrder) {
 /** Holds the ID of a table's open order, so that two devices ordering at once write the same order. */
 export interface TableRecord {
   comanda: string;
-  /** IDs of the guests' last submissions. After a lost answer, a phone looks for its own. */
+  /** IDs of the guests' last submissions. If a phone gets no answer, it looks here for the ID of its submission. */
   invii?: string[];
 }
 

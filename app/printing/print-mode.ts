@@ -8,7 +8,7 @@ import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 /** How this device prints: directly, through the store's queue, or not at all. */
 type PrintMode = 'native' | 'web' | 'disabled';
 
-/** Stored for the device, not for a user or a store. */
+/** The print mode is stored for the device, not for a user or a store. */
 const STORAGE_KEY = 'zelu_print_mode';
 
 const storedMode = () => localStorage.getItem(STORAGE_KEY) || 'disabled';

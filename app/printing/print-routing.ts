@@ -55,7 +55,7 @@ export async function smistaStampaFisica(
       );
     if (!isForCustomer(type)) {
       const jobs = stationJobs({ type, header, lines }, printers, menu);
-      // Send all at once: if the phone falls asleep in between, the other stations would have to wait.
+      // Send all tickets at once: if the phone falls asleep in between, the other stations would have to wait.
       if (mode === 'web') await Promise.all(jobs.map((job) => eseguiInvioReteLocale(job, mode, store)));
       else await printInTurn(jobs);
       return;

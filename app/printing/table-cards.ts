@@ -41,7 +41,7 @@ export async function stampaQRTavoli() {
       spoken('Nessun Tavolo', 'No table'),
       '⚠️',
     );
-  // Use the checkbox as it is shown, even if it is not saved yet.
+  // Read the switch in the dialog: the user may have changed the option without saving it yet.
   const call = field('option-self_order_attivo').checked ? INVITATIONS.toOrder : INVITATIONS.toRead;
   // Open the tab before the slow work: later the browser would block it.
   const tab = window.open('', '_blank');

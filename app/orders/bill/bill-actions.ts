@@ -118,7 +118,7 @@ export async function chiudiELiberaTavolo() {
   );
 }
 
-/** Among other things, the question names unsent dishes, which would be lost, and dishes that are not ready yet. */
+/** Asks for confirmation. Warns of unsent changes, unfinished dishes, pending online payments and refunds due. */
 function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
   const question = html`

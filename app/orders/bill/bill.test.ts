@@ -67,7 +67,7 @@ test('the bill lists formulas, dishes and covers, and marks what was paid online
   }
 });
 
-test('a bill paid at the till is not marked as paid online, and later dishes are due', () => {
+test('a bill paid at the till is marked as such, and dishes ordered afterwards are due', () => {
   const pizza = { nome: 'Pizza', prezzo: 8 };
   const paid = billOf({ stato_pagamento: 'pagato', lines: [pizza] });
   expect(billNote(paid)).toMatchObject({ statoPagamento: 'pagato', pagatoInCassa: true, totaleDaSaldare: 0 });

@@ -23,7 +23,7 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
   const store = openStore();
   if (!store) return;
   const order = openOrder(id);
-  // The title names the order, since the map shows many payment buttons.
+  // Name the order in the dialogs: the table map has many payment buttons, and the user may press the wrong one.
   const title = `${spoken('Pagamento', 'Payment')}: ${order ? nameOf(order) : ''}`;
   const seen = order && accountOf(order, perCover(order));
   const isGivenBack = seen !== undefined && seen.surplus > 0;

@@ -45,7 +45,7 @@ function press(button: string) {
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" first removes the portions that "+" of the same line has added, even to another line', () => {
+test('"-" undoes the last "+" of the same line, even if that added the portion to another line', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];
@@ -54,10 +54,10 @@ test('"-" first removes the portions that "+" of the same line has added, even t
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // Portions added by tapping the dish stay.
+    // "-" of another line does not remove portions that were added by tapping the dish.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
-    // Other buttons are pressed in between.
+    // Between "+" and "-", the waiter presses other buttons.
     [served, '+0, course 3 1, -0', '2/1'],
     [served, '+0, note 1, -0', '2/1'],
     [served, '+0, +1, -1, -0', '2/1'],
@@ -71,7 +71,7 @@ test('"-" first removes the portions that "+" of the same line has added, even t
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // The added portion was already removed by "-" of its own line.
+    // "-" of the line that got the portion has already removed it, so "-" of line 0 removes another one.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],
@@ -93,7 +93,7 @@ test('"-" first removes the portions that "+" of the same line has added, even t
   expect(entry.CARRELLO_COMANDA).toMatchObject([{ qty: 2, prezzo: 10 }]);
 });
 
-test('after the order is sent or reopened, "-" no longer prefers portions that "+" had added', () => {
+test('after the order is sent or reopened, "-" no longer takes back an earlier "+"', () => {
   openTable([pasta(2, 1)]);
   press('+0');
   compareWith({ carrello: entry.CARRELLO_COMANDA, coperti: 2 });

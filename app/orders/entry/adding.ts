@@ -148,14 +148,14 @@ function addPortion(position: number, isApart: boolean) {
 }
 
 /**
- * Removes a portion. Prefers portions that "+" has added, since others may be served or paid: first the last one that
- * "+" of this line has added, even to another line, then one that "+" of another line has added here.
+ * Removes a portion: the one that the last "+" of this line has added, even to another line, or else one that "+" of
+ * another line has added here. All others come last, since they may be served or paid.
  */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // If a note for one of several portions has split the line, both parts list this press: prefer the unsent part.
+  // A note for one of several portions splits the line, and both parts then list this press: prefer the unsent part.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
@@ -206,7 +206,8 @@ const exceedsStock = (dish: Dish, more: number) => {
 };
 
 /**
- * Whether the table may order more of a formula. Until its first seats are sent, adds seats for dishes that need them.
+ * Whether the table may order one more dish or drink of a formula. If not, shows why. Until the formula's first seats
+ * are sent, adds the seats that the dish needs.
  */
 function mayHaveMore(name: string, isDrink: boolean): boolean {
   const { coperti, list, byNome } = getStatoAycePOS();

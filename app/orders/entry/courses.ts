@@ -101,7 +101,8 @@ export async function confermaChiamataUscita(course: number) {
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // `changeOrder` keeps the old time of an order left over from last night, but this call is news for the kitchen.
+    // `changeOrder` keeps the old time of an order left over from last night. Set the current time, so that the kitchen
+    // notices the call.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -117,7 +117,7 @@ function priceOf({ prezzo }: Dish, part?: FormulaPart) {
   return hasPrice(prezzo) ? euro(prezzo) : nothing;
 }
 
-/** A formula with the table's seats, its food, and the drinks of the first round. */
+/** A formula: its seats at the table, its food, and the drinks that it includes. */
 function formulaPanel(category: Category) {
   const { prodotti } = category;
   const { coperti, list, byNome } = getStatoAycePOS();

@@ -29,8 +29,8 @@ export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().li
 });
 
 /**
- * The order and its bill as they would be after sending now, including what others have ordered since the dialog was
- * opened. But changed covers of a stored order count only once they are sent.
+ * The order and its bill as if it were sent now, including what others have ordered since the dialog was opened. For a
+ * stored order, the number of covers is still the stored one.
  */
 export function draft(): {
   lines: OrderLine[];

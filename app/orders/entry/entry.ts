@@ -23,12 +23,12 @@ export const entry = {
   _AYCE_POS_SESSION_KEY: '',
 };
 
-/** The stored order when the dialog was opened. Only differences from it are sent. */
+/** The order as it was when the dialog opened it or last sent it. Only differences from it are sent. */
 export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
 
 /**
- * The number of the next submission. Repeated attempts have the same number, so that they count once: it changes only
- * once the order is stored, or when the dialog opens an order.
+ * The number of the next submission. It changes when the order is stored, and when the dialog opens an order. Repeated
+ * attempts have the same number, so that the server stores the order only once.
  */
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;
@@ -105,7 +105,7 @@ export const linesAsOpened = () =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
   );
 
-/** How many portions of each line are unsent. In a changed line, all of them are. */
+/** How many portions of each line are unsent: all of them, if the line differs in more than its portions. */
 export function unsentPortions() {
   const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));

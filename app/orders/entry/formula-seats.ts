@@ -26,7 +26,10 @@ interface TableFormulas {
 /** The seats that the waiter had chosen for each formula, before added dishes required more. */
 let chosenBefore: Record<string, number> = {};
 
-/** The formula's seats if this dialog has added some, otherwise 0: seats that a colleague removes must not return. */
+/**
+ * The formula's seats if this dialog has added some, otherwise 0. If stored seats were kept here, they would return
+ * after a colleague has removed them.
+ */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
@@ -71,7 +74,7 @@ export function getStatoAycePOS(): TableFormulas {
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
-/** Whether the formula's next round has to wait for this line. Older lines name only the formula's station. */
+/** Whether this line, until served, delays the formula's next round. Older lines name only the formula's station. */
 const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
@@ -87,8 +90,8 @@ const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formul
 export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
 /**
- * Changes the seats of a formula: not below what was ordered of it, nor above the covers that other formulas leave
- * free.
+ * Adds or removes seats of a formula. Keeps those that are already sent or needed for ordered dishes, and leaves the
+ * covers of other formulas alone.
  */
 export function cambiaPostiAycePOS(name: string, step: number) {
   const { coperti, list, byNome } = getStatoAycePOS();

@@ -14,8 +14,8 @@ import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../ord
 import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
 /**
- * An order that the server has stored. After a lost answer, `sending` can be an earlier attempt: the server then has
- * the dishes of that attempt, without later changes.
+ * An order that the server has stored. `sending` is what has arrived: after a lost answer, that can be an earlier
+ * attempt, without later changes.
  */
 export interface Sent extends Printout {
   id: string;
@@ -24,8 +24,8 @@ export interface Sent extends Printout {
 }
 
 /**
- * The order that gets the dishes. `id`: the order in the dialog, if it is already stored. `seen`: otherwise, an order
- * that this device shows at the same table.
+ * Where the dishes go. `id`: the order in the dialog, or `null` if it is new. `seen`: for a new order, the ID of an
+ * order that this device already shows at the same table.
  */
 export interface Target {
   id: string | null;

@@ -10,8 +10,8 @@ export interface Printout {
 }
 
 /**
- * An order whose answer from the server is missing. `mark` serves to ask the server which attempt has arrived. `tries`
- * contains what each attempt still has to print.
+ * An order that was sent, but got no answer from the server. `mark` identifies it when the page asks the server which
+ * attempt was stored. `tries` contains what is left to print for each attempt.
  */
 interface UnconfirmedOrder {
   store: string;
@@ -44,7 +44,7 @@ export function keepUnconfirmedOrder(store: string, mark: string, { order, unpri
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept));
 }
 
-/** Forgets the order without an answer. With `mark`, only if it is still that one: there may be a newer one. */
+/** Forgets the unconfirmed order. Does nothing if `mark` belongs to an earlier order. */
 export function forgetUnconfirmedOrder(mark = unconfirmedOrder()?.mark) {
   if (mark === unconfirmedOrder()?.mark) sessionStorage.removeItem(STORAGE_KEY);
 }

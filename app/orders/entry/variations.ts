@@ -100,8 +100,8 @@ export function notaRigaCarrello(position: number) {
 }
 
 /**
- * The categories that contain the dish. The one that sells it in the same way and at the same price comes first: others
- * may have other extras, choices and prices.
+ * The categories that contain the dish, the best match first: by the line's formula, then by its price. Others may have
+ * other extras, choices and prices.
  */
 function categoriesWith(line: OrderLine) {
   const similarity = ({ dish, category }: { dish: Dish; category: Category }) =>
@@ -115,7 +115,7 @@ function categoriesWith(line: OrderLine) {
     .toSorted((one, other) => similarity(other) - similarity(one));
 }
 
-/** Whether the category sells the dish like this line: as part of the same formula, or of none. */
+/** Whether the category sells the dish in the line's formula or, if the line has none, outside any formula. */
 const isSoldLike = ({ ayce_formula }: OrderLine, category: Category) =>
   ayce_formula ? isCalled(category, ayce_formula) : !isFormula(category);
 
@@ -132,8 +132,8 @@ const isExtra = (added: Extra, extra: Extra, offered: Extra[]) =>
   (added.nome === extra.nome && !offered.some(({ id_catalogo }) => id_catalogo === added.id_catalogo));
 
 /**
- * The extras to choose from. Those of the line keep their price, and are listed even if the category does not offer
- * them: writing a note would otherwise remove them.
+ * The extras that the waiter can choose. Includes those of the line at their old price, even if the category does not
+ * offer them: otherwise, saving a note would remove them.
  */
 function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof variations.EXTRA_TEMP {
   const added = extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);

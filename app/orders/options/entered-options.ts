@@ -26,7 +26,7 @@ export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   };
 }
 
-/** Why the options cannot be saved, with a title. */
+/** Why the options cannot be saved, with a title for the message. `undefined` if they are valid. */
 export function validationError(entered: EnteredOptions): [reason: string, title: string] | undefined {
   const options = optionsToStore(entered);
   const address = entered.torna_sito_url.trim();

@@ -32,7 +32,7 @@ test('duplicate names of tables or rooms are rejected', () => {
   expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
-test('a stored number of tables becomes numbered tables, and rooms are moved or deleted by name', () => {
+test('old rooms get numbered tables, and a room that a colleague has moved is found by its name', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
     'Veranda',

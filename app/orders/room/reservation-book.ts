@@ -126,7 +126,7 @@ export let ID_PRENOTAZIONE_IN_MODIFICA: string | null = null;
 /** The filter that was chosen last. */
 export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
 
-/** Opens the book with an empty form. */
+/** Opens the reservations with an empty form. */
 export function apriLibroPrenotazioni() {
   startNewReservation();
   filtraPrenotazioni('oggi');
@@ -142,9 +142,7 @@ function startNewReservation() {
 /** The day that the form has set by itself, not the user. */
 let automaticDay = '';
 
-/**
- * Derives the day from the time, unless the user has chosen a day. If the book stays open overnight, the day moves on.
- */
+/** Derives the day from the time, unless the user chose one. If the dialog stays open overnight, the day moves on. */
 function deriveDay() {
   if (!automaticDay || field('reservation-day').value !== automaticDay) return;
   automaticDay = dayOfTime(field('reservation-time').value);
@@ -217,7 +215,7 @@ function offerTables(chosen: string) {
   if (tables.selectedIndex < 0) tables.value = '';
 }
 
-/** Updates the offered tables: rooms may arrive or change while the book is open. */
+/** Updates the offered tables: rooms may arrive or change while the dialog is open. */
 export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
@@ -302,8 +300,8 @@ function readAllIfShown() {
 }
 
 /**
- * How many past hours with reservations are shown at first. Each press of "Show earlier ones" multiplies the number by
- * five.
+ * How many groups of past reservations are shown at first. Each group covers one hour of an earlier day. Each press of
+ * "Show earlier ones" multiplies the number by five.
  */
 const INITIAL_PAST_HOURS = 20;
 let pastHoursShown = INITIAL_PAST_HOURS;
@@ -355,7 +353,7 @@ const notReceived = () => html`
   </p>
 `;
 
-/** Redraws the book if it is open. */
+/** Redraws the reservations if their dialog is open. */
 export function refreshBook() {
   if (!isDisplayed(BOOK)) return;
   if (!ID_PRENOTAZIONE_IN_MODIFICA) deriveDay();

@@ -94,7 +94,7 @@ export async function readEarlierReservations() {
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
   const { since, reservations } = upcoming.value;
-  // The listener's query misses a day stored in another format, even a future one: read such reservations here.
+  // The listener's query does not find days stored in another format, even future ones: keep those reservations here.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
   past.value = byId(found.filter((one) => !isFollowed(one)));
@@ -125,11 +125,11 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
     stato: 'confermata',
   });
 
-/** Rejects if a colleague has deleted the record. */
+/** Rejects if a colleague has deleted the reservation. */
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
-/** Updates the reservations of a renamed table, from today on. */
+/** After a table was renamed, updates its reservations for today and later days. */
 export function moveReservations(store: string, before: string, table: string) {
   for (const { id, tavolo_assegnato } of Object.values(upcoming.value.reservations))
     if (tavolo_assegnato === before)

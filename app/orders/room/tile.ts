@@ -1,7 +1,7 @@
 import { isGuestOrder, isReadyForPickUp, type Order } from '../../ordering/order';
 import { isAssumedServed, type PickUp } from '../../ordering/service-options';
 
-/** The state of a table. The last three call a waiter. */
+/** The state of a table. `ritirare`, `conto` and `servizio` call a waiter. */
 export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
 
 /** The most important state of the table: a guest's call, then ready dishes, then everything else. */
@@ -12,7 +12,7 @@ export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): 
   return order.carrello.length ? 'occupato' : 'aperto';
 }
 
-/** The sender of the order, shortened to fit the tile. */
+/** Who sent the order: a guest by QR code, or a colleague, whose name is shortened to fit the tile. */
 export function senderOf(order: Pick<Order, 'operatore' | 'metodo_pagamento_qr'>): string {
   if (isGuestOrder(order) || order.metodo_pagamento_qr) return '📱 QR Code';
   const name = order.operatore.split('@')[0] || 'Op.';

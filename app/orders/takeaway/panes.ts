@@ -1,4 +1,4 @@
-/** Which parts of the takeaway board are open, and the filter of its archive. Each field is also a global variable. */
+/** Which parts of the takeaway tab are open, and its archive's filter. Each field is also a global variable. */
 export const panes = {
   PROGRAMMATI_ASPORTO_APERTO: false,
   STORICO_ASPORTO_APERTO: false,
