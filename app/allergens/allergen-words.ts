@@ -93,7 +93,9 @@ const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
-/** Removes "gluten-free", unless the text says that it is only an option. */
+/**
+ * Removes "gluten-free", since it contains the word "gluten". Keeps it if the text says that this is only an option.
+ */
 const removeGlutenFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>
     OPTIONAL.test(part)
@@ -103,7 +105,7 @@ const removeGlutenFree = (text: string) =>
         ),
   );
 
-/** Matches the start of a word. An iPhone 7 does not know lookbehinds: it would reject the whole file. */
+/** Matches the start of a word. A lookbehind would be simpler, but an iPhone 7 rejects every file that contains one. */
 const WORD_START = '(^|[^\\p{L}])';
 
 /** Harmless words that contain an allergen's word: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */

@@ -89,7 +89,7 @@ test('saving a sheet keeps entries that say more than a checkbox, such as "nuts 
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
 });
 
-test('editing a sheet keeps other allergens, unreadable entries and unknown processing notes', () => {
+test('editing a sheet keeps unreadable allergens, and processing notes without a checkbox', () => {
   const adding = (stored: unknown) => {
     const before = entriesFrom(stored);
     const ticked = [...allergensIn(before), 'uova'];

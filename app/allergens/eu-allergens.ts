@@ -8,7 +8,7 @@ import { namedIn } from './allergen-words';
 export interface Allergen {
   id: string;
   icon: string;
-  /** The Italian name. The dictionary has the same. */
+  /** The Italian name, the same as in the dictionary. */
   name: string;
   english: string;
 }
@@ -131,7 +131,9 @@ export const entryIn = (language: Language, entry: string) =>
     .map((part) => partIn(language, part))
     .join(', ');
 
-/** Translates a sheet's text about traces, such as "noci". Parts that are already in this language do not change. */
+/**
+ * Translates a sheet's text about traces, such as "noci". Parts that are already in the wanted language do not change.
+ */
 export function tracesFor(language: Language, traces: string) {
   const isInLanguage = (part: string) => {
     const said = namedIn(part, [language]);
@@ -190,7 +192,9 @@ function entryFrom(stored: unknown): string | undefined {
   return words.trim() ? inWords(words) : undefined;
 }
 
-/** Returns the entries to save for the ticked allergens. Those like "nuts (walnuts)" keep their additional text. */
+/**
+ * Returns the entries to save for the ticked allergens. An entry such as "nuts (walnuts)" keeps its additional text.
+ */
 export function entriesAfter(
   entries: readonly string[],
   ticked: readonly string[],

@@ -70,10 +70,15 @@ function availableSheets() {
 const withoutSheet = () =>
   savedComponents.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 
-/** The ticked sheets that can be merged, in the order of the list. */
+/**
+ * The sheets of the ticked ingredients, sorted by name. Leaves out those that are no longer available for this recipe.
+ */
 const tickedSheets = () => availableSheets().filter(({ id }) => ticked.has(id));
 
-/** Ticked ingredients whose allergens cannot be added: withdrawn, without a sheet, or not for this category. */
+/**
+ * Names of chosen ingredients whose allergens cannot be added to the form: their sheet is missing, was withdrawn
+ * meanwhile, or does not fit the chosen category.
+ */
 function unmergedNames() {
   const chosen = new Set(tickedSheets().map(({ id }) => id));
   const gone = sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id));

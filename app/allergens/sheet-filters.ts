@@ -22,7 +22,7 @@ export const DANGERS: readonly [value: string, icon: string, label: TextKey][] =
 ];
 
 export interface SheetFilters {
-  /** Part of a name or of a category. */
+  /** The typed search: a sheet matches if its name or its category contains it. */
   words: string;
   /** Allergens: a sheet matches if it has at least one of them. */
   dangers: string[];

@@ -93,7 +93,10 @@ export const sheetForm = html`
 
 const form = () => element<HTMLFormElement>('alg-form')!;
 
-/** Whether the sheet is a file or typed in. A new sheet starts like the last one in the form. */
+/**
+ * How the sheet in the form is entered: as a file (`pdf`), or typed in (`digital`). A new sheet starts with the mode
+ * that was used last.
+ */
 export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 
 /** The sheet being edited; `undefined` while the form adds a new one. */
@@ -124,7 +127,9 @@ export function handleAlgCategoryChange() {
   field('alg-name').readOnly = isDigital && field('alg-link-warehouse').value !== '';
 }
 
-/** Enables the link to a warehouse product once the products have loaded. Saving earlier keeps the old link. */
+/**
+ * Enables the link to a warehouse product once the products have loaded. If the user saves earlier, the old link stays.
+ */
 export function unlockWarehouseLink() {
   const link = field('alg-link-warehouse');
   if (!link.disabled || !products.isRead) return;

@@ -26,7 +26,7 @@ import { warningsOf } from './undeclared-note';
 /** Saves or shares a typed-in sheet as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
-    // Load all sheets first: the allergens of an ingredient are in its own sheet.
+    // Load all sheets first: some allergens may only be declared in the sheets of the ingredients.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
     // Read this sheet last, so that the document also contains changes that arrive while the PDF library loads.

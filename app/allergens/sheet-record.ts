@@ -44,7 +44,7 @@ export interface AllergenSheet {
   is_digital: boolean;
   /** When it was last saved, in epoch ms: the device's time or, if its clock is known to be wrong, the server's. */
   timestamp_modifica?: number;
-  /** A number in old sheets. */
+  /** When the sheet was created. Old sheets store a number instead of a `Timestamp`. */
   timestamp_creazione?: Timestamp | number;
   /** Whether the sheet was withdrawn. The record stays for stores and menus that use it. */
   deleted?: boolean;

@@ -179,7 +179,7 @@ export function filterLocalAllergeni() {
   renderLocalAllergeniList(found);
 }
 
-/** Longer lists of names are folded at first. */
+/** A list of more names than this is folded at first. */
 const MAX_OPEN_NAMES = 12;
 
 /** Lists menu items without a sheet: the filters cannot find them, but they may have the allergen. */

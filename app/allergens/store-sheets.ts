@@ -39,8 +39,9 @@ export function standingOf(
 }
 
 /**
- * Whether a store's copy is outdated. The clocks of the devices that dated copy and sheet may be wrong, so any
- * difference counts. But a sheet from the cache may itself be older than the copy: then only a later date counts.
+ * Whether a store's copy of a sheet is outdated. Device clocks may be wrong, so any difference between the dates
+ * counts, not only a later date. But if the group's sheet comes from the cache, it may itself be older than the copy:
+ * then only a later date counts.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,

@@ -26,7 +26,7 @@ export async function visualizzaAllergene(id: string, context: 'global' | 'local
   const isWanted = nextView();
   const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
   try {
-    // Load all sheets first: the allergens of an ingredient are in its own sheet.
+    // Load all sheets first: some allergens may only be declared in the sheets of the ingredients.
     await sheets.follow().catch(console.warn);
     const store = context === 'local' ? workingStore() : null;
     if (context === 'local' && !store) throw new Error(text('js_err_locale_non_id'));

@@ -24,7 +24,8 @@ export const currentAlgPrintJob = () => job;
 
 /** Prepares labels from one of the store's allergen sheets, and asks how many to print. */
 export async function printAllergenLabel(id: string) {
-  // Load the group's sheets: the store's copy may be outdated, and each ingredient has an allergen sheet of its own.
+  // Load all sheets of the group. The store's copy of this one may be outdated, and some allergens may only be declared
+  // in the sheets of the ingredients.
   await sheets.follow().catch(console.warn);
   const inStore = () => LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
   const known = inStore();
@@ -36,7 +37,8 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    // Read the store's copy again: `known` may be outdated by now, and no warning would say so.
+    // Read the store's copy again: it may have changed since `known` was read. Otherwise, the label would be outdated,
+    // and no warning would say so.
     const copy = inStore() ?? known;
     const sheet = copy.newer ?? copy;
     if (!sheet.is_digital)
@@ -99,7 +101,10 @@ export async function executeAlgPrintJob(way: PrintMethod) {
   }
 }
 
-/** At twice its size, an allergen label fits the printer's dots. The printer ignores the white area around it. */
+/**
+ * Size of the picture before scaling. The label is drawn at twice its size, to fit the printer's dots. The printer
+ * ignores the white area around it.
+ */
 const DOTS = { width: 384, height: 236, scale: 2 };
 
 /** Converts a rendered label into printer commands. */

@@ -7,7 +7,7 @@ import { getLabelHTML } from '../shell/print-texts';
 import { formatLabelDate, HOUR } from './label-date';
 import type { Phase } from './phases';
 
-/** A phase that the user can choose, such as thawing, with its shelf life in hours. */
+/** A step in the kitchen, such as thawing, for which the user can print a label. `hours` is the shelf life after it. */
 export type PhaseOption = Pick<Phase, 'id' | 'icon' | 'key'> & {
   label: string;
   hours: number;

@@ -5,7 +5,7 @@ import { linguaAttuale, type TextKey, traduzioni } from '../shell/dictionary';
 
 export const HOUR = 3_600_000;
 
-/** Returns e.g. "Lun 05 Gen - 09:30", in the legal language. No year: labels are thrown away before it matters. */
+/** Returns e.g. "Lun 05 Gen - 09:30", in the company's legal language. No year: no label is in use that long. */
 export function formatLabelDate(date: Date) {
   const shown = companyClock(date);
   const day = legalNames('js_giorni_brevi')[shown.getUTCDay()];
@@ -16,7 +16,7 @@ export function formatLabelDate(date: Date) {
 const legalNames = (key: TextKey) =>
   (traduzioni[state.COMPANY_LEGAL_LANG][key] ?? traduzioni[linguaAttuale][key]) as string[];
 
-/** Returns e.g. "L.050126-0930". */
+/** Returns the batch code of a label: "L.050126-0930" was printed on 5 January 2026 at 09:30. */
 export const batchCode = (date: Date) =>
   `L.${dayMonthYear(date).join('')}-${companyTime(date).replace(':', '')}`;
 

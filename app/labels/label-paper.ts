@@ -77,7 +77,7 @@ function cutToFit(box: HTMLElement) {
   cutTo(fits);
 }
 
-/** In px. On a zoomed screen, a text that fits can seem this much wider than its box. A wider text would be cut off. */
+/** On a zoomed screen, a text that fits can be measured as wider than its box, by up to this many px. */
 const ROUNDING_TOLERANCE = 0.001;
 
 /**
@@ -94,7 +94,7 @@ function isTooLarge(box: HTMLElement) {
   );
 }
 
-/** In ms. The print dialog only prints what is drawn by then. */
+/** How long the browser has to draw the labels, in ms. The print dialog only prints what is drawn by then. */
 const DRAWING_TIME = 500;
 
 /** Opens the print dialog, with one label per page. */

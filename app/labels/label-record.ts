@@ -31,8 +31,8 @@ export interface MasterLabel extends Hours {
 export type ListedLabel = Listed<MasterLabel>;
 
 /**
- * Unreadable shelf lives become `NaN`. If those of a store counted as missing, its food would get the group's, which
- * may be longer.
+ * Unreadable shelf lives become `NaN`, not `undefined`. If a store's shelf life were missing, the group's would apply,
+ * which may be longer.
  */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
@@ -50,8 +50,8 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
 export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.nome, other.nome));
 
 /**
- * Finds the label with exactly this name; of several, the first by code. If the cache has none, asks the server, so
- * that food has an expiry date. Unless `isCurrent`, the label may be outdated.
+ * Finds the label with exactly this name. If several have it, the one whose code comes first. If the cache has none,
+ * asks the server: otherwise, food would get no expiry date. Unless `isCurrent`, the label may be outdated.
  */
 export async function labelNamed(nome: string) {
   const { records, isCurrent } = masterLabels;

@@ -61,7 +61,7 @@ test.each([
     ['line'],
   ],
   ['of the store apply even if the group has 0', { ore_linea: 0 }, { ore_linea: 3 }, ['line']],
-  ['until the product is ready are not a phase', { ore_scongelamento_pronto: 4 }, {}, []],
+  ['until the product is ready are no shelf life', { ore_scongelamento_pronto: 4 }, {}, []],
   ['below 0 do not apply', { ore_cottura: -2 }, {}, []],
   ["that cannot be read do not become the group's", { ore_apertura: 72 }, UNREAD, ['open']],
 ])("a label's hours %s", (_, ofGroup, ofStore, phases) => {

@@ -23,10 +23,10 @@ export interface Phase {
   ready?: 'ore_scongelamento_pronto';
   /** Name on a label and in the wizard that prints it. */
   key: TextKey;
-  /** Names in the group's catalogue, with and without the icon. */
+  /** Names in the group's catalogue: `listedAs` with the icon, `inCatalogue` without it. */
   listedAs: TextKey;
   inCatalogue: TextKey;
-  /** Names in a store: tooltip of the icon on a card, and heading of the hours. */
+  /** Names in a store. `hint`: tooltip of the icon on a product. `inStore`: heading of the hours, or else `hint`. */
   hint: [italian: string, english: string];
   inStore?: TextKey;
 }

@@ -25,7 +25,7 @@ export const currentPrintJob = () => job;
 export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
   askPhase(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
 
-/** Asks which phase the label is for, such as thawing, unless the product has only one. */
+/** Asks which step in the kitchen the label is for, such as thawing, unless the product has only one. */
 export function askPhase(code: string, name: string, hours: Hours) {
   const options = optionsFor(hours);
   const [only, ...others] = options;
