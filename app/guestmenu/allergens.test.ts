@@ -111,7 +111,7 @@ test('allergens count as undeclared if a sheet of the recipe is only a file or h
       ['Pane', { ...written, allergeni_list: [7, true] }],
       ['Torta', { ...written, allergeni_list: ['Noci'] }],
       ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
-      // The misspelt word may be one of the guest's allergens.
+      // "aracidi" is misspelt, and may be an allergen of the guest: "arachidi" are peanuts.
       ['Satay', { ...written, tracce: 'Può contenere tracce di: latte, aracidi' }],
       ['Rendang', { ...written, tracce: 'Può contenere tracce di latte e aracidi' }],
       ['Ramen', { ...written, allergeni_list: ['Cereali e loro derivati, soia e prodotti a base di soia'] }],

@@ -1,13 +1,13 @@
 /**
- * The browser's back button closes the topmost sheet. It leaves the page only if no sheet is open, since the cart is
- * lost with the page. Each open sheet is an entry in the browser's history.
+ * The browser's back button closes the topmost dialog. It leaves the page only if no dialog is open, since the cart is
+ * lost with the page. Each open dialog is an entry in the browser's history.
  */
 
 const openSheets = () => [...document.querySelectorAll<HTMLElement>('.shade:not(.hidden), .layer')];
 
 const stepOfBrowser = () => (history.state as { sheets?: number } | null)?.sheets ?? 0;
 
-/** Set while the page itself goes back in the history, after a sheet was closed without the back button. */
+/** Set while the page itself goes back in the history, after a dialog was closed without the back button. */
 let isReturning = false;
 
 export function connectWayBack() {
@@ -23,7 +23,7 @@ export function connectWayBack() {
   keepStep();
 }
 
-/** Closes a sheet by its cross or, in a notice, by the last button. */
+/** Closes a dialog with its cross or, in a notice, with the last button. */
 const close = (sheet: HTMLElement) =>
   (sheet.querySelector<HTMLElement>('.cross') ?? [...sheet.querySelectorAll('button')].at(-1))?.click();
 

@@ -18,7 +18,10 @@ import { page } from './state';
 
 let hasSent = false;
 
-/** Makes the next update of the order redraw the menu, since that update contains what this phone has just sent. */
+/**
+ * Makes the next update of the order redraw the menu. That update contains the dishes that this phone has just sent,
+ * and the menu shows what the guest can still order from a formula.
+ */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
 };
@@ -75,7 +78,7 @@ function drawBill() {
   );
 }
 
-/** Says what is still to be paid. "ONLINE" appears only if all was paid online. */
+/** Says what is still to be paid. "ONLINE" does not appear if something was paid at the till. */
 function badge({ due, online, cassa }: Account) {
   const paid = online + cassa;
   if (due <= 0)

@@ -8,7 +8,7 @@ import type { GuestOrder, GuestSending } from './guest-order';
 
 type Arrived = Pick<GuestOrder, 'added' | 'seats'>;
 
-/** Adds up the seats that several parts of an order have bought, by formula ("all you can eat"). */
+/** Adds up the seats of each formula ("all you can eat") that were bought with several parts of an order. */
 export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, number> {
   const seats: Record<string, number> = {};
   for (const one of arrived)
@@ -21,7 +21,7 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
   order: Order | null | undefined;
   /** New seats that this cart buys, by formula. */
   sold: { formula: FormulaState; posti: number }[];
-  /** Parts of this order that the kitchen already has. They are not paid yet. */
+  /** The parts of a large order that were already sent to the kitchen. They are not paid yet. */
   arrived?: Arrived[];
   now: number;
   /** IDs of this phone's checkouts. */
@@ -29,8 +29,8 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
 }
 
 /**
- * The cost of a cart, row by row. For online payment it equals the checkout's amount. If the guests pay at the till,
- * only the table's first cart includes the covers.
+ * The cost of a cart, row by row. For online payment, the total equals the checkout's amount. If the guests pay at the
+ * till, only the table's first order includes the cover charge.
  */
 export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({

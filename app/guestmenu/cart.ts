@@ -22,7 +22,7 @@ export function aggiornaBarraCarrelloUI() {
 
 drawWith('cart bar', () => {
   aggiornaBarraCarrelloUI();
-  // Redraw the open cart: another phone may be paying the covers by now.
+  // Redraw the open cart: if another phone is paying the cover charge by now, this cart may no longer include it.
   if (isDisplayed('md-modal-cart')) renderModaleCarrelloCliente();
 });
 
@@ -37,7 +37,7 @@ export function apriModaleCarrelloCliente() {
 export const chiudiModaleCarrelloCliente = () => hide('md-modal-cart');
 
 export function renderModaleCarrelloCliente() {
-  // Call this first: it can change the payment method, and so the cost.
+  // Call `paymentBox` before `cartCost`: it can change the payment method, and so the cost.
   const payment = paymentBox();
   const { seats, covers, credit, sent, total } = cartCost();
   draw(

@@ -11,8 +11,8 @@ import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
 /**
- * What a guest pays: the dishes and formula seats just sent, with a cover charge of at most `covers` euros, or else
- * everything that is owed.
+ * What a guest pays online. With `sent`: the dishes and formula seats just sent, and at most `covers` euros of the
+ * cover charge. Without `sent`: everything that is owed.
  */
 export interface Paying {
   order: string;
@@ -32,8 +32,8 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // The time serves as ID, with a fraction in case two phones ask in one ms.
   const now = +storeNow() + Math.random();
-  // Store the ID on the phone before the server answers: if the answer got lost, the checkout would otherwise block the
-  // next attempt.
+  // Store the ID on the phone before the server answers. If the answer is lost, the phone must still recognise the
+  // checkout as its own: only those of other phones stop the guest from paying for the same dishes.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);

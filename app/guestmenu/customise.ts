@@ -230,7 +230,9 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
   return true;
 }
 
-/** Returns whether the price is unreadable, and if so, tells the guest to ask the staff: the dish would be free. */
+/**
+ * Whether the dish's price is unreadable. If so, tells the guest to ask the staff: otherwise, the dish would be free.
+ */
 function isUnpriced(dish: CustomDish): boolean {
   if (!isUnknown(unitPrice(dish))) return false;
   mostraAvvisoZelu(

@@ -11,7 +11,7 @@ export type TableFormulas = ReturnType<typeof getStatoAyceTavolo>;
 export const isBlocked = ({ postiEffettivi }: FormulaState, { list, coperti }: TableFormulas) =>
   postiEffettivi === 0 && freeCovers(list, coperti) === 0;
 
-/** Included drinks that can still be chosen. */
+/** How many of the drinks included in a formula can still be chosen. */
 export const drinksLeft = (formula: FormulaState) =>
   Math.max(0, formula.postiEffettivi - drinksTaken(formula));
 
@@ -41,7 +41,7 @@ function seatRow(formula: FormulaState, table: TableFormulas) {
     return html`<p class="formula-note">🔒 Chiedi il prezzo al personale, che attiva la formula per te.</p>`;
   if (isBlocked(formula, table))
     return html`<p class="formula-note">🔒 Tutti i coperti del tavolo (${table.coperti}) hanno già attivato altre formule. Non è possibile cambiare formula.</p>`;
-  // If no cover is free, the number of seats is fixed. Only seats chosen here and not sent yet can still be removed.
+  // All guests have a seat in a formula, and this formula's seats were already sent: none can be added or removed.
   if (postiDb > 0 && free === 0 && postiEffettivi === postiDb)
     return html`
       <p class="formula-seats">

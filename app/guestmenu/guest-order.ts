@@ -177,8 +177,8 @@ const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
 /**
- * Calls the lowest new course, with its number of portions. If the order was already open, that number includes the
- * portions of the other new courses.
+ * Calls the lowest new course, and stores its number of portions. If the table already had an order, this number
+ * includes the portions of the other new courses.
  */
 function callsFor(
   added: OrderLine[],
@@ -189,8 +189,8 @@ function callsFor(
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
-  // If the kitchen is to make a guest's dish at once, before earlier courses, that call overwrites the last one in
-  // `ultima_chiamata`. So keep the last one in `chiamate_uscite`.
+  // If the kitchen is to make a guest's dish at once, before earlier courses, its call replaces the previous one in
+  // `ultima_chiamata`. Keep the previous call in `chiamate_uscite`, so that its course stays called.
   const last = order ? lastCall(order) : 0;
   const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
   const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };

@@ -12,7 +12,7 @@ import { page } from './state';
 
 type Part = Pick<OrderLine, 'is_ayce_drink_inclusa'>;
 
-/** Whether the stock allows another portion. */
+/** Whether the stock allows another portion. If not, tells the guest. */
 export function isInStock(id: string, limit: number | null): boolean {
   if (limit === null || portionsOf(page.SELF_CART, (line) => line.id === id) < limit) return true;
   mostraAvvisoZelu(
@@ -24,7 +24,10 @@ export function isInStock(id: string, limit: number | null): boolean {
   return false;
 }
 
-/** The remaining portions of a dish, from the first category with a limit. */
+/**
+ * The remaining portions of a dish, or `null` without a limit. If several categories contain the dish, the first one
+ * with a limit counts.
+ */
 export const stockInMenu = (id: string): number | null =>
   page.MD_MENU.flatMap(({ prodotti }) => prodotti.find(({ id_catalogo }) => id_catalogo === id) ?? [])
     .map(stockOf)
@@ -51,7 +54,7 @@ export function tellRoundFull({ postiEffettivi }: FormulaState, at: 'opening' | 
   mostraAvvisoZelu(message, 'Limite Giro Raggiunto', '♾️', COLOURS.limit);
 }
 
-/** Whether the guest can open a formula's dish. */
+/** Whether the guest can open a formula's dish to order it. If not, a notice says why. */
 export function canOpen(formula: FormulaState, dish: Part): boolean {
   if (formula.postiEffettivi <= 0) {
     mostraAvvisoZelu(

@@ -69,7 +69,7 @@ const notByAllergen = html`
   </p>
 `;
 
-/** Without this notice, dishes would seem free of allergens. */
+/** Shown while the allergens cannot be read: otherwise, guests would think that the dishes have none. */
 const noAllergens = html`
   <p class="box box-waiting allergens-unknown" role="status">
     ⚠️ <strong>Allergeni non disponibili al momento</strong><br />I piatti non sono filtrati. In caso di allergie o intolleranze chiedi al personale di sala.

@@ -17,7 +17,10 @@ export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
 export const isToAsk = (id: string) =>
   page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
 
-/** Which of the guest's excluded allergens a dish contains. None are known without a sheet. */
+/**
+ * Which of the guest's excluded allergens a dish or option contains. Also empty without an allergen sheet: then nothing
+ * is known.
+ */
 export const excludedIn = (id: string) => excludedOf(sheetOf(id), page.ALLERGENI_ESCLUSI);
 
 export const isExcluded = (id: string) => excludedIn(id).length > 0;

@@ -22,7 +22,7 @@ export async function readServiceOptions(store: string) {
 export const isOpen = (order: Order) =>
   !order.cestinato && order.stato !== 'chiuso' && !isForgotten(order, +storeNow());
 
-/** The open order of a table: of several, the one with the last ID. */
+/** The open order of a table. If there are several, the one with the last ID counts. */
 export async function readTable(store: string, table: Pick<Order, 'sala' | 'tavolo'>) {
   const found = await reader.documents(ordersPlace(store), table);
   return lastOpen(found.map(({ id, data }) => ({ ...orderFrom(data), id })));

@@ -1,6 +1,6 @@
 /**
- * Key in `sessionStorage`: the online payments that this phone has started. Unlike those of other phones, they do not
- * stop the guest from paying again.
+ * Key in `sessionStorage` for the IDs of the online payments that this phone has started. Only payments started on
+ * other phones stop the guest from paying for the same dishes.
  */
 const STORAGE_KEY = 'pagamenti';
 

@@ -7,7 +7,10 @@ import { page } from './state';
 /** Minimum online payment, in euros. */
 export const MIN_ONLINE_PAYMENT = 0.5;
 
-/** Where the guest returns after paying: the public address of the guests' page, or else this one. */
+/**
+ * Address to which the guest returns after paying: the public address of the guests' page or, if none is set, that of
+ * this page.
+ */
 const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 

@@ -2,7 +2,10 @@ import { pause } from '../ground/timeouts';
 
 const RETRY_DELAY = 3000;
 
-/** Repeats an attempt until it succeeds: without a network, guests only wait, and do not reload the page. */
+/**
+ * Calls `attempt` until it succeeds, with a pause after each failure. So a guest without a network only has to wait,
+ * and need not reload the page.
+ */
 export async function retryUntilSuccess<T>(
   attempt: () => Promise<T>,
   failed: (error: Error) => void = console.warn,

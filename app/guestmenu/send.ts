@@ -31,7 +31,7 @@ import {
 import { inSendings } from './sending-size';
 import { page } from './state';
 
-/** Attempts that got no answer. The server may have received their dishes. */
+/** Unanswered attempts to send dishes: the server may have received them or not. */
 let lostAttempts: Attempt[] = [];
 
 /** The total that the guest last saw, and the cover charge in it. */
@@ -87,7 +87,7 @@ drawWith('rest of the order', () => {
   if (page.ARRIVED.length) complete();
 });
 
-/** Moves the dishes of an attempt from the cart to the ordered ones, once the attempt has arrived. */
+/** Removes the dishes of a successful attempt from the cart, and adds them to those already ordered. */
 function moveToOrdered({ cart, stored }: Attempt) {
   page.SELF_CART = withoutSent(page.SELF_CART, cart);
   page.ARRIVED = [...page.ARRIVED, stored!];
@@ -95,21 +95,21 @@ function moveToOrdered({ cart, stored }: Attempt) {
   redraw('cart bar', 'menu');
 }
 
-/** Asks the server whether attempts without an answer have arrived. Returns `true` if any has. */
+/** Asks the server whether it has received the dishes of unanswered attempts. Returns `true` if it has received any. */
 async function checkLostAttempts(): Promise<boolean> {
   if (!lostAttempts.length) return false;
   const arrived = await inTime(arrivedOf(lostAttempts, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
-  // Two of these checks may run at once: skip what the other one has handled.
+  // This function may run twice at the same time: skip the attempts that the other run has already handled.
   const news = arrived.filter((attempt) => lostAttempts.includes(attempt));
   lostAttempts = lostAttempts.filter((attempt) => !news.includes(attempt));
   for (const attempt of news) moveToOrdered(attempt);
   return news.length > 0;
 }
 
-/** Retries until the network is back, and then tells the guest what has arrived. */
+/** Repeats `checkLostAttempts` until the server answers, and then tells the guest if dishes have arrived. */
 async function checkOnceOnline(button: HTMLButtonElement) {
   const hasArrived = await retryUntilSuccess(checkLostAttempts, console.info);
-  // If the guest has pressed the button again, the new attempt reports the result.
+  // If the guest has pressed the button again, the order is being sent once more, and that call reports the result.
   if (!hasArrived || button.disabled) return;
   if (page.SELF_CART.length) tellArrived();
   else await complete();
@@ -175,7 +175,7 @@ async function pay(stored: Stored[]) {
   try {
     const isPaying = await payOnline({ order: stored.at(-1)!.id, sent: { stored, covers } }, 'Ordine');
     if (!isPaying) return tellAdded();
-    // When the guest returns, an iPhone restores the page with this notice: close it.
+    // If the guest comes back from the payment page, an iPhone still shows this notice: close it.
     addEventListener('pageshow', () => element('btn-close-zelu-alert')?.click(), { once: true });
   } catch (error) {
     console.warn(error);

@@ -25,7 +25,10 @@ export class OrderIsOver extends Error {
   }
 }
 
-/** Thrown if an earlier attempt without an answer has arrived after all. Its dishes may still be in the cart. */
+/**
+ * Thrown if the server has received an earlier attempt to send dishes, but its answer was lost. These dishes may still
+ * be in the cart.
+ */
 export class HasArrived extends Error {}
 
 /** What was added to the table's order. */
@@ -46,19 +49,19 @@ interface Place {
   /** Whether a guest may open the table, without a waiter. */
   mayOpen: boolean;
   payment: string;
-  /** Earlier attempts without an answer. */
+  /** Earlier attempts to send dishes that got no answer. */
   lost: Attempt[];
 }
 
-/** Maximum length of an attempt's ID. */
+/** Maximum length of the ID of an attempt to send dishes. */
 const MAX_ID_LENGTH = 40;
 
 const sendingsOf = (table?: Partial<TableRecord>) =>
-  // Anybody can write this list. Drop IDs that are too long: with them, the access rules would refuse all later orders
-  // of the table.
+  // Anybody can write `invii`, the IDs of the received attempts. Drop IDs that are too long: with them, the access
+  // rules would refuse all later orders of the table.
   asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
-/** Asks the server which attempts have arrived. */
+/** Asks the server, and returns the attempts whose dishes it has received. */
 export async function arrivedOf(
   attempts: Attempt[],
   store: string,
@@ -100,7 +103,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
     const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
-    // Subtract line by line, so that an error names the stock that the previous lines leave.
+    // Subtract line by line: if too few portions are left for a line, the error says how many the previous lines leave.
     const before = asList(stored) as Category[];
     const sellAll = (lines: OrderLine[], menu: Category[]) =>
       lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);

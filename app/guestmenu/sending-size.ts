@@ -51,7 +51,7 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
       .filter((count) => count > 0),
     formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
     ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
-    // One for each station, and the customer's copy.
+    // One ticket for each station, and the customer's copy.
     tickets: stations.size + 1,
   };
 }

@@ -15,7 +15,7 @@ import { awaited, page } from './state';
 /** How long the menu waits for the first answers of the server, in ms. */
 const MAX_WAIT = 8000;
 
-/** After this time, in ms, a touch reads the allergens again. */
+/** Maximum age of the allergens, in ms. If they are older, the guest's next touch refreshes them. */
 const ALLERGENS_MAX_AGE = 10 * 60_000;
 
 /** The table, if the address also names its room: otherwise its order cannot be found. */
@@ -62,7 +62,7 @@ let latestMenu: Category[] = [];
 /** When the allergens were last refreshed, or the page started. */
 let refreshedAt = performance.now();
 
-/** IDs that were looked up successfully, whether they have a sheet or not. */
+/** IDs that were successfully looked up among the allergen sheets, whether they have a sheet or not. */
 const knownSheets = new Set<string>();
 
 /** IDs of the sheets of a menu's dishes, extras and options. */
@@ -146,7 +146,7 @@ function takeOptions(options: Partial<ServiceOptions> | undefined) {
 }
 
 async function takeMenu(categories: Category[]) {
-  // Listeners first deliver the menu that was already read.
+  // A new listener first delivers the menu that was already read: ignore it.
   if (latestMenu.length && JSON.stringify(categories) === JSON.stringify(latestMenu)) return;
   latestMenu = categories;
   await caricaCatalogoAllergeni();
