@@ -167,7 +167,7 @@ class Evening {
   }
 
   pays(phone: number, wish?: Parameters<typeof checkoutOf>[3], shown?: number) {
-    // A phone's new checkout replaces its earlier ones, unless a reload has made it forget them.
+    // A phone's new checkout replaces its earlier ones, unless it has forgotten them because the guest closed the page.
     const isNew = shown === undefined && !this.random.below(5);
     const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const one of this.asking) one.isLeft ||= own.includes(one.quando);
@@ -190,7 +190,8 @@ class Evening {
     if (!paid || this.random.below(3) === 0) return;
     if (!checkout) throw new Error('A payment on its way is no longer known.');
     const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
-    // After 5 minutes, or once the phone has asked again, the same dishes can be paid twice. Only receipts show that.
+    // After 5 minutes, or once the phone has started a new checkout, the same dishes can be paid twice. Only receipts
+    // show that.
     const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
     const hasCarrier =
       checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);
@@ -621,7 +622,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // Without a receipt, only a marked line shows the payment. So the case with an empty cart has a receipt.
+  // The empty cart is only tested with a receipt: without one, only a line marked as paid would show the payment.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],

@@ -176,9 +176,9 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
   );
 
 /**
- * Returns the paid checkouts. A receipt proves a payment. Where the service writes none, a line marked as paid does: if
- * several checkouts contain this line, the latest one whose lines are all marked has paid for it. A checkout without
- * lines is recognised by the mark on its formula.
+ * Returns the paid checkouts. A receipt proves that a checkout was paid. Some payment services write no receipts, and
+ * only mark what is paid. Then the latest checkout with a marked line counts as paid, preferably one whose lines are
+ * all marked. A checkout without lines is recognised by the mark on its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;
@@ -208,9 +208,9 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
 }
 
 /**
- * What was paid for a formula's seats since the staff last saved the order. If no checkout includes them, but the
- * formula or one of its dishes is newly marked as paid, all seats count as paid, except those ordered with an unpaid
- * dish.
+ * Returns what was paid online for a formula's seats since the staff last saved the order. If any checkout includes
+ * seats of the formula, the amounts of the paid checkouts count. Otherwise, a new mark on the formula or on one of its
+ * dishes means that all seats are paid, except those ordered with an unpaid dish.
  */
 function paidSince(nome: string, order: BillableOrder, paid: Checkout[]): number {
   const { carrello, formula_ayce, incassato, pagamenti = [] } = order;

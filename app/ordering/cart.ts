@@ -2,8 +2,8 @@ import { mayJoin, withoutMarks } from './lines';
 import { ADDING_PRESSES, courseOf, type OrderLine } from './order';
 
 /**
- * Adds a portion to an equal line, or else at the end. Lines in `closed` get no more portions. An included drink always
- * gets its own line.
+ * Adds a portion to an equal line, or else at the end. Lines in `closed` get no more portions. An included drink is
+ * added as a line of its own.
  */
 export function withPortion(cart: OrderLine[], portion: OrderLine, closed?: Set<OrderLine>): OrderLine[] {
   const same = portion.is_ayce_drink_inclusa

@@ -26,9 +26,9 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for all that is owed, or for `wish` and the unpaid covers. Leaves out what other phones may be
- * paying. Some payment services can only confirm a payment by marking a line or formula as paid. If all are marked
- * already, the rest has to be paid at the till.
+ * Creates a checkout for all that is owed, or for `wish` and the unpaid cover charge. Leaves out what other phones may
+ * be paying. Some payment services can only confirm a payment by marking a line or formula of the checkout as paid. If
+ * none is left to mark, the amount is 0, and the guest pays the rest at the till.
  */
 export function checkoutOf(
   order: BillableOrder,
@@ -41,7 +41,7 @@ export function checkoutOf(
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
   /**
-   * Whether the payment service can confirm the checkout by marking this formula as paid: not if it was marked before.
+   * Whether the payment service can confirm a checkout by marking this formula as paid: not if it was marked before.
    */
   const canConfirm = ({ formule }: Checkout, nome: string) =>
     formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;

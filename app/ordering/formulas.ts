@@ -109,8 +109,8 @@ function nameAtTable(formula: Category, begun: (string | null | undefined)[], me
 }
 
 /**
- * Renames the entered formulas to the names in use at the table: another device may have begun them under an older or
- * newer name.
+ * Replaces the formula names of an entered order by those that the table already uses: another device may have begun
+ * the same formulas under an older or newer name.
  */
 export function asNamedAtTable(
   formulas: FormulaState[],
@@ -187,7 +187,7 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
-    // If the waiter adds seats in the same change, the formula is not a mistake.
+    // If the waiter adds seats in the same change, the formula was not ordered by mistake.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
@@ -222,7 +222,7 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** The table's covers. Only set if the formula has too few seats for this order alone. */
+    /** The table's covers. Only set if the new portions alone need more seats than the formula can have. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);

@@ -1,8 +1,8 @@
 import { courseOf, type Extra, LINE_IDENTITY, type OrderLine } from './order';
 
 /**
- * Whether a line is the stored one: then it is neither printed nor taken from the stock again. Lines of two stations
- * always differ: if the menu moves a dish to another station, the old one still prepares earlier orders.
+ * Whether a line equals a stored one: then it is neither printed nor taken from the stock again. Lines of two stations
+ * are never equal: if the menu moves a dish to another station, the old one still prepares earlier orders.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&

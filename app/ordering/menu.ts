@@ -26,7 +26,7 @@ export interface Dish {
   nome: string;
   /** 0 for a dish without a price. An unreadable price is `NaN`, and the dish cannot be ordered. */
   prezzo: number;
-  /** In a formula: food, or a drink for the first round. */
+  /** In a formula: whether the dish is food, or a drink that is included in the first round. */
   tipo_ayce?: 'food' | 'bibita';
   descrizione_menu?: string;
   ingredienti_essenziali?: string[];

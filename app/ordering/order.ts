@@ -121,9 +121,15 @@ export interface Checkout {
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
-  /** The store's price of a cover at this moment. Only set for the first covers that the table pays. */
+  /**
+   * The cover charge per guest when the guest asked to pay. Only set if the checkout includes covers, and the table had
+   * not paid any before.
+   */
   costo_coperto?: number;
-  /** Credit of earlier payments, deducted here. Negative if dishes of the checkout were removed or paid at the till. */
+  /**
+   * Credit from earlier payments, which lowers the amount to pay. If items of the checkout are removed or paid at the
+   * till before the guest pays, their price is subtracted here: so the credit can be negative.
+   */
   credito: number;
 }
 
@@ -390,7 +396,8 @@ export const isCourseCalled = (
 
 /**
  * Updates the called courses after lines have changed. If a course was called early, for a single dish, dishes added to
- * it are called, too. Once it has no dish left, its call is removed: it would start all earlier courses.
+ * it are called, too. Once it has no dish left, its call is removed: otherwise, the kitchen would also start all
+ * earlier courses.
  */
 export function callsWith(
   lines: OrderLine[],

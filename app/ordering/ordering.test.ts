@@ -136,7 +136,7 @@ const MENU = menuFrom([
   null,
 ]);
 
-test('each dish goes to its station', () => {
+test('dishes go to the station of their line, formula or category; included drinks to the bar', () => {
   const cases: [string, Parameters<typeof stationOf>[2], string][] = [
     ['pizza', undefined, 'pizzeria'],
     ['pane', undefined, 'cucina'],

@@ -26,7 +26,7 @@ export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 }
 
 export interface Sending extends Entered, Pick<Order, 'operatore'> {
-  /** The details of a new takeaway's customer. For a takeaway that is already stored, at most its payment status. */
+  /** Only for takeaway. For a new order: the customer's details. For a stored one: at most its payment status. */
   customer: Partial<Order>;
 }
 
