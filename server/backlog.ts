@@ -2,7 +2,7 @@ import { getHeapStatistics } from 'node:v8';
 
 /** Limit for all data that is buffered while clients are still sending or receiving it, in bytes. */
 export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
-/** Time to catch up before clients are dropped, in ms. */
+/** How long the buffered data may exceed `MAX_BUFFERED_SIZE` before clients are dropped, in ms. */
 const GRACE_PERIOD = 1_000;
 
 const backlogs = new Set<Backlog>();
@@ -26,7 +26,7 @@ export class Backlog {
     return this.#size;
   }
 
-  /** False after `close`. */
+  /** True until `close` is called. */
   get isOpen(): boolean {
     return backlogs.has(this);
   }

@@ -16,8 +16,8 @@ export function endWithReason(error: unknown): never {
 }
 
 /**
- * Logs an error of the running server. If the database is damaged, ends the server: it would lose new records, while
- * the pages keep theirs until a server is back.
+ * Logs an error of the running server. If the database is damaged, stops the server, since it would lose new records.
+ * Without a server, the pages keep these records and send them later.
  */
 export function complain(error: unknown): void {
   if (isDatabaseDamage(error)) endWithReason(error);

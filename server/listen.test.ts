@@ -24,8 +24,8 @@ test('a client that is slow to read a large https answer gets other answers mean
 });
 
 /**
- * A renewed certificate and its key, of another type than the old one. Of the five hosts that it names, other devices
- * can reach two.
+ * A renewed certificate and its key, which is of another type than the old key. The certificate names five hosts. Other
+ * devices can use two of these names to reach the server.
  */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj

@@ -13,7 +13,7 @@ export type Routes = readonly (readonly [start: string, service: Service])[];
 export interface Listening {
   /** URL of the server for a browser on this machine. */
   address: string;
-  /** Where other devices find it. Empty unless it listens on all network addresses. */
+  /** URLs of the server for other devices. Empty unless the server listens on all network addresses. */
   otherAddresses: string[];
   stop(): Promise<void>;
 }

@@ -7,7 +7,7 @@ const FAULTS =
 /** Whether the machine caused the error, not the request: then a retry may succeed. */
 export const isMachineFault = (error: unknown): error is Error => FAULTS.test(codeOf(error));
 
-/** Runs a write that the caller can do without if the disk is full. Returns whether it succeeded. */
+/** Runs a write that can be skipped if the disk is full or fails. Returns whether the write succeeded. */
 export function writeIfPossible(write: () => void): boolean {
   try {
     write();

@@ -29,7 +29,7 @@ import { openPhotoReader } from './thermometer/photo-reader';
 
 // Starts the server that stands in for the cloud project: creates its parts, and maps URL paths to them.
 
-/** Reads a file that real cloud projects use too. */
+/** Reads a configuration file that real cloud projects use too, such as `firestore.rules`. */
 const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
 
 // Adds the time to each error, to help find its cause.

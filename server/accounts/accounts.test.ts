@@ -161,7 +161,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
   expect(await sessions.identify(idToken)).toMatchObject(gina);
   vi.useRealTimers();
-  // If the server restarts with the right date, the token has expired, but the session goes on.
+  // Simulate a restart with the corrected date: the token has expired, but its session is still valid.
   const started = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 9 * 3_600_000);
   await expect(sessions.identify(idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   expect(reason(await call('lookup', { idToken }))).toBe('INVALID_ID_TOKEN');

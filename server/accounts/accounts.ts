@@ -6,7 +6,7 @@ import { hashPassword, isEmail, MIN_PASSWORD_LENGTH, verifyPassword } from './pa
 
 export interface Account {
   uid: string;
-  /** Always in lower case. */
+  /** The e-mail address, always in lower case. */
   email: string;
   name: string | null;
   photo: string | null;

@@ -26,8 +26,9 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // The narrow limit counts per account and sender (an IP address or a known device), so that guesses from one network
-  // do not lock the user out elsewhere. The two wide ones stop guesses from many addresses or at many accounts.
+  // `guesses` limits the attempts of one sender (an IP address or a known device) at one account: guesses from one
+  // network must not lock the user out elsewhere. The other two stop guesses at one account from many addresses, and
+  // from one address at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);
   const guessesFromAddress = rateLimiter(100, 5_000);

@@ -22,8 +22,9 @@ export class TokenIsOver extends Refusal {
 }
 
 /**
- * The time of the server's start plus the time since. A machine may start with yesterday's date and correct it a minute
- * later: by the corrected clock, all tokens issued so far would have expired, and the pages would not notice.
+ * The date when the server started, plus the time since then. Later corrections of the machine's clock do not change
+ * it: a machine may start with yesterday's date and correct it a minute later. Otherwise, all tokens issued before
+ * would expire at once, and the pages would not notice.
  */
 const monotonicNow = () => new Date(performance.timeOrigin + performance.now());
 
@@ -62,15 +63,16 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // The server may have started with a date years ahead. So the year without use is counted back from the latest use of
-  // any session, if that is earlier than now.
+  // The server may have started with a date that is years ahead, and must not delete all sessions then. So the year is
+  // counted back from the latest use of any session, if that is earlier than the server's date.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  // The date may also be years behind. So a new session counts as used at least as late as all others.
+  // The server's date may also be years behind, and a new session would later seem unused for years. So its time of use
+  // is at least the latest of all sessions.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))

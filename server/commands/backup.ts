@@ -9,8 +9,8 @@ import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
 
-// `npm run backup -- folder`: copies everything while the server runs. Of the uploaded files, it only copies those of
-// which the folder has no intact copy yet.
+// `npm run backup -- folder`: copies all data into a folder, even while the server runs. Skips uploaded files of which
+// the folder already has an intact copy.
 
 process.on('uncaughtException', endWithReason);
 

@@ -122,13 +122,13 @@ function closeDatabase(file: string): Micros {
   try {
     database = new Database(file);
     time = latestTimeIn(database);
-    // Switching the mode merges the files. It fails while another process uses the database.
+    // Leaving the WAL mode merges SQLite's other files into the database. This fails while another process uses it.
     database.pragma('journal_mode = DELETE');
   } catch (error) {
     if ((error as { code?: string }).code === 'SQLITE_BUSY') {
       throw new CannotStart('Another command is working with the data. Try again when it is done.');
     }
-    // Ignore other errors: the database to be replaced may be damaged, and the restore must still work.
+    // Ignore all other errors: the restore replaces this database, and must work even if it is damaged.
   } finally {
     database?.close();
   }

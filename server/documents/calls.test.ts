@@ -90,7 +90,7 @@ test('the client package can write, read, query and count documents', async () =
   expect(none.data()).toEqual({ all: 0, total: 0, mean: null });
 });
 
-test('competing transactions are repeated until each has changed the counter', async () => {
+test('concurrent transactions are retried until each has increased the counter', async () => {
   const counter = doc(db, 'counters/orders');
   const increase = () =>
     runTransaction(db, async (transaction) => {

@@ -8,12 +8,12 @@ export interface Charge {
 
 const charges = channel('zelu.documents-read');
 
-/** Publishes reads for tools that estimate the cost of a cloud project, if such a tool is listening. */
+/** Reports how many documents were read, for tools that estimate the cost of a cloud project. */
 export function charge(place: string, documents: number) {
   if (documents > 0 && charges.hasSubscribers) charges.publish({ place, documents } satisfies Charge);
 }
 
-/** A query costs one document even if it finds none. */
+/** A query that finds nothing costs as much as one document. */
 export const chargeQuery = ({ path, group }: { path: string; group?: string }, found: number) =>
   charge(group === undefined ? path : `*/${group}`, Math.max(1, found));
 

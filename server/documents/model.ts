@@ -1,6 +1,6 @@
 import type { Caller } from '../caller';
 
-/** A value as it is sent and stored: one key, which names the type. */
+/** A value as it is sent and stored: an object with one key, which names the value's type. */
 export type Value =
   | { nullValue: null | 'NULL_VALUE' }
   | { booleanValue: boolean }
@@ -166,6 +166,6 @@ export interface Documents {
 
 export interface CommitAnswer {
   time: Micros;
-  /** One entry per write, ready to be sent. */
+  /** The result of each write, in the form that the client expects. */
   writeResults: { updateTime?: string; transformResults?: Value[] }[];
 }

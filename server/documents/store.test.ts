@@ -51,7 +51,7 @@ async function ids(collectionId: string, query: object = {}, parent = ''): Promi
   return (await documents.run(parsed)).map(({ path }) => path.split('/').at(-1)).join('');
 }
 
-describe('writes', () => {
+describe('writes of single documents', () => {
   test('a write replaces a document, or only the fields of its mask', async () => {
     await write(set('a/1', { x: 1, map: { y: 2, z: 3 }, 'odd.name': 4 }));
     const updateMask = { fieldPaths: ['map.y', 'x', 'new.deep', '`odd.name`'] };
@@ -93,7 +93,7 @@ describe('writes', () => {
     expect(writeResults[0]?.transformResults).toEqual([...[3, 6, 1.5, 1, null, null, 4, 5].map(value), now]);
   });
 
-  test('a write is refused if its document is not as expected', async () => {
+  test('a write is refused if its precondition is not met', async () => {
     const { time } = await write(set('a/1', { n: 1 }));
     const expecting = (path: string, currentDocument: object) => write(set(path, {}, { currentDocument }));
     const updateTime = `${timeText(time).slice(0, -1)}000Z`;
@@ -160,7 +160,7 @@ describe('writes', () => {
   });
 });
 
-describe('commits', () => {
+describe('commits, and their limits for guests', () => {
   test('a commit applies all its writes or none, and each write sees those before it', async () => {
     const add = { fieldPath: 'n', increment: value(1) };
     const increment = set('a/1', {}, { updateMask: {}, updateTransforms: [add] });
@@ -252,8 +252,7 @@ describe('commits', () => {
     expect(await many(200, (n) => call(1, n + 1))).toBe(99);
     await expect(call(1, 0)).rejects.toEqual(tooOften);
     expect(await many(200, (order) => call(order + 2, 1))).toBe(101);
-    // Table records are limited only in their rate, not in their total: nobody deletes them, so a full list would shut
-    // all guests out.
+    // Nobody deletes table records. So the server limits only how fast guests write them, not how many there are.
     expect(await many(300, (table) => name(table + 1_000))).toBe(200);
     await documents.commit('server', [set(`${bar}/comande_attive/1`, { n: -1 })]);
     await write(set('anagrafica_locali/Other/comande_attive/1', {}));
@@ -262,7 +261,7 @@ describe('commits', () => {
     await call(1, 0);
   });
 
-  test('guests can print only harmless tickets, and only if the store takes orders by phone', async () => {
+  test("guests can print only harmless tickets, and only if the store accepts guests' orders", async () => {
     const ticket = (payload_base64: string) => write(set(`${bar}/spooler_stampe/1`, { payload_base64 }));
     const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
     const take = (self_order_attivo: boolean, comande_spento: boolean) =>
@@ -313,7 +312,7 @@ describe('commits', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('commits that are saved and announced together still succeed or fail alone', async () => {
+  test('commits saved in one transaction succeed or fail alone, and listeners fire once', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
     guard.write.mockImplementation((_, { path }) => verdict(path !== 'a/2'));
@@ -361,7 +360,7 @@ describe('commits', () => {
     for (const clock of clocks) {
       vi.setSystemTime(new Date(clock));
       for (const step of [answer, answer, store, answer, store, answer]) await step();
-      // Simulate a crash, which leaves only the file.
+      // Simulate a crash: only the database file remains, and all that the server had in memory is lost.
       database.close();
       open();
     }
@@ -382,7 +381,7 @@ describe('commits', () => {
   });
 });
 
-describe('queries', () => {
+describe('queries and their results', () => {
   const at = (locale: string, type: string, timestamp: number) => ({ locale, type, timestamp });
   const month = and(
     where('locale', 'EQUAL', 'Bar'),
@@ -458,7 +457,7 @@ describe('queries', () => {
     parse.mockRestore();
   });
 
-  /** Clock of the tests in which each step seems to take a second. */
+  /** Fake time of `performance.now`, in ms. Each call adds a second, so that every step of a query seems slow. */
   let now = performance.now();
 
   test.each([

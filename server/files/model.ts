@@ -6,7 +6,7 @@ export interface FileRecord {
   path: string;
   size: number;
   contentType: string;
-  /** Set by the page. */
+  /** Custom fields that the page has set, such as the sender's `uid`. */
   metadata: Record<string, string>;
   /** In epoch ms. */
   created: number;

@@ -24,7 +24,8 @@ export function fileService(files: Files, guard: FileGuard, lookup: Lookup, iden
 
   async function list(url: URL, response: HttpResponse, mustBeAllowed: MustBeAllowed) {
     const folder = url.searchParams.get('prefix') ?? '';
-    // Other prefixes would match folders that the access rules have not checked.
+    // The access rules check only this one folder. Without the slash at its end, "a/b" would also match "a/bc". Without
+    // the delimiter, the list would include the files of all subfolders.
     if (!/^(.*\/)?$/.test(folder) || url.searchParams.get('delimiter') !== '/') {
       throw new Refusal('INVALID_ARGUMENT', 'Only the contents of a folder are listed.');
     }

@@ -249,7 +249,7 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
   return { compile, declareVariables, declareFunctions };
 }
 
-/** Returns a boolean, and fails for any other value. */
+/** Returns the value if it is a boolean, and fails otherwise. */
 export const asBoolean = (value: RuleValue): boolean => (typeof value === 'boolean' ? value : fail());
 
 /**
@@ -270,7 +270,7 @@ function logicalOperation(left: Evaluate, right: Evaluate, decisive: boolean): E
   };
 }
 
-/** A string becomes a single segment, so it cannot contain a slash. */
+/** The segments that a value adds to a path. A string is a single segment, so it cannot contain a slash. */
 function segmentsOf(value: RuleValue): readonly string[] {
   if (value instanceof Path) return value.segments;
   return typeof value === 'string' && value !== '' && !value.includes('/') ? [value] : fail();

@@ -101,8 +101,8 @@ const WHO = {
 };
 type Who = keyof typeof WHO;
 
-describe('a record whose confirmation was lost', () => {
-  it.each(['registri_haccp/1', 'ticket_nc/1'])('can be sent to %s again if it is unchanged', (path) => {
+describe('a record that is sent again after a lost answer', () => {
+  it.each(['registri_haccp/1', 'ticket_nc/1'])('an unchanged record can be sent to %s again', (path) => {
     const record = { operatore: text('utente'), valore: { doubleValue: 3.5 }, righe: list('a', 'b') };
     expect(allows(account('utente'), 'update', path, record, structuredClone(record))).toBe(true);
     expect(allows(account('utente'), 'update', path, record, { ...record, valore: text('4') })).toBe(false);
@@ -112,7 +112,7 @@ describe('a record whose confirmation was lost', () => {
   it.each([
     ['oggetti_smarriti', 'IN_GIACENZA', 'RESTITUITO'],
     ['buffet', 'IN_CORSO', 'CHIUSO'],
-  ])('does not undo a later change by a colleague in %s', (collection, first, then) => {
+  ])('sending a record again does not reopen a closed one in %s', (collection, first, then) => {
     const path = `${store}/${collection}/1`;
     const [open, closed] = [first, then].map((state) => ({ stato: text(state) }));
     expect(allows(account('utente'), 'update', path, open, open)).toBe(true);
@@ -120,7 +120,7 @@ describe('a record whose confirmation was lost', () => {
     expect(allows(account('utente'), 'update', path, closed, open)).toBe(false);
   });
 
-  it('cannot take a dish off the buffet again after a colleague has, even for managers', () => {
+  it('even managers cannot take a dish off the buffet again after a colleague has', () => {
     const takenOff = (hour: string) => ({ stato: text('CHIUSO'), timestamp_fine: { integerValue: hour } });
     const change = (hour: string) =>
       allows(account('admin'), 'update', `${store}/buffet/1`, takenOff('10'), takenOff(hour));
@@ -129,7 +129,7 @@ describe('a record whose confirmation was lost', () => {
   });
 });
 
-describe('each kind of caller', () => {
+describe('what each kind of caller may do in a collection', () => {
   /** The columns say who may read, create, update and delete. An update changes a field that no rule names. */
   it.each<[string, Who, Who, Who, Who]>([
     ['system_control/config', 'anyone', 'managers', 'managers', 'managers'],
@@ -185,7 +185,7 @@ describe('each kind of caller', () => {
 
 const job = (ip: string) => ({ printerIp: text(ip) });
 
-describe('rights that depend on the document', () => {
+describe('rights that depend on the content of a document', () => {
   const own = 'ruoli_utenti/utente@example.com';
   const record = { role: text('utente'), locali_assegnati: list('Bar Centrale') };
   const message = (sender: string, more: Fields = {}) => ({
@@ -407,7 +407,7 @@ describe('rights that depend on the document', () => {
     expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
   });
 
-  it('use the role in the token before the role record, where a missing role means "utente"', () => {
+  it('a role in the token overrides the role record, where a missing role means "utente"', () => {
     expect(allows(account('utente', { role: 'admin' }), 'delete', 'registri_haccp/1')).toBe(true);
     expect(allows(account('admin', { role: 'lettore' }), 'create', 'registri_haccp/1')).toBe(false);
     expect(allows(account('revoked', { role: 'utente' }), 'create', 'registri_haccp/1')).toBe(true);
@@ -415,7 +415,7 @@ describe('rights that depend on the document', () => {
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
   });
 
-  it("leave room for a guest's order in the same commit as its tickets for nine printers", () => {
+  it("tickets for nine printers leave enough expressions for a guest's order in the same commit", () => {
     const costs = Array.from({ length: 9 }, (_, number) =>
       judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
     );
@@ -424,7 +424,7 @@ describe('rights that depend on the document', () => {
   });
 
   it.each(['lettore', 'utente', 'admin'])(
-    'let %s store an order with its tickets for nine printers',
+    'the role %s can commit an order with tickets for nine printers',
     (name) => {
       const caller = callers.get(name)!;
       const large = 'anagrafica_locali/Grande';
@@ -443,7 +443,7 @@ describe('rights that depend on the document', () => {
     },
   );
 
-  it('are returned with the paths of all documents that the rules looked up', () => {
+  it('the guard returns the paths of all documents that the rules looked up', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
@@ -451,7 +451,7 @@ describe('rights that depend on the document', () => {
   });
 });
 
-describe('a fault ticket', () => {
+describe('who may change a fault ticket', () => {
   type Words = Record<string, string>;
   const fieldsOf = (words: Words): Fields =>
     Object.fromEntries(Object.entries(words).map(([name, value]) => [name, text(value)]));
@@ -487,7 +487,7 @@ describe('a fault ticket', () => {
     ['the report', 'note_manutentore', worker, [assigned], [assigned, repaired]],
     ['the check', 'operatore_conferma', store, [repaired], [inCharge, verified]],
     ['the closing', 'operatore_chiusura', office, [inCharge, assigned, repaired, verified], [closed]],
-  ])('allows %s only to the right roles, in the right states', (_, signature, who, from, to) => {
+  ])('a fault ticket allows %s only to the right roles and states', (_, signature, who, from, to) => {
     const steps = STATES.flatMap((before) => STATES.map((after) => [before, after]));
     const taken = ROLES.flatMap((name) =>
       steps
@@ -538,13 +538,13 @@ describe('a fault ticket', () => {
       { note_manutentore: 'x' },
     ],
     [true, 'report on the own job', 'manutentore', atWork, { note_manutentore: 'x' }],
-  ])('%s: may %s', (expected, _, name, before, change) => {
+  ])('%s: with a fault ticket, a user may %s', (expected, _, name, before, change) => {
     expect(mayWrite(name, before, change)).toBe(expected);
   });
 });
 
 describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_messages/1`])(
-  'a message in %s',
+  'a chat message in %s',
   (path) => {
     const from = (name: string, role: string, words = '') => ({
       senderEmail: text(`${name}@example.com`),
@@ -552,7 +552,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
       text: text(words),
     });
 
-    it('has the role of its sender, which never changes', () => {
+    it('a chat message states the role of its sender, which never changes', () => {
       const says = (name: string, role: string, claims = {}) =>
         allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);
@@ -570,7 +570,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
   },
 );
 
-describe('a guest', () => {
+describe('what guests may do without an account', () => {
   const flag = (value: boolean): Value => ({ booleanValue: value });
   const number = (value: number): Value => ({ integerValue: `${value}` });
   const line = (id: string, more: Fields = {}) => map({ id: text(id), qty: number(1), ...more });
@@ -722,23 +722,23 @@ describe('a guest', () => {
     [false, 'say what the till has taken', order, { incassato: map({ coperti: map({ cassa: number(5) }) }) }],
     [false, 'move to another table', order, { tavolo: text('6') }],
     [false, 'change an order of takeaway', { ...order, sala: text('ASPORTO') }, added(line('pane'))],
-  ])('%s: may %s', (expected, _, before, change) => {
+  ])('%s: a guest may %s', (expected, _, before, change) => {
     const after = before
       ? { ...before, ...change }
       : { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}), ...change };
     expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
   });
 
-  /** A guest's cart may still be open when the store switches off ordering by phone. */
+  /** A guest may still have a cart open when the store stops accepting orders from guests' phones. */
   it.each([
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
-    // Here the rules refuse only the orders. They check the other writes less closely, since these normally come with
-    // an order.
+    // This store has switched off all orders. The rules refuse the orders themselves, but check the other writes less
+    // strictly, since these normally come with an order.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
-  ])('orders in %s only as its settings allow: %s', (name, expected) => {
+  ])('the settings of %s allow guests these writes: %s', (name, expected) => {
     const at = `anagrafica_locali/${name}`;
     const opened = { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}) };
     const change = (more: Fields) =>
@@ -757,14 +757,15 @@ describe('a guest', () => {
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // Each step reads the store's order settings once at most, and `name` also reads the order.
+    // Each write makes the rules read at most one document, the store's order settings. Only `name` makes them read the
+    // order as well.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,
     );
   });
 
-  it('can read an order at a table, but none for takeaway, and can see that one does not exist', () => {
+  it('guests can read an order at a table, but not for takeaway, and can see if one is missing', () => {
     expect(allows(null, 'read', place, order)).toBe(true);
     expect(allows(null, 'read', place, { ...order, sala: text('ASPORTO') })).toBe(false);
     expect(guard.read(null, place, undefined, lookup).allowed).toBe(true);
@@ -835,12 +836,12 @@ describe('a guest', () => {
         category('Dolci', dish('torta', 3), dish('crema', 2)),
       ],
     ],
-  ])('%s: may %s', (expected, _, after) => {
+  ])('%s: in the menu, a guest may %s', (expected, _, after) => {
     const before = menuOf(category('Pizze', dish('a', 1), dish('b', 5)), ...rest);
     expect(allows(null, 'update', `${store}/config/comande_menu`, before, menuOf(...after))).toBe(expected);
   });
 
-  it('can write only the open order and a few cart IDs into the record of a table', () => {
+  it('guests can write only the open order and a few cart IDs into the record of a table', () => {
     const record = (comanda: string, more: Fields = {}) => ({ comanda: text(comanda), ...more });
     const writes = (fields: Fields) => allows(null, 'create', `${store}/tavoli_aperti/a`, {}, fields);
     expect(writes(record('open', { invii: list('1') }))).toBe(true);
@@ -860,7 +861,7 @@ describe('a guest', () => {
     { limited: 3, categories: 3, lines: 8, tickets: 7 },
     { limited: 2, categories: 2, lines: 12, tickets: 8 },
     { limited: 0, categories: 0, lines: 20, tickets: 9 },
-  ])('can send in one commit: %o', ({ limited, categories, lines: count, tickets }) => {
+  ])('guests can send in one commit: %o', ({ limited, categories, lines: count, tickets }) => {
     const menu = (stock: number) =>
       menuOf(
         ...Array.from({ length: categories }, (_, place) =>
@@ -888,7 +889,7 @@ describe('a guest', () => {
   });
 });
 
-describe('queries', () => {
+describe('which queries a role may run', () => {
   const participant = new Map([['participants', text('utente@example.com')]]);
 
   it.each<
@@ -939,7 +940,7 @@ describe('queries', () => {
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
 
-  it('for the chats of all stores are allowed by the role record, whatever the token says', () => {
+  it("the role record can allow a query of all stores' chats, whatever the token says", () => {
     const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
     const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
       (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,

@@ -34,7 +34,7 @@ function outcome(expression: string): boolean | 'fails' {
   return allows(`!(${expression})`) ? false : 'fails';
 }
 
-describe('expressions', () => {
+describe('expressions in the access rules', () => {
   it.each<[string, boolean | 'fails']>([
     ['1 + 2 * 3 == 7 && (1 + 2) * 3 == 9', true],
     ['7 / 2 == 3 && 7 / 2.0 == 3.5 && 7 % 4 == 3 && -2 < 1', true],
@@ -44,7 +44,7 @@ describe('expressions', () => {
     ['true || false && false', true],
     ['false ? false : true', true],
 
-    // One decisive side is enough, even if the other fails.
+    // If one side of "or" is true, or one side of "and" is false, the other side may fail.
     ['resource.data.missing || true', true],
     ['true || resource.data.missing', true],
     ['false || resource.data.missing', 'fails'],
@@ -106,7 +106,7 @@ describe('expressions', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('compare long lists without comparing every pair of values', () => {
+  it('the rules compare long lists without comparing every pair of values', () => {
     const dishes = (first: number): Value => ({
       arrayValue: {
         values: Array.from({ length: 30_000 }, (_, index) => ({
@@ -132,7 +132,7 @@ describe('expressions', () => {
       () => undefined,
     );
 
-  it('read at most ten documents, counting each document once per function', () => {
+  it('the rules read at most ten documents per request, and count `get` and `exists` separately', () => {
     const asks = (...names: string[]) => {
       const questions = names.map((name) => `!exists(/databases/x/documents/a/${name})`);
       return [...questions, ...questions].join(' && ');
@@ -144,7 +144,7 @@ describe('expressions', () => {
     expect(verdictOf(`get(/databases/x/documents/a/10) == 1 || !(${ten}) || true`).allowed).toBe(false);
   });
 
-  it('are limited to a thousand in one request', () => {
+  it('the rules evaluate at most a thousand expressions in one request', () => {
     // `count` values and `count - 1` operators.
     const values = (count: number) => Array(count).fill('true').join(' && ');
     expect(verdictOf(values(500))).toMatchObject({ allowed: true, expressions: 999 });
@@ -153,7 +153,7 @@ describe('expressions', () => {
   });
 });
 
-describe('functions and paths', () => {
+describe('functions and paths in the access rules', () => {
   const guard = documentGuard(
     rulesWith(`
       function double(x) { let twice = x + x; return twice; }
@@ -176,11 +176,11 @@ describe('functions and paths', () => {
     ['notes/1', true],
     ['shops/a/notes/1', true],
     ['shops/a', false],
-  ])('allow reading %s: %s', (path, allowed) => {
+  ])('the rules allow reading %s: %s', (path, allowed) => {
     expect(reads(path)).toBe(allowed);
   });
 
-  it('allows a collection group query only if a rule covers it at any depth', () => {
+  it('a collection group query is allowed only if a rule covers the group at any depth', () => {
     const query = (group: string, path = '') =>
       guard.query(null, { path, group, equal: new Map(), contains: new Map() }, () => undefined).allowed;
     expect([query('notes'), query('notes', 'shops/a'), query('logs'), query('logs', 'shops/a')]).toEqual([
@@ -214,7 +214,7 @@ it.each([
   expect(guard.query(null, query, () => undefined).allowed).toBe(allowed);
 });
 
-describe('a rules file', () => {
+describe('errors and limits of a rules file', () => {
   const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
   /** `count` nested `match` blocks. `rulesWith` puts them into one more. */
   const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;
@@ -263,11 +263,11 @@ describe('a rules file', () => {
     [`match ${'/a'.repeat(98)} { allow get; }`, 'line 4, column 10: the path has more than 100 names'],
     [`match ${'/{a}'.repeat(20)} { allow get; }`, 'line 4, column 10: the path has more than 20 wildcards'],
     ['match /{a=**}/b/{c=**} { allow get; }', 'line 4, column 27: the path has two wildcards of any depth'],
-  ])('is refused: %s', (body, problem) => {
+  ])('a rules file is refused: %s', (body, problem) => {
     expect(() => documentGuard(rulesWith(body))).toThrow(`firestore.rules, ${problem}`);
   });
 
-  it('is accepted at the limits', () => {
+  it('a rules file may have as many parameters, variables and nested matches as Firebase allows', () => {
     const most = `function f(${names(7)}) { ${'let a = 1; '.repeat(10)} return a; } ${nested(9)}`;
     expect(() => documentGuard(rulesWith(most))).not.toThrow();
   });

@@ -101,5 +101,5 @@ export function rangeOf(holder: RuleValue, from: RuleValue, to: RuleValue): Rule
   return typeof holder === 'string' ? part.join('') : part;
 }
 
-/** Fails if there is no value. */
+/** Returns the value, and fails if it is undefined. */
 export const present = (value: RuleValue | undefined): RuleValue => (value === undefined ? fail() : value);

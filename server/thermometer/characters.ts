@@ -2,7 +2,7 @@ import { type Box, isOne, readDigit } from './digit';
 import { markBrightPoints, type Plane } from './plane';
 import { DIGIT_HEIGHT, MARGIN_ABOVE, MARGIN_BESIDE } from './straighten';
 
-/** Characters besides digits, decimal points and minus signs. */
+/** What `readCharacters` returns for shapes other than clear digits, decimal points and minus signs. */
 export const EDGE = '|'; // of the display, or of its frame
 const SMALL = 'c'; // a unit or symbol
 const STROKE = 'i'; // too faint or too short for a 1

@@ -38,7 +38,7 @@ const post = (query: string, offset: number, messages: string[], headers = '') =
     ].join('&'),
   });
 
-/** Splits an answer into texts by their length, as the package does. */
+/** Returns the messages in an answer. The answer consists of JSON texts, each with its length in front. */
 function unframe(answer: string): unknown[] {
   const texts: unknown[] = [];
   for (let rest = answer; rest; ) {
@@ -72,7 +72,7 @@ test("a client's messages arrive in order and once, whatever the order of its re
   expect(heard).toEqual([{ first: true }, 'è 👍 +&=', 2, 3, 4]);
 });
 
-test('a returning client can ask for all its listeners in its first request', async () => {
+test('a client that reconnects can add all its listeners in its first request', async () => {
   const followed = Array.from({ length: 100 }, (_, portion) => ({
     portion,
     stores: 'Trattoria/'.repeat(600),

@@ -29,7 +29,7 @@ export function channels(open: OpenStream): Service {
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
     const form = parseForm((await readBody(request, MAX_FIRST_POST_SIZE)).toString('utf8'));
-    // The client sends its headers in the form, so that the browser needs no preflight request.
+    // The client sends its HTTP headers in a field of the form, so that the browser needs no preflight request.
     const token = /^authorization:\s*bearer\s+(\S+)/im.exec(form.get('headers') ?? '')?.[1];
 
     const id = randomUUID();

@@ -4,11 +4,11 @@ import { Refusal } from '../../refusal';
 
 export interface FormField {
   name: string;
-  /** Missing if the field was damaged or too long. */
+  /** The decoded value. Missing if it was damaged or too long. */
   value?: string;
 }
 
-/** A client sends at most a thousand messages in one post, and three fields about them. */
+/** A client's form has at most a thousand messages, and the fields `headers`, `count` and `ofs`. */
 const MAX_FIELDS = 1_003;
 
 /**

@@ -64,7 +64,7 @@ export class Outbox {
     this.#backlog = new Backlog(drop);
   }
 
-  /** The client compares this with its own state after each of its messages. */
+  /** The answer to each post of the client except the first. The client compares this with its own state. */
   get state(): [hasReader: number, lastSent: number, unconfirmed: number] {
     return [this.#reader ? 1 : 0, this.#next - 1, this.#backlog.size];
   }

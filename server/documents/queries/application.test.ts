@@ -19,8 +19,8 @@ interface Selection {
 }
 
 /**
- * Stands for every value that a query gets from other modules. Each value is also tried as missing, since the query's
- * conditions may depend on it.
+ * Replaces the values that a query gets from other modules by a placeholder. The test also runs the query without these
+ * values, since its conditions may depend on them.
  */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };

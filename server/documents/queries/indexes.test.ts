@@ -44,8 +44,8 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
 ];
 
 /**
- * Position in `SERVED` of the only index that could be missing (one store's records of one kind, oldest first): two
- * others can be merged instead.
+ * Index in `SERVED` of the query for one store's records of one kind, oldest first. Only this query would also work
+ * without its own index, since the server can merge two others instead.
  */
 const REPLACEABLE = 10;
 
@@ -95,7 +95,7 @@ test.each([
   expect(() => ask(register, query)).toThrow(expect.objectContaining({ kind: 'FAILED_PRECONDITION' }));
 });
 
-test('the refusal names the missing index', () => {
+test('if a query is refused because an index is missing, the error names the index', () => {
   const query = { where: and(where('a', 'ARRAY_CONTAINS', 1), oneStore), orderBy: [by('b', 'DESCENDING')] };
   expect(() => ask(register, query)).toThrow(
     'registri_haccp, COLLECTION, a CONTAINS, locale ASCENDING, b DESCENDING, __name__ DESCENDING',

@@ -7,7 +7,7 @@ import { isEquality, isName } from './matching';
 /** The index definitions of a real project, as in `firestore.indexes.json`. */
 export interface IndexDefinitions {
   indexes: { collectionGroup: string; queryScope: Scope; fields: (IndexedBy & { fieldPath: string })[] }[];
-  /** Replace the automatic indexes of single fields. */
+  /** The indexes of single fields, where they differ from the automatic ones. */
   fieldOverrides: {
     collectionGroup: string;
     fieldPath: string;

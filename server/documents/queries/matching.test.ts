@@ -131,7 +131,10 @@ describe('invalid queries and paths', () => {
     expect(() => parseQuery(ROOT, query)).toThrow(expect.objectContaining({ kind: 'INVALID_ARGUMENT' }));
   });
 
-  test.each(['', 'x/..', 'x//y', '__x__/y', `x/${'y'.repeat(1501)}`])('a path is refused: "%s"', (path) => {
-    expect(() => pathOf(`${ROOT}/${path}`)).toThrow(expect.objectContaining({ kind: 'INVALID_ARGUMENT' }));
-  });
+  test.each(['', 'x/..', 'x//y', '__x__/y', `x/${'y'.repeat(1501)}`])(
+    'an invalid path is refused: "%s"',
+    (path) => {
+      expect(() => pathOf(`${ROOT}/${path}`)).toThrow(expect.objectContaining({ kind: 'INVALID_ARGUMENT' }));
+    },
+  );
 });

@@ -36,7 +36,8 @@ export function openClock(database: Database) {
     keep: () => void store.run(Math.max(latest, reserved)),
 
     /**
-     * Returns the time for an answer. If it is not reserved yet, first reserves more on the disk, unless that is full.
+     * Returns the time for an answer. If this time is not reserved yet, first reserves more time on the disk, unless
+     * the disk is full.
      */
     nextForAnswer(): Micros {
       const time = next();

@@ -4,7 +4,7 @@ import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
-/** Limit for the results of one query, in characters of stored text. No page can use more. */
+/** Limit for the results of one query, in characters of stored JSON. No page could handle more. */
 const MAX_RESULT_SIZE = 100 * 1024 * 1024;
 const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 

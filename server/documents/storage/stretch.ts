@@ -81,7 +81,10 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
   };
 }
 
-/** Returns a key that sorts after all that start with this one: no key and no ID has the byte 255 next. */
+/**
+ * Returns a key that sorts after all keys that start with this one. It adds the byte 255, with which no value and no ID
+ * begins.
+ */
 const endOfPrefix = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
 const ALL = { from: Buffer.alloc(0), to: endOfPrefix(Buffer.alloc(0)) };

@@ -25,7 +25,9 @@ export const consistent = (time: Micros) => targetChange(asOf(time));
 
 const asOf = (time: Micros) => ({ resumeToken: resumeToken(time), readTime: timeText(time) });
 
-/** Tells the page how many results the target has. If the page counts otherwise, it requests them all again. */
+/**
+ * Tells the page how many results the target has. If the page has another number of them, it requests them all again.
+ */
 export const resultCount = (target: number, count: number) =>
   JSON.stringify({ filter: { targetId: target, count } });
 
@@ -45,7 +47,7 @@ export const documentLeft = (path: string, left: number[], time: Micros) =>
 
 const resumeToken = (time: Micros): string => Buffer.from(String(time)).toString('base64');
 
-/** The time in a token of this server. Undefined for anything else. */
+/** Returns the time that a resume token contains, or undefined if the token is invalid. */
 export function timeOfToken(token: unknown): Micros | undefined {
   const time = typeof token === 'string' ? Number(Buffer.from(token, 'base64').toString()) : 0;
   return Number.isSafeInteger(time) && time > 0 ? time : undefined;

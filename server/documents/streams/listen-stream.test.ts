@@ -51,7 +51,7 @@ interface Message {
 
 const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasRole: true };
 
-/** Handles the messages like the client package, as far as it matters here. */
+/** Updates the results of its listeners from the server's messages, as the client package does. */
 class Page {
   /** Paths and versions of the documents that the page has, by listener (target). */
   holds = new Map<number, Map<string, string>>();
@@ -147,7 +147,7 @@ test('a page has the right results after each change, and each time it reconnect
     for (const [id, target] of TARGETS.entries()) await page.follow(id, target);
     for (let round = 0; round < 10; round++) {
       for (const [id, target] of TARGETS.entries()) {
-        // On a busy machine the page may receive a change a moment later.
+        // Wait for the results: on a busy machine, the page may receive a change a moment after the commit.
         await vi.waitFor(
           async () =>
             expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(await answer(target)),
@@ -177,8 +177,8 @@ test('each answer has a later time than all before it, as the other tabs of a br
   expect(times).toEqual([...new Set(times)].sort());
 });
 
-describe('returning pages', () => {
-  test('a returning page receives only what it has missed', async () => {
+describe('pages that reconnect', () => {
+  test('a page that reconnects receives only what it has missed', async () => {
     for (let n = 0; n < 20; n++) await commit(set(`bars/one/sales/s${n}`, n));
     const page = new Page();
     page.connect();
@@ -211,7 +211,7 @@ describe('returning pages', () => {
     expect([...page.holds.get(1)!.keys()].map((path) => path.slice(-2)).sort()).toEqual(['s1', 's2', 's4']);
   });
 
-  test('a returning page does not even learn the names of documents that it may not read', async () => {
+  test('a page that reconnects does not learn the names of documents that it may not read', async () => {
     await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
     const page = new Page();
     page.connect();
@@ -247,7 +247,7 @@ describe('returning pages', () => {
   });
 });
 
-describe('the right to read', () => {
+describe("a page's permission to read", () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
   test('the right to read is checked again after a change to a document that the rules looked up', async () => {

@@ -130,7 +130,7 @@ export class LiveTargets {
     try {
       this.#tell([{ targets, outcomes: await outcomes }], time);
     } catch (error) {
-      // Tell the pages that this topic can no longer be followed.
+      // The query could not run again. End its listeners, so that their pages do not go on showing old results.
       for (const target of [...targets]) this.#dismiss(target, asRefusal(error));
     }
   }
@@ -153,7 +153,7 @@ export class LiveTargets {
   }
 }
 
-/** A map that can hold several things under the same name. */
+/** A map that can hold several values for the same key. */
 class Multimap<Thing> {
   readonly #things = new Map<string, Set<Thing>>();
 

@@ -17,7 +17,10 @@ export interface Topic {
   key: string;
   /** The path, collection or collection group of the topic's documents, as in `placesOf`. */
   place: string;
-  /** Returns how these changes, all in the topic's place, affect the results. May have to run the query again. */
+  /**
+   * Returns how these changes, all from the topic's `place`, affect its results. Returns a promise if the query may
+   * have to run again.
+   */
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 

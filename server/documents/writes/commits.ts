@@ -45,7 +45,7 @@ interface Step {
   write: Write;
   change: Change;
   transformResults?: Value[];
-  /** Why the commit fails here. Later writes are not checked. */
+  /** Why this write makes the commit fail. The writes after it are not tried. */
   objection?: Refusal;
 }
 

@@ -22,13 +22,15 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
       'SELECT count(*) FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?)',
     )
     .pluck();
-  // For one order or table record: twenty guests who order together send two parts each, and the next round soon after.
+  // Limits the changes of each order and of each table record. Twenty guests may order together, with two changes each,
+  // and order the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // For all orders of a store, and separately for all its table records. A slow tablet can show only five changes per
-  // second. But many at once are allowed, since a full restaurant may order at the same moment.
+  // Limits the changes of all orders in a store, and separately those of all its table records. Many at once are
+  // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
+  // show only five changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
-  // Staff cannot order while the menu changes several times a second. Even a full restaurant sells dishes with limited
-  // stock less often than that.
+  // Limits how often guests change a store's menu: staff cannot order while it changes several times a second. Even a
+  // full restaurant sells dishes with limited stock less often than that.
   const changesOfMenu = rateLimiter(300, 1_000);
   const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 
@@ -54,7 +56,8 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
     const [store, kind] = splitPath(collection);
     if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MAX_ORDERS;
     if (kind !== 'spooler_stampe' || !after) return true;
-    // Tickets are checked here, since the access rules could not afford this for an order with many tickets.
+    // The access rules check only the printer of a ticket: an order can have many tickets, and the rules cannot
+    // evaluate more expressions for each. So the rest is checked here.
     return takesGuestOrders(store) && isHarmless(after) && ticketsOfStore.take(store, sizeOf(after));
   }
 
