@@ -22,7 +22,7 @@ const asRecord = (moment: Date) => ({ taskId: 'MCS_1', timestamp: +moment }) as 
 function onDays(task: CleaningTask, records: Date[], first: string, days: number, time?: string): Signs {
   return Array.from({ length: days }, (_, passed) => {
     const now = at(dayAfter(first, passed), time);
-    // Use only the records that exist on this day.
+    // Leave out later records: on this day, they do not exist yet.
     const known = records.filter((record) => record <= now).map(asRecord);
     const [judged] = judgeTasks([task], known, now, trattoria);
     if (!judged) return '.';
@@ -32,10 +32,10 @@ function onDays(task: CleaningTask, records: Date[], first: string, days: number
 
 const trattoria: Workplace = { type: 'fisso', schedule: DEFAULT_SCHEDULE };
 
-// Here summer time begins on 29 March and ends on 25 October 2026; 2 March is a Monday.
+// In Rome, summer time begins on 29 March and ends on 25 October 2026. 2 March is a Monday.
 vi.stubEnv('TZ', 'Europe/Rome');
 
-describe('the status of a task on the board', () => {
+describe("a task's status on the staff's board follows from its frequency and last record", () => {
   test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
     [
       'daily: due again each day',
@@ -105,12 +105,12 @@ describe('the status of a task on the board', () => {
     ['an unknown frequency', task('annuale'), [], '2026-03-02', '.'],
   ])('status on the board: %s', (_, duty, records, first, signs) => {
     expect(onDays(duty, records, first, signs.length)).toBe(signs);
-    // The night belongs to the previous working day: until the store opens again, no status changes.
+    // At 00:40, the previous working day has not ended yet, so each status is the same as at noon.
     expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 });
 
-describe('the status of a task for the head office', () => {
+describe("a task's status for the head office follows from its frequency and last record", () => {
   afterEach(() => void vi.useRealTimers());
 
   const GROUP_SIGNS = { late: '!', today: 'o', done: 'x' };

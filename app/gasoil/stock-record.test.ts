@@ -150,7 +150,7 @@ test('cancelling an older replacement leaves the current cylinder connected', as
   expect(await connected()).toEqual({ id: 'in_uso' });
 });
 
-test('a store supplied by a warehouse has tanks but no cylinders, and no tank is overfilled', async () => {
+test('a store supplied by a warehouse keeps only tanks in its stock, and cannot overfill them', async () => {
   await loadCylinders('Chiosco', load('A', 1));
   const served = await serve('Chiosco', 'Deposito');
   expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 })).toBe(true);

@@ -27,7 +27,7 @@ test('a gas in a fixed tank is recognised by its name', () => {
 });
 
 test("a store supplied by a warehouse sees the warehouse's cylinders and its own tanks", () => {
-  // A tank may have any name if it was added while another store supplied the cylinders.
+  // A gas with `is_bulk` is a tank, even if its name does not say so.
   const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': {}, Elio: { is_bulk: true } };
   const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
   expect(visibleStock(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });
@@ -35,7 +35,7 @@ test("a store supplied by a warehouse sees the warehouse's cylinders and its own
 });
 
 test('of several equal cylinders, only one is removed, wherever it is in the list', () => {
-  // The database may return the fields in a different order.
+  // The database may return a cylinder's fields in another order than they were saved.
   const stored = { matricola: null, lotto: 'B', data_consegna: 1, scadenza: null };
   const entry = withFull({ pieni: [A] }, [stored, B]);
   expect(withoutFull(entry, B)?.pieni).toEqual([A, B]);
@@ -66,7 +66,7 @@ test('cancelling a replacement removes the empty cylinder that it had left, what
     Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
   expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
   expect(left(7)).toEqual([[first, second], []]);
-  // The empty cylinder that this replacement had left has already been returned, so the last one is removed instead.
+  // The empty cylinder of this replacement has already been returned, so the last empty one is removed instead.
   expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
   expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });

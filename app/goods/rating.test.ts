@@ -9,7 +9,7 @@ const deliveries = (count: number, esito_globale: string, fornitore = 'MARR') =>
     timestamp: Timestamp.fromDate(new Date(2026, 0, 1 + day)),
   }));
 
-describe('the rating of a supplier', () => {
+describe("a supplier's points and grade follow from its share of deliveries in order", () => {
   test.each([
     [19, 20, 95, 'A'],
     [189, 200, 95, 'A'],

@@ -68,7 +68,7 @@ describe.each([
   });
 });
 
-describe('months to archive', () => {
+describe('a month has to be archived once it is over and its records are complete', () => {
   test('a month is due if it is over and not marked as archived, from January 2026 on', () => {
     const keys = (archived: object, now: string, began = 0) =>
       monthsDue(archived as never, began, new Date(now)).map(({ key }) => key);
@@ -86,13 +86,13 @@ describe('months to archive', () => {
     ['a bar that closes at four', { CHIUSURA: { start: 1, end: 4 } }, '2026-02-01T06:00'],
     ['a bakery', { APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }, '2026-02-01T03:00'],
     ['a store that never closes', { daily_mode: true }, '2026-02-01T04:00'],
-  ])('are due once %s can no longer sign the last day', (_, schedule, until) => {
+  ])('a month is due once %s can no longer sign its last day', (_, schedule, until) => {
     const closed = closedAt('2026-01-31', schedule);
     const keys = (now: number) => monthsDue({}, 0, new Date(now), closed).map(({ key }) => key);
     expect([keys(Date.parse(until) - 1), keys(Date.parse(until))]).toEqual([[], ['2026_01']]);
   });
 
-  test('a month has a first and a last day, also in a leap year, and an Italian name', () => {
+  test('the days of a month include 29 February in a leap year, and its name is Italian', () => {
     expect(daysOfMonth({ year: 2028, month: 1 })).toEqual(['2028-02-01', '2028-02-29']);
     expect(monthName(monthBefore(new Date('2027-01-31')))).toBe('Dicembre 2026');
   });
@@ -119,7 +119,7 @@ test('fryer alarms are counted separately, and a late bad reading counts as an a
   });
 });
 
-describe('an outcome is printed as an alarm:', () => {
+describe('whether an outcome is printed as an alarm depends on the kind of machine', () => {
   const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
     columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
 
@@ -132,7 +132,7 @@ describe('an outcome is printed as an alarm:', () => {
     ['ANOMALIA TERMICA', false, true, true],
     ['✅ IN TOLLERANZA', false, false, false],
     ['✅ CONFORME', false, false, false],
-  ])('%s, for a pool: %s, a fridge: %s, a thermal cycle: %s', (esito, ofPool, ofFridge, ofCycle) => {
+  ])('"%s" is an alarm for a pool: %s, a fridge: %s, a cycle: %s', (esito, ofPool, ofFridge, ofCycle) => {
     expect([pools(), temperatures(), thermalCycles()].map((section) => isAlarm(section, esito))).toEqual([
       ofPool,
       ofFridge,
@@ -208,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && equipmentFrom(machine))).toEqual(range);
 });
 
-describe('the record of a phase', () => {
+describe('the printed outcome of a phase depends on its checks and on the kind of store', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
@@ -218,7 +218,7 @@ describe('the record of a phase', () => {
     [{ esito: 'NON CONFORME' }, 'NON CONFORME', '🚨 Non Conforme'],
     [{ esito: 'PERSA', is_lost: true, dati: failed('check') }, 'PERSA', 'ANOMALIE'],
     [{ esito: 'GIUSTIFICATA', is_lost: true, giustificata: true }, 'GIUSTIFICATA', '🚨 Non Conforme'],
-  ])('with %j is printed as "%s", in a hotel room as "%s"', (fields, ofPhase, ofRoom) => {
+  ])('a phase with %j is printed as "%s", in a room as "%s"', (fields, ofPhase, ofRoom) => {
     expect(phaseOutcome(record(fields)).words).toBe(ofPhase);
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });

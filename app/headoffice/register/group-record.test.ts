@@ -19,7 +19,7 @@ test('reads of recent records share a query, but return only those since the req
       .map((timestamp) => ({ id: `${timestamp}`, path: '', data: { timestamp } })) as never;
   });
   const found = [];
-  // Only an earlier start, or one at least two days later, needs a new query.
+  // The shared query gets a new start only if a read begins before it, or at least two days after it.
   for (const days of [0, 0, -1, 0, 1, 2])
     found.push((await readGroupSince(new Date(midnight + days * DAY), 'menu')).length);
   expect(found).toEqual([3, 3, 4, 3, 1, 0]);

@@ -17,7 +17,7 @@ const factsOfStored = (stored: object, origin = STORE) => {
   return [`${kind} | ${subject}`, `${isFine ? 'ok' : 'bad'} ${outcome}`];
 };
 
-describe('a row of the register shows', () => {
+describe('a row of the group register shows what was recorded, and its outcome', () => {
   test.each<[string, stored: object, what: string, outcome: string, origin?: Origin]>([
     [
       'a lost phase',
@@ -200,11 +200,11 @@ describe('a row of the register shows', () => {
       '✅ WORKFLOW 4 | ',
       'bad ANOMALIE RILEVATE',
     ],
-  ])('%s', (_, stored, what, outcome, origin) => {
+  ])('the row for %s shows its kind, subject and outcome', (_, stored, what, outcome, origin) => {
     expect(factsOfStored(stored, origin)).toEqual([what, outcome]);
   });
 
-  test('only the beginning of a text of a million characters', () => {
+  test('a row shows only the beginning of a text of a million characters', () => {
     const endless = 'x'.repeat(1_000_000);
     const facts = factsOfStored({ type: 'temperature', macchinario: endless, esito: endless });
     expect(facts.join('').length).toBeLessThan(1000);

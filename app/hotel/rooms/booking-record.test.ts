@@ -151,8 +151,8 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'the name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Do not cancel a guest who was booked the evening before, while the last one was not checked out: the cancelled
-    // guest would count as the last one who stayed here. That is too rare to simulate.
+    // Not simulated, since it is rare: a guest who was booked before the previous one was checked out is cancelled. The
+    // cancelled guest would count as the last one who stayed here.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -181,7 +181,7 @@ class Room {
     this.plan(leaves, `${guest} leaves`, () => {
       this.inside = '';
     });
-    // The desk always checks out guests who leave early.
+    // In this simulation, a guest who leaves early is always checked out.
     const isForgotten = end >= planned && this.chance(0.2);
     if (!isForgotten)
       this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
@@ -195,7 +195,7 @@ class Room {
   drawVisits(from: number, to: number) {
     const visit = (day: number, first: number, last: number) =>
       this.plan(at(day, this.between(first, last)), 'the maid looks', () => this.maidLooks());
-    // On the day when a guest arrives, the maid always visits the room.
+    // In this simulation, the maid always visits the room on the day when a guest arrives.
     visit(from, 12.1, 13.9);
     for (let day = from; day < to; day++) {
       if (this.chance(0.25)) visit(day, 7.5, 9.4);
@@ -241,8 +241,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // If the next guest will be entered without a check-out of this one, let the maid finish before that. Otherwise a
-    // bill may lack a minibar item, which is too rare to simulate.
+    // If the next guest will be entered without a check-out of this one, let the maid finish before that. Otherwise, a
+    // bill might lack a minibar item. That is too rare to simulate.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));
