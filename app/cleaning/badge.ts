@@ -34,7 +34,7 @@ function count() {
 
 const MINUTE = 60_000;
 
-/** Updates the sidebar's badge when cleaning plan or records change, and each minute: tablets may stay on for weeks. */
+/** Updates the sidebar's badge when the plan or the records change, and every minute: tasks become due with time. */
 export function keepBadgeCurrent() {
   plan.whenSet(count);
   records.whenSet(count);

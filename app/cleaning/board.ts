@@ -13,8 +13,8 @@ import { boardPlan, startPulizia } from './recording';
 import { type JudgedTask, judgeTasks } from './task-status';
 
 /**
- * The open store's cleaning records that decide what is due, newest first; `null` until they have been read: without
- * any records, all tasks would seem undone.
+ * The open store's cleaning records that decide which tasks are due, newest first; `null` until they have been read,
+ * since an empty list would make all tasks seem undone.
  */
 export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 
@@ -25,7 +25,7 @@ export async function openBoard(): Promise<boolean> {
   const store = openStore();
   const here = stay;
   if (!store) return false;
-  // Show the previous board until new data arrives.
+  // Until the current tasks have been read, show those that were read last.
   processMcsKanban();
   const tasks = await readPlan(store).catch((error) => console.warn(error));
   if (here !== stay) return false;
@@ -66,7 +66,7 @@ interface Column {
   heading: TextKey;
   sign: string;
   hint?: TextKey;
-  /** The text of the column while it has no tasks. If it has no such text, the empty column is hidden. */
+  /** Text for an empty column of the cleaning board. Without it, the column is hidden while it has no tasks. */
   none?: TextKey;
 }
 
@@ -83,7 +83,7 @@ const COLUMNS: Column[] = [
   { status: 'done', sign: '✅', heading: 'js_mcs_completate_oggi', none: 'js_mcs_inizia_lavorare' },
 ];
 
-/** Draws the board with the current state of the tasks. */
+/** Draws the cleaning board: the tasks in columns, by their current status. */
 export function processMcsKanban() {
   const records = CURRENT_PULIZIE_LOGS.value;
   if (!records) return show(html`<p class="empty">📡 ${text('js_mcs_sync_in_corso')}</p>`);
@@ -138,7 +138,7 @@ function dayText({ days, date }: { days: number; date: string }) {
   return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
-/** Who did a task: the operator for today's work, but "Staff" for earlier work of the same week or month. */
+/** Returns the operator if the task was done today, or "Staff" if it was done earlier in its week or month. */
 const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {

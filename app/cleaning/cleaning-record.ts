@@ -13,7 +13,7 @@ import { operatorName, type RegisterRecord, registerRecords } from '../register/
 import { calendarDay, startOfDay } from '../shell/dates';
 import { weekdayOf } from './due';
 
-/** The record of a cleaning task. Only the group register has it. */
+/** The record that a cleaning task was done, or missed. It is stored only in the group register. */
 export interface CleaningRecord extends RegisterRecord {
   type: 'pulizia';
   taskId: string;
@@ -22,7 +22,7 @@ export interface CleaningRecord extends RegisterRecord {
   zona: string;
   /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Only if this record is a user's answer to the question about a task missed the day before. */
+  /** Like the next two fields, only stored in a user's answer about a task missed the day before. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -30,10 +30,10 @@ export interface CleaningRecord extends RegisterRecord {
 
 export type ListedCleaning = CleaningRecord & { id: string };
 
-/** The outcome of a task that was recorded on the board. An answer about a missed task has another outcome. */
+/** The outcome stored for a task recorded on the cleaning board. Answers about missed tasks have other outcomes. */
 export const DONE_IN_TIME = 'COMPLETATO';
 
-/** Whether a task was not done. The outcome is in the language of the user who recorded it. */
+/** Whether a cleaning task was recorded as not done. The outcome may be in Italian or in English. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
 /**
@@ -57,9 +57,9 @@ const IS_CLEANING: Conditions = [['type', '==', 'pulizia']];
 const ofStore = (store: string): Conditions => [['locale', '==', store], ...IS_CLEANING];
 
 /**
- * Start times of the weeks whose records decide whether a task is due, latest first. They cover 31 days, the longest
- * interval of a monthly task, and a working day that ends after midnight. As the weeks do not move every day, a device
- * reuses its cached queries, and loads only what is new.
+ * Start times of the weeks whose records are read to find out which tasks are due, latest first. They reach back at
+ * least 31 days, which is enough for monthly tasks. They change only once a week, so a device can reuse its cached
+ * queries, and load only new records.
  */
 function relevantWeeks() {
   const today = calendarDay();
@@ -69,7 +69,9 @@ function relevantWeeks() {
   );
 }
 
-/** The weeks stay the same while a store is open, so that all listeners share the records that have been read. */
+/**
+ * The weeks whose cleaning records are read. They stay the same while a store is open: all listeners share the records.
+ */
 const weeks = perStore(relevantWeeks);
 
 type Show = (newestFirst: ListedCleaning[]) => void;
@@ -106,8 +108,8 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     };
     const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
-    // Restart each week's listener once: Firestore's package saves the state of a query only when its last listener
-    // stops. Without the saved state, the next start searches the whole cached register, photos included.
+    // Restart each week's listener once the server has answered: the package saves the state of a query only when its
+    // last listener stops. Without this state, the next start would search the whole cached register, photos included.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }

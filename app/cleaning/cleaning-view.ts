@@ -13,7 +13,7 @@ import { followPeriod, isMissed, type ListedCleaning } from './cleaning-record';
 
 const show = (content: unknown) => render(content, element('list-pulizie-archivio')!);
 
-/** Shows another period of the register, in this view and in all others. */
+/** Chooses the period for all views of the store's register, and shows its cleaning records. */
 export function setLocalPuliziePreset(preset: Preset) {
   registerDays.choose(preset);
   loadRegistroPulizie();

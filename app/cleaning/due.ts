@@ -4,7 +4,7 @@ import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 /** The fields that say when a task is due. */
 type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
 
-/** The working days that decide a task's status, `YYYY-MM-DD`. */
+/** The working days from which a task's status is computed, `YYYY-MM-DD`. */
 interface Known {
   today: string;
   /** Day of the task's last record, if any. */

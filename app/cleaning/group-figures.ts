@@ -88,7 +88,7 @@ export async function loadSaMcsDashboard() {
   }
 }
 
-/** How many days before today a record can still decide whether a task is due. Daily tasks only need today's. */
+/** How far back records are read to find out whether a task is due, in days. Daily tasks only need today's records. */
 const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
   Record<Frequency, number>
 >;

@@ -6,7 +6,7 @@ const normalised = (name: string | undefined) => (name ?? '').trim().toLowerCase
 interface Day {
   /** The first and the last millisecond of the day. */
   hours: [from: Date, to: Date];
-  /** When the store was created. Its plan may be older, as a copy of another store's. */
+  /** When the store was created. Its tasks may be older than that, if its plan was copied from another store. */
   opened: number;
   /** When all records of the store were last deleted. */
   reset?: number;
@@ -19,8 +19,8 @@ export function missedOn({ hours: [from, to], opened, reset = 0, tasks, records 
   // A reset has deleted this day's records, so the user is not asked about them.
   if (reset >= from.getTime()) return [];
   const ids = new Set(records.map(({ taskId }) => taskId));
-  // A task that was deleted and added again has a new ID, so its name counts as well. If two planned tasks share a
-  // name, such as in two rooms, each needs its own record.
+  // A task that was deleted and added again has a new ID, so records of deleted tasks are matched by name. Those of
+  // planned tasks are not: two tasks may share a name, such as in two rooms, and each needs its own record.
   const planned = new Set(tasks.map(({ id }) => id));
   const ofOthers = records.filter(({ taskId }) => !planned.has(taskId));
   const names = new Set(ofOthers.map(({ taskNome }) => normalised(taskNome)));

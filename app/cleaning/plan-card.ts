@@ -183,10 +183,10 @@ function row(task: CleaningTask, position: number) {
   `;
 }
 
-/** Fields that keep their values, as the next task is often in the same zone. */
+/** Fields that keep their values after a task is added, since the next one is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** In ms. The second tap of a double tap finds the name field empty, but must not cause an error message. */
+/** Time after adding a task, in ms, during which an empty name causes no error message: it comes from a double tap. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 

@@ -24,7 +24,7 @@ export const DEFAULT_DAY = 1;
 
 /** A recurring cleaning task of a store. Users can add and remove tasks, but not change one. */
 export interface CleaningTask {
-  /** `MCS_` and the moment of its creation. Records of the work refer to it. */
+  /** `MCS_` and the time when the task was created. Cleaning records refer to the task by this ID. */
   id: string;
   nome: string;
   zona: string;
@@ -60,7 +60,10 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
   creatoIl: creationFrom(stored.creatoIl),
 });
 
-/** When a task was created, or 0. A future day comes from a wrong clock: until then, the task would never be late. */
+/**
+ * Returns when a task was created, in epoch ms; 0 if unknown, or if the date is after today. Such a date comes from a
+ * wrong clock, and would keep the task from being late until then.
+ */
 export function creationFrom(stored: unknown) {
   const moment = momentFrom(stored);
   return moment > endOfDay().getTime() ? 0 : moment;
@@ -105,8 +108,8 @@ export const withTask = (tasks: StoredTask[], task: NewTask) =>
   isPlanned(tasks, task) ? tasks : [...tasks, { id: freeId(tasks, task.creatoIl), ...task }];
 
 /**
- * Returns an ID that no other task has. Tasks created at the same moment would share it, and one record would count for
- * both.
+ * Returns an ID that no other task has. If two tasks created at the same moment had the same ID, one record would count
+ * for both.
  */
 function freeId(tasks: StoredTask[], moment: number): string {
   const id = reportId('MCS_', moment);

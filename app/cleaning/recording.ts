@@ -33,7 +33,7 @@ export async function handleMcsCameraCapture({ target }: Event) {
   const here = stay;
   const input = target as HTMLInputElement;
   const photo = input.files?.[0];
-  // Otherwise the user could not choose the same picture again.
+  // Empty the field: otherwise, the user could not choose the same photo again.
   input.value = '';
   const task = taskOf(MCS_CAMERA_TASK_ID.value);
   if (!photo || !task) return;

@@ -67,7 +67,7 @@ export const swabScreen = html`
   })}
 `;
 
-/** Asks for a corrective action if the result is not compliant, and otherwise clears it. */
+/** Shows the field for the corrective action if the result is not compliant. Otherwise, hides and empties it. */
 export function toggleTamponeAzioni() {
   const isOut = field('tamp-esito').value === 'NON CONFORME';
   show('tamp-azione-box', isOut);

@@ -18,7 +18,7 @@ export interface Chemical {
   cod_ufi: string;
   ubicazione: string;
   formato_pezzo: string;
-  /** Stored as text, and never used in calculations. */
+  /** How many pieces the store keeps at most. Stored as text, since it is only displayed. */
   scorta_max: string;
   /** The pictograms on the product's label. */
   pittogrammi: string[];
@@ -74,8 +74,8 @@ interface SuppliedStore extends StoreRecord {
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
 /**
- * Returns whether a store has its own catalogue of chemicals or uses that of another store, which is the default.
- * `served_by` is empty until a manager has chosen that store.
+ * Returns which catalogue of chemicals a store uses: its own or, by default, that of another store. `served_by` is
+ * empty until a manager has chosen that other store.
  */
 function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};

@@ -11,7 +11,7 @@ interface Listing<T> {
   /** ID of the element that shows the list. */
   place: string;
   from: CollectionReference<T>;
-  /** Compares two records. The browser sorts them: a sorted query would omit old records without the field. */
+  /** Sorts the records in the browser: a sorted query would omit old records that lack the sort field. */
   order: (one: T, other: T) => number;
   row: (record: Listed<T>) => unknown;
   reading: string;

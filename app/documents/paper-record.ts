@@ -47,7 +47,7 @@ export const storeSafetyPapers = (store: string): Archive => ({
   folder: `locali/${store}/sicurezza`,
 });
 
-/** The company's papers on safety at work. Each store shows them, too. */
+/** The company's papers on safety at work. Stores with a safety tab show them there, too. */
 export const groupSafetyPapers = (): Archive => ({
   papers: asPapers(collection(db, 'sicurezza_globale_docs')),
   folder: 'sicurezza_globale',

@@ -10,7 +10,7 @@ interface Words {
   failure: Text;
 }
 
-/** Asks the user for the password before something is removed that an inspector may ask for. */
+/** Removes a document that an inspector may ask for, after the user has entered their own password. */
 export async function removeWithPassword(remove: () => Promise<void>, words: Words) {
   const { title, question, success, failure } = words;
   const message = html`${question}`;

@@ -112,7 +112,7 @@ function clearOtherStore(name: string) {
   dispensingPoints.value = null;
   connectedCylinders.value = {};
   showLoading('gas-maintenance', 'gas_caricamento_archivio');
-  // The modules of the open store are already known, so the buttons work before its record is read.
+  // While the open store's record is being read, use its known modules, so that the buttons work at once.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);
 }
@@ -122,7 +122,7 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // The listeners fire one after the other: until the second one fires, keep what is shown of that store's stock.
+  // The stocks of the two stores arrive one after the other. Until one arrives, keep showing its previous state.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);

@@ -57,7 +57,9 @@ interface OperationFilter {
   words: string;
 }
 
-/** Whether an operation matches the filters. The words are searched in the dispensing point's name and in the lot. */
+/**
+ * Whether an operation matches the filters. The typed text may be part of the dispensing point's name, or of the lot.
+ */
 const matches = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
   isBetween(operation.timestamp, from, to) &&
   (gas === 'ALL' || operation.tipo_gas === gas) &&

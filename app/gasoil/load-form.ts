@@ -68,8 +68,8 @@ export const deliveryDay: Sheet = {
 const MAX_QUANTITY = 500;
 
 /**
- * A copy of the typed load, while the user enters the delivery day: if a colleague removes the gas, the form loses that
- * choice.
+ * The typed delivery, copied while a dialog asks for its day: if a colleague removes the gas, it disappears from the
+ * form.
  */
 const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 

@@ -19,7 +19,7 @@ interface Maintenance {
   file_url: string | null;
   file_path: string | null;
   timestamp: number;
-  /** Full e-mail address. */
+  /** The full e-mail address of the user who recorded the receipt. */
   operatore: string;
 }
 

@@ -11,7 +11,7 @@ import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
-  /** The key of the listener. */
+  /** Key of the listener for this list of names. */
   slot: string;
   id: string;
   sign: string;

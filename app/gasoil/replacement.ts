@@ -135,8 +135,8 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // This also switches "leaves an empty cylinder" on again. Only the first cylinder at a dispensing point leaves
-      // none. For each empty one that is not recorded, the store would lose the deposit.
+      // Emptying the form also switches "leaves an empty cylinder" on again. Only the first cylinder at a dispensing
+      // point leaves no empty one. If an empty cylinder is not recorded, the store loses its deposit.
       emptyFields(form);
       showTiles();
     },

@@ -115,8 +115,8 @@ function gasFrom(found: Row<DocumentData>[]) {
 }
 
 /**
- * Changes a store's stock within a transaction, which must have done its other reads before. Unreadable entries are
- * kept as they are.
+ * Changes a store's stock within a transaction. Call it after all other reads of the transaction, since no read may
+ * follow a write. Unreadable entries are kept as they are.
  */
 export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {
   const record = gasConfig(store, 'giacenze');

@@ -1,7 +1,7 @@
 import { without } from '../ground/list-changes';
 import { asStartTime, isUnknown } from '../ground/stored';
 
-/** The data that identify a cylinder. Cylinders of one delivery without serial numbers are equal. */
+/** The data that identify a cylinder. Cylinders that were entered together have the same data. */
 export interface Cylinder {
   lotto?: string;
   /** A calendar day, YYYY-MM-DD. */
@@ -65,8 +65,7 @@ export const emptiesOf = (
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
 /**
- * The entry with a new list of empty cylinders. The old count of those without details becomes 0, unless it is
- * unreadable.
+ * Returns the entry with a new list of empty cylinders. The old count `vuoti` becomes 0, or stays unreadable if it was.
  */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
@@ -98,7 +97,8 @@ export const emptied = (
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
 /**
- * The entry with one more empty cylinder. Old ones without details are added to the list with `store` as their origin.
+ * Returns the entry with one more empty cylinder in its list. If only the number of the earlier ones is known, each of
+ * them is added to the list, too, with `store` as its origin.
  */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
@@ -107,8 +107,8 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * The stock without the empty cylinder that a replacement left at `moment`, whichever gas it contained. If that
- * cylinder has gone back to the supplier already, the last empty one of the gas `changed` is removed instead.
+ * Returns the stock without the empty cylinder that the replacement at `moment` left, whichever gas it contained. If
+ * that cylinder has already gone back to the supplier, the last empty one of the gas `changed` is removed instead.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;

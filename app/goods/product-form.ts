@@ -151,7 +151,7 @@ export async function saveGlobalProduct() {
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
   const unit_cost = typedCost(typed.unit_cost);
-  // If the user scans a barcode into this field, the number would make all totals of waste useless.
+  // A cost above `MAX_COUNT` is probably a scanned barcode, which would make all totals of waste useless.
   if (unit_cost === null || unit_cost < 0 || unit_cost > MAX_COUNT)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 

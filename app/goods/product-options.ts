@@ -16,7 +16,7 @@ export function offerProducts(
 
 function byCategory(products: readonly Product[]) {
   const groups = new Map<string, HTMLOptGroupElement>();
-  // If two products have the same code, the later one counts, as everywhere.
+  // If two products have the same code, offer the later one, as `productOf` does.
   for (const { category, code, name, um1 } of new Map(products.map((one) => [one.code, one])).values()) {
     const heading = category || text('js_scarti_varie');
     const group = groups.get(heading) ?? document.createElement('optgroup');

@@ -27,7 +27,7 @@ export interface Product {
   category: string;
   /** Earlier names of the product's category: the checks of a store may still use them. */
   categorie_precedenti?: string[];
-  /** The unit in which the product is counted, and a second one. */
+  /** The unit in which the product is counted, and an optional second unit. */
   um1: string;
   um2: string | null;
   /** Cost of one unit, in euro; 0 if none is stored, `NaN` if it is unreadable. */
@@ -75,8 +75,8 @@ export const categoriesOf = (products: readonly Categorised[]) =>
 type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
 /**
- * Returns the products of a category. Users rename a category product by product. So an old name stands for the
- * products that still have it. Once there are none, it stands for the category whose products have all had this name.
+ * Returns the products of a category. If no product is in it any more, it may have been renamed: returns the products
+ * of the category that had this name before.
  */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
@@ -85,7 +85,10 @@ export function productsIn<T extends Categorised>(category: string, products: re
   return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
-/** Returns the earlier names of a category: those that all its products have had. New products get them, too. */
+/**
+ * Returns the earlier names of a category: those that all its products have had, since users rename a category product
+ * by product. New products of the category get these names, too.
+ */
 export function earlierNamesOf(category: string, products: readonly Categorised[]): string[] {
   const [first, ...others] = products.filter((product) => product.category === category);
   return (first?.categorie_precedenti ?? []).filter((name) =>

@@ -17,7 +17,7 @@ let lastUse = { stay, day: '' };
 
 /**
  * Offers the store's suppliers, product types and checks. Keeps a delivery that the user has begun, unless it is of
- * another day or store visit. If a temperature limit has changed, only its products are removed.
+ * another day or store visit. If the temperature limit of one of its products has changed, removes all its products.
  */
 export function initMerciUI() {
   const day = workingDay();
@@ -45,7 +45,10 @@ export function initMerciUI() {
   dropOutdatedCart();
 }
 
-/** Lists the product types by position. The chosen one stays chosen if its position still has the same name. */
+/**
+ * Offers the product types. Each option's value is its position in the list. The chosen type stays chosen only if it is
+ * still at the same position.
+ */
 function offerTypes(types: ProductType[]) {
   const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
   const names = types.map(({ name }, position) => [String(position), name] as const);

@@ -85,7 +85,7 @@ const receiptsOf = (store: string) =>
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...stored,
   type: 'merci',
-  // In the group register, this is a number of milliseconds.
+  // The time is a `Timestamp` in the store's records, but a number of milliseconds in the group register.
   timestamp: stored.timestamp,
   uid: asName(stored.uid),
   operatore: asName(stored.operatore),

@@ -60,7 +60,8 @@ const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
 function typeFrom(stored: unknown): ProductType | undefined {
   const type = asMap<Partial<ProductType>>(stored);
   if (!type) return;
-  // Some older records have the text "false". If that counted as `true`, meat would be accepted without measuring it.
+  // Some older records store `noTemp` as the text "false". If that counted as `true`, meat would be accepted without
+  // measuring it.
   const noTemp = Boolean(type.noTemp) && String(type.noTemp) !== 'false';
   return {
     name: asName(type.name),

@@ -51,7 +51,7 @@ export const goods = {
       content: receiptScreen,
       opened() {
         initMerciUI();
-        // Otherwise, a tablet that is never switched off would still show yesterday's deliveries.
+        // Read today's deliveries again: a tablet that is never switched off would still show yesterday's.
         loadMerciToday();
       },
     },

@@ -14,7 +14,7 @@ import { type StoreRecord, storeRecords } from '../stores/store-record';
 import { type ListedTicket, readChangedTickets } from '../tickets/ticket-record';
 import type { Choice } from './choices';
 
-/** The requested report. */
+/** What the user wants to print: a kind of report, for one store or all, and its period. */
 export interface ReportRequest {
   choice: Choice;
   /** A store, or "ALL". */
@@ -33,7 +33,7 @@ export interface ReportedRecord extends GroupRecord {
 export interface ReportedStore {
   name: string;
   record: StoreRecord;
-  /** Also contains deleted equipment. */
+  /** The store's equipment, including what has been deleted. */
   equipment: EquipmentMap;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
@@ -41,11 +41,11 @@ export interface ReportedStore {
 
 export interface ReportData {
   isOfGroup: boolean;
-  /** Sorted, oldest first. */
+  /** The records of the period, oldest first. */
   records: ReportedRecord[];
   /** Tickets whose last change was in the period; latest first. */
   tickets: ListedTicket[];
-  /** Sorted by name. */
+  /** The stores in the report, sorted by name. */
   stores: ReportedStore[];
 }
 

@@ -120,7 +120,7 @@ async function print(wanted: ReportRequest, printer: Printer): Promise<Outcome> 
   const { choice, store } = wanted;
   const number = reportId('SA-');
   const moment = serverNow();
-  // Read this first: the user may open or leave a store while the report is being prepared.
+  // Find out now whether a store is open: the user may open or leave one while the report is being prepared.
   const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([
     readCompany(),

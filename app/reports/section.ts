@@ -10,7 +10,7 @@ import type { Progress, ReportData, ReportedRecord } from './report-data';
 
 export interface Column<Row> {
   heading: string;
-  /** As a share of the table, in percent. */
+  /** Width of the column, in percent of the table. */
   width?: number;
   /** CSS classes of the column's cells. */
   look?: 'strong' | 'small' | 'text-center' | 'text-center strong' | 'text-center small';

@@ -169,7 +169,7 @@ export async function saveScarto() {
   if (!code || !field('scarti-qty').value.trim() || !reason)
     return showCustomAlert(text('js_scarti_err_campi'), text('js_dati_mancanti'));
   const qty = quantityTyped();
-  // If the user scans a barcode into this field, the number would make all totals useless.
+  // A quantity above `MAX_COUNT` is probably a scanned barcode, which would make all totals of waste useless.
   if (qty === null || qty <= 0 || qty > MAX_COUNT)
     return showCustomAlert(text('js_scarti_err_qty'), text('js_scarti_titolo_err_qty'));
   const product = productOf(code);

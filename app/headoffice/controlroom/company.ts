@@ -4,15 +4,15 @@ import type { GroupRecord } from '../register/group-record';
 
 /** The stores, equipment and records that a refresh of the control room reads. */
 export interface Company {
-  /** Sorted by name. */
+  /** All stores, sorted by name. */
   stores: (StoreRecord & { id: string })[];
   /** For each store's name, its equipment, including what is switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
   /**
-   * Records since the head office's current day began, newest first. This day begins at midnight, and only ends on the
-   * next morning.
+   * Records of the head office's current day, newest first. This day begins at midnight and lasts until the next
+   * morning, so that problems of the evening stay visible after midnight.
    */
   recent: GroupRecord[];
 }

@@ -154,7 +154,7 @@ function logFailure(error: unknown) {
 const RETRY_INTERVAL = 10_000;
 let retriedAt = Number.NEGATIVE_INFINITY;
 
-/** Repeats an unanswered refresh once the server is back: users would take old figures for current ones. */
+/** Repeats a failed refresh once the server is back: otherwise, users would take old figures for current ones. */
 function retryRefresh() {
   const isDue = isUnanswered && performance.now() - retriedAt > RETRY_INTERVAL;
   if (!isDue || !isServerThere() || document.hidden) return;

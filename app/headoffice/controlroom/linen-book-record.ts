@@ -6,9 +6,15 @@ import type { LinenBook } from './linen';
 /** The linen stocks that result from all movements before a moment. */
 export interface ClosedBook {
   before: number;
-  /** Number of linen movements before that moment. If the server has another number, some came late or were deleted. */
+  /**
+   * Number of movements in these stocks. If the server counts another number for that time, some came late or were
+   * deleted.
+   */
   count: number;
-  /** Which places were laundries then, as returned by `kindsIn`. If this has changed, the stocks are not valid. */
+  /**
+   * Which places were laundries when these stocks were computed (`kindsIn`). If that has changed, the stocks are
+   * invalid.
+   */
   kinds: string;
   book: LinenBook;
 }

@@ -33,9 +33,9 @@ export async function readLatest(): Promise<Latest | undefined> {
 }
 
 /**
- * Computes where the linen is now. This depends on all movements ever made, hundreds of thousands after years. So it
- * starts from saved stocks and reads only later movements. Without valid ones, it lets the `headline` figures load
- * first.
+ * Computes where the linen is now. This depends on all movements ever made: hundreds of thousands after some years. So
+ * it starts from saved stocks, and reads only later movements. If there are no valid saved stocks, it waits for the
+ * `headline` figures before it reads all movements.
  */
 export async function readBook(
   company: LinenContext,

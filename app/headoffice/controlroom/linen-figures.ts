@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** Whether the figure needs a laundry of the company itself, or else an outside one. If there is none, it is off. */
+  /** Whether the figure needs the company's own laundry, or else an outside one. Without it, the figure shows "OFF". */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

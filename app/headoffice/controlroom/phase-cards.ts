@@ -79,7 +79,8 @@ export async function judgePhases(
     const { record, today } = store;
     const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
     const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
-    // A room's day ends at midnight. Of yesterday's phases, keep those that could still be done after midnight.
+    // A room's day ends at midnight. Of yesterday's phases, check only those that could still be done then: to check
+    // all of them for hundreds of empty rooms would slow the control room down.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;

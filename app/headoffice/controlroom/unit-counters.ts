@@ -5,7 +5,7 @@ import { spoken, type TextKey, text } from '../../shell/dictionary';
 import { figure } from './figure';
 import type { Unit, UnitKind } from './units';
 
-/** How many units of a kind, such as pools, work today (`working`), or how many do not. */
+/** A figure that counts units of one kind, such as pools: those that work today (`working`), or those that do not. */
 interface Counter {
   kind: UnitKind;
   working: boolean;

@@ -93,7 +93,8 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // With the filter "ALL", show the records at once: other filters may depend on where a record comes from.
+      // With the filter "ALL", show the records immediately. Other filters wait until the origins of the records are
+      // known.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;
       showFound(mine);

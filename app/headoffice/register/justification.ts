@@ -52,7 +52,7 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
 /** Justifies a missed phase with the reason in the record's form. */
 export async function salvaGiustificazioneSA(id: string, phase: string, date: string, store: string) {
   const reason = field<HTMLTextAreaElement>(fieldOf(id))?.value.trim();
-  // Only one dialog can be open: close the record before a message, unless the user has closed it already.
+  // Only one dialog can be open: close the record before showing a message, unless the user has closed it already.
   const closeRecord = () => field(fieldOf(id)) && _resetSysModal();
   if (!reason) {
     closeRecord();

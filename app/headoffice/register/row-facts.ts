@@ -16,7 +16,7 @@ interface RowFacts {
   subject: string;
 }
 
-/** The values that differ from the default. By default, a record has no problem, and its stored outcome is shown. */
+/** Only `kind` is required: by default, a record has no problem, and its stored outcome is shown. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {

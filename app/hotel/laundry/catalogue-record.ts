@@ -16,7 +16,7 @@ export interface LinenCatalogue {
   destinations: string[];
 }
 
-/** Used until the company saves its own catalogue. */
+/** The linen catalogue until the company saves its own. */
 const BUILT_IN: LinenCatalogue = {
   main_hub: '',
   items: ['Lenzuola Singole', 'Lenzuola Matrimoniali', 'Asciugamani', 'Torcioni Cucina'],
@@ -38,7 +38,7 @@ function catalogueFrom(stored: unknown): LinenCatalogue {
 export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
   followAlways(place(), (found) => show(catalogueFrom(found.data()?.lavanderia_globale)));
 
-/** Reads the laundries that the company has saved, without the built-in one. */
+/** Reads the company's laundries. There are none until the company has saved its own catalogue. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
   // If the server cannot be read, use this device's copy: without the laundries, linen would count in the wrong place.
   const settings = await readWithoutCache(place()).catch(async () => (await readSoon(place())).data());

@@ -86,7 +86,7 @@ interface EnteredMovement {
   place: string;
   items: LinenItem[];
   notes: string;
-  /** Only for discarded linen. */
+  /** Only used for discarded linen: the stock from which it was taken. */
   pile: Pile;
 }
 

@@ -13,7 +13,7 @@ import { storeRecords } from '../../stores/store-record';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 
-/** Treatments against standing water. Records store the title up to the character `upTo`. */
+/** Treatments against standing water. A record stores only the part of the title before the character `upTo`. */
 const OPERATIONS: [id: string, title: TextKey, about: TextKey, upTo: string][] = [
   ['leg-chk-flussaggio', 'js_flussaggio', 'js_flussaggio_desc', '('],
   ['leg-chk-decalc', 'js_decalc', 'js_decalc_desc', '/'],
@@ -82,7 +82,7 @@ const chips = (rooms: { id: string }[]) => html`
   </div>
 `;
 
-/** Adds a room to the note. */
+/** Adds a room's name to the field for notes. */
 export function appendLegionellaRoom(room: string) {
   const note = element<HTMLInputElement>('leg-chk-note');
   if (note) changeField(note, withRoom(note.value, room));

@@ -58,7 +58,7 @@ export const lostItemForm: Sheet = {
   `,
 };
 
-/** Each opening is for a new item, even while the previous one is still being saved. */
+/** Detects that the dialog was opened for another item, which is possible while the previous one is being saved. */
 const nextItem = latestOnly();
 let isCurrentItem = nextItem();
 

@@ -13,7 +13,7 @@ import {
 } from '../../register/register-record';
 import { storeCollection } from '../../stores/store-record';
 
-/** In storage, or back with its owner. */
+/** Whether a lost item is in storage, or back with its owner. */
 export type LostState = 'IN_GIACENZA' | 'RESTITUITO';
 
 /** What a guest has left behind. */

@@ -124,8 +124,8 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
     return {
       ...entered,
       ...(isCheckedIn && { isCheckedIn }),
-      // Earlier than `arrivato_il`: a departure after the arrival would mean that the room is empty and has to be
-      // cleaned.
+      // The previous guest must leave before the next one arrives (`arrivato_il`): otherwise, the room would count as
+      // empty and in need of cleaning.
       ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
       ...(arrives && { arrivato_il: now }),
       ...((isNext || !isBooked(seen)) && keepPreviousBill(stored, entered.guest)),
@@ -188,7 +188,9 @@ export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
     billed,
   );
 
-/** In ms. A stay that is cancelled sooner after the check-in was a mistake, such as a wrong room. */
+/**
+ * Shortest real stay, in ms. A booking that is cancelled sooner after the check-in was a mistake, such as a wrong room.
+ */
 const MIN_STAY = 15 * 60_000;
 
 /** Cancels a booking. The minibar bill remains. */

@@ -103,8 +103,8 @@ export const keepMonthsCurrent = () =>
 let shownCount = 0;
 
 /**
- * Shows the months that have to be archived or, if there are none, that last month is done. Also starts the counters of
- * the main menu.
+ * Shows the months that have to be archived. If there are none, but last month is archived, says so. Also starts the
+ * counters of the main menu.
  */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
   shownCount = due.length;

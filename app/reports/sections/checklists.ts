@@ -150,7 +150,7 @@ function phaseOperations(record: ReportedRecord) {
 function phaseCheck(row: CheckRow) {
   const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
-  // A minibar product. It is printed here, and not with the hotel rooms, only if its room was deleted.
+  // A minibar product. It is printed here only if its room was deleted: others are in the section for hotel rooms.
   if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;
