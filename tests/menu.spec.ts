@@ -51,7 +51,7 @@ async function importDish(page: Page, name: string, price: string) {
   await expect(page.locator('#modal-import-catalogo')).toBeHidden();
 }
 
-test('two managers edit a new menu at once, while the kitchen marks a dish as sold out', async ({
+test('a menu keeps all changes that two managers and the kitchen make at the same time', async ({
   workIn,
   backstage,
 }) => {
@@ -212,7 +212,7 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test('input typed during a save is kept, and so is the category that a waiter has selected', async ({
+test("typed input stays during a save, and a menu change keeps a waiter's selected category", async ({
   workIn,
   backstage,
 }) => {
@@ -230,8 +230,8 @@ test('input typed during a save is kept, and so is the category that a waiter ha
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // While the manager's options are being saved, a colleague saves others, and guest orders are switched on again. The
-  // manager's save must not switch them off.
+  // While the manager saves a new cover charge, a colleague saves another one, and guest orders are switched on again.
+  // The manager's save must not switch them off.
   const options = `${STORE}/config/comande_prefs`;
   await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });

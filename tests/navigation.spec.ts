@@ -19,7 +19,10 @@ const shownTabs = (page: Page) =>
 
 const MODULES = { macchinari: true, merci: true, etichette: false };
 
-test('staff and administrators find their own stores and their own tabs', async ({ backstage, visit }) => {
+test('users see only the stores assigned to them, and only the tabs for their role', async ({
+  backstage,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Bar "Da Gino"', { type: 'fisso', features: MODULES });
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
   await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Bar "Da Gino"'] });
@@ -77,7 +80,7 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // Full management has a store open. That store's readings must not appear in the register of the group.
+  // Full management opens a store by itself. That store's readings must not appear in the register of the group view.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -99,7 +102,7 @@ test('the head office can choose between the group view, full management and a s
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
   const isAt = (step: number) => expect.poll(() => manager.evaluate('history.state?.step')).toBe(step);
   await isAt(2);
-  // The options are outside the stores, so opening them leaves the store.
+  // This button leads to the options of all stores, so the page leaves the open store.
   await manager.getByRole('button', { name: 'Vuoi aprire? Vai in Opzioni' }).click();
   await expect(manager.locator('#admin-locales-list')).toContainText('Alfa');
   expect(await shownTabs(manager)).toEqual(['menu', 'opzioni']);
@@ -291,7 +294,7 @@ test('while the server is silent, the store opens from the cache', async ({ back
   const usual = await open();
   server.freeze();
   const silent = await open();
-  // The client package alone would wait ten seconds or more for each answer.
+  // Without the application's own timeouts, the client package would wait ten seconds or more for each answer.
   for (const [step, time] of silent.entries()) expect(time - usual[step]!).toBeLessThan(8000);
 });
 
@@ -322,7 +325,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   await pressDialogButton(page, 'Esci');
   await expect(page.locator('#location-select-card')).toBeVisible();
   await expect(page.locator('#topbar-locale-title')).toBeHidden();
-  // Going forward does not reopen the store.
+  // The browser's forward button does not reopen the store.
   await page.goForward();
   await expect(page.locator('#location-select-card')).toBeVisible();
 

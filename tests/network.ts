@@ -8,7 +8,10 @@ export interface Network {
   loseAnswers(to?: string): void;
   /** Connections stay open, but no data comes through. */
   fallSilent(): void;
-  /** Open connections are dead without an error, and new ones work: as for a device that wakes up. */
+  /**
+   * Connections that are open now pass on no more data, but report no error. New ones work. A device that wakes up
+   * finds its network like this.
+   */
   abandonOpen(): void;
   /** Closes all connections, and refuses new ones. */
   cut(): void;

@@ -49,7 +49,8 @@ test('queued photos are sent once there is a network, even if the record of one 
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await pressDialogButton(cook);
 
-  // The second photo is uploaded, but still lacks its record. The message about waiting photos no longer counts it.
+  // The second photo is uploaded, but the record to which it belongs does not exist yet. The message about unsent
+  // photos does not count this photo.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);
@@ -58,7 +59,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   await expect(dialogText(cook)).toContainText('Sincronizzazione di 1 foto');
   await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
-  // The second photo is still queued. After a reload, its address is saved in the record, which exists now.
+  // Now the record of the second photo exists. After a reload, the page saves the photo's address in it.
   await backstage.write(`${READINGS}/second`, waiting);
   await cook.reload();
   await expect.poll(() => photoOf('second')).toMatch(/^http/);

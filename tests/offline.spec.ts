@@ -390,9 +390,9 @@ test('a notification opens the application, and not an open window of the guests
 });
 
 /**
- * Simulates an iPad. When it is full, it aborts, without an error, each transaction that stores something. When it
- * falls asleep, it aborts one of them. A full iPad can still delete records, but it can delete the sign-in only after
- * the page has deleted the database that reserves space.
+ * Simulates an iPad. A full one aborts each transaction that stores something, without an error. It also fails to
+ * delete the sign-in until the page has deleted the database that reserves space. An iPad that falls asleep aborts one
+ * transaction that stores something.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });

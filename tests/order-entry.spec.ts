@@ -63,7 +63,7 @@ async function openTable(page: Page, name: string) {
 
 const toTables = (page: Page) => page.locator('#tab-comande').click();
 
-test('two waiters, a guest and the kitchen change the order of one table at the same time', async ({
+test('an order keeps the changes that waiters, a guest and the kitchen make at the same time', async ({
   workIn,
   backstage,
 }) => {
@@ -117,7 +117,7 @@ test('two waiters, a guest and the kitchen change the order of one table at the 
     prezzo: 2.7,
     qty: 1,
     note: 'Senza ghiaccio | allergico al limone',
-    // An extra that the category does not offer.
+    // The menu does not offer this extra for drinks.
     extra_aggiunti: [{ id_catalogo: 'menta', nome: 'Menta', prezzo: 0.7 }],
   };
   await backstage.write(`${STORE}/comande_attive/${id}`, {
@@ -214,7 +214,7 @@ test('a new formula with the former name of another one has its own price', asyn
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
   await sendOrder(page);
 
-  // A formula is charged per seat, and a takeaway has none.
+  // A formula is charged per seat. A takeaway has no seats, so the dish would be free, and is refused.
   await page.locator('#tab-comande-asporto').click();
   await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
@@ -449,7 +449,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await expect(dialogText(anna)).toContainText('Un collega ha chiuso questo ordine');
   await pressDialogButton(anna);
   await expect(anna.locator('#comanda-coperti-numero')).toHaveText('3');
-  // If the printers cannot be read, the ticket is queued after the order.
+  // If the printers cannot be read while the order is being saved, the page queues the ticket afterwards.
   await anna.route(/documents:batchGet/, (request) =>
     request.request().postData()?.includes('config/stampanti') ? request.abort() : request.continue(),
   );
@@ -459,7 +459,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   await expect.poll(printed).toEqual(before);
   await anna.unroute(/documents:batchGet/);
 
-  // If the access rules cannot read the list of printers, only the ticket is lost, not the order.
+  // The access rules cannot read this list of printers, and refuse the ticket. The order is saved nevertheless.
   await backstage.write(`${STORE}/config/stampanti`, { lista: null, printers });
   await openTable(anna, 'Tre');
   await tap(anna, 'Pasta');
@@ -483,7 +483,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   expect(await printed()).toEqual(['10.0.0.bar: 1x Acqua', '10.0.0.cucina: 1x Roll', ...before].sort());
 });
 
-test("the till marks a guest's items that are not on the menu, or cost less than there", async ({
+test("the till marks items of a guest's order that are not on the menu, or have too low a price", async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], {
@@ -597,7 +597,7 @@ test('a dish replaced by the same one from a cheaper category gets the lower pri
   await expect(line(page, 'Pasta')).toContainText('€ 7.00');
 });
 
-test('as a takeaway, a dish of a formula has its own price, and is refused without one', async ({
+test('a takeaway charges formula dishes at their own price, and refuses those without a price', async ({
   workIn,
 }) => {
   const opzioni = [{ id_catalogo: 'Riso', nome: 'Riso', supplemento: 0 }];
@@ -646,7 +646,7 @@ test('a waiter can add a dish after a guest has ordered from a formula that was 
   await expect(line(page, 'Roll')).toContainText('€ 5.00');
 });
 
-test('unsent dishes survive updates from the kitchen, and its tickets show what has changed', async ({
+test('unsent dishes survive updates from the kitchen, and kitchen tickets show later changes', async ({
   workIn,
   backstage,
 }) => {
@@ -691,7 +691,8 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
   await pressDialogButton(page, "Torna all'ordine");
 
-  // Sent dishes are changed and removed. The new dish was meant for a course that is already finished.
+  // The waiter changes and removes sent dishes, and adds a dish to the second course. Meanwhile, the kitchen finishes
+  // that course.
   await line(page, 'Tiramisù').getByRole('button', { name: 'Uno in meno' }).click();
   await line(page, 'Tiramisù').getByRole('button', { name: '4', exact: true }).click();
   await tap(page, 'Tagliata');
@@ -706,7 +707,7 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   await expect(dialogText(page)).toContainText('Hai chiamato la Portata 3');
   await pressDialogButton(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
-  // The message can appear before the ticket is queued.
+  // The message about the called course can appear before its ticket is queued.
   await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
   const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
@@ -722,7 +723,7 @@ test('unsent dishes survive updates from the kitchen, and its tickets show what 
   ]);
 });
 
-test('clearing a table warns of unsent and newly ordered dishes, and none is ordered twice', async ({
+test('before the till clears a table, it warns of unsent, unfinished and newly ordered dishes', async ({
   workIn,
   backstage,
 }) => {
@@ -753,7 +754,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ord
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
-  // The till also asks before it drops changed covers.
+  // The till also asks before it closes without saving a new number of covers.
   await openTable(page, 'Uno');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
@@ -769,7 +770,7 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ord
   await pressAtTill(page, 'Annulla Esci');
   await expect(till(page)).toBeHidden();
 
-  // A guest orders while the question is open.
+  // A dish is ordered while the till asks whether to clear the table.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await backstage.write(place, { carrello: [carrello[1], { ...sent('Tiramisù', 6), uscita: 2 }] });
@@ -811,8 +812,8 @@ test('clearing a table warns of unsent and newly ordered dishes, and none is ord
     incassato: { coperti: { online: 2 } },
   });
 
-  // No open order shows any more that cooks mark dishes as ready. The till still knows that the kitchen has a display,
-  // and warns of unfinished dishes.
+  // The kitchen has marked dishes as ready before, but no open order shows this any more. The till remembers that the
+  // kitchen has a display, and still warns of unfinished dishes.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(dialogText(page)).toContainText('Non ancora pronti:');

@@ -63,7 +63,8 @@ async function press(page: Page, button: string) {
   return page.evaluate(async (button) => {
     const pressed = document.querySelector<HTMLElement>(button)!;
     const began = performance.now();
-    // Request the frame before the click: so the time ends once the visible part is drawn, not the rest.
+    // The page draws the visible part at once, and the rest after the next frame. Request that frame before the click,
+    // so that the time does not include the rest.
     const inSight = new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     pressed.click();
     await inSight;

@@ -336,7 +336,7 @@ test('a renamed formula is charged once, and a new cover charge applies only to 
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 28\.00/);
 });
 
-test('the till shows the new total before sending, even if a guest has ordered the same formula', async ({
+test("the till's total includes a formula that a guest has just ordered at the same table", async ({
   backstage,
   workIn,
 }) => {
@@ -402,7 +402,7 @@ test('a formula switched off during an order is still charged, and its tables ca
   const orders = (await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[];
   expect(orders.map(({ formula_ayce }) => formula_ayce.Sushi?.posti)).toEqual([1, 1]);
 
-  // The next round costs the table nothing more.
+  // The next round is included in the price of the formula.
   const tables = (await backstage.list(`${STORE}/tavoli_aperti`)) as { comanda: string }[];
   for (const { comanda } of tables)
     await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });

@@ -501,8 +501,8 @@ test("a vehicle's stops are recorded by name, and a reading never opens another 
 });
 
 /**
- * Adds pieces with the function of the old minibar form. No screen has the form's fields any more, so they are created
- * here. Typed lots stay.
+ * Calls `modMinibarQty` with the fields of the old minibar form, which no screen has any more. Adding pieces must keep
+ * the lots that were typed before.
  */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;

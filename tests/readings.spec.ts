@@ -537,8 +537,8 @@ test('a reading is judged by the current limits, even if they change meanwhile',
 test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // If the refusal arrives late, the form has already been emptied, and only the message contains the value. The test
-  // then repeats the attempt.
+  // Repeat the attempt until the refusal arrives in time: if it is late, the form is already empty, and only the
+  // message shows the value.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
@@ -588,7 +588,7 @@ test('if the server does not answer, the user can go on, and the photo is sent l
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
 
-  // The text recognition does not answer either.
+  // Neither the server nor the text recognition for photos answers.
   await page.context().route('**/analyzeImage', () => {});
   server.freeze();
   await photograph(page);
@@ -673,7 +673,7 @@ test('staff are asked about oil near its limit until they have changed it', asyn
 
   await page.reload();
   await enterStore(page, 'Trattoria');
-  // The question must ignore a tap that was meant for the screen below.
+  // The question about the oil must ignore a tap that was meant for the screen below it.
   const isMet = wouldAnswerNextQuestion(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');

@@ -44,7 +44,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await passTime(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
-  // Return to the server's time, on which the queries of the next pages depend.
+  // Set the page's clock back to the real time, on which its next queries depend.
   await page.clock.setFixedTime(Date.now());
 }
 
@@ -56,7 +56,8 @@ interface Cost {
 }
 
 /**
- * A day of the company: how many people open something, how often each returns to it, and how many hours it stays open.
+ * How the company uses each part of the application on one day: how many people open it, how often each of them opens
+ * it again, and for how many hours each leaves it open.
  */
 const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'a guest’s phone': [6000, 3, 1],
@@ -65,7 +66,7 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** The same figures for each screen of a store. Two devices per store open it. */
+/** The same figures as in `DAY`, for each screen of a store: two devices in each of the 300 stores open it. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;
@@ -87,7 +88,7 @@ test('how many documents a large company reads in a day', async ({
   const device = { at: begin, isDriven: true };
   const costs: Cost[] = [];
 
-  /** Opens something for the first time, opens it again, and leaves it open for an hour. */
+  /** Counts the documents read when a part of the application is opened, opened again, and left open for an hour. */
   async function measure(
     what: string,
     open: () => Promise<Page>,
@@ -161,7 +162,7 @@ test('how many documents a large company reads in a day', async ({
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // At the head office, users opened the control room yesterday on the same computer.
+  // The head office has opened the control room on this computer before, so long lists are already stored on it.
   const known = await visit('manager', device);
   await openControlRoom(known);
   await known.waitForTimeout(IDLE_TIME);
@@ -178,7 +179,7 @@ test('how many documents a large company reads in a day', async ({
   );
   await closePage(office);
 
-  // Nearly everybody works in one store.
+  // Most users have only one store. Count what the page reads when they enter it.
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: [STORE_NAME] });
   const entering = await log.after(async () => {
     const page = await visit(STAFF.utente, device);
@@ -231,7 +232,10 @@ const mostRead = (reads: Reads) =>
 const lineOf = (cost: Cost) =>
   `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${mostRead(cost.first)}${cost.again.size ? `; again ${mostRead(cost.again)}` : ''}`;
 
-/** Deletes the cache: half an hour after a page was closed, a cloud project charges for all documents again. */
+/**
+ * Deletes the client package's cache: half an hour after a page was closed, a cloud project charges for all documents
+ * again.
+ */
 async function forgetFollowed() {
   const stored = (await indexedDB.databases()).filter(({ name }) => name?.startsWith('firestore'));
   await Promise.all(

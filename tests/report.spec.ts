@@ -342,7 +342,7 @@ test('records with large photos can still be printed, and counted in the cleanin
   await page.locator('#sa-print-start').fill(day);
   await page.locator('#sa-print-end').fill(day);
   await page.getByRole('button', { name: 'Crea PDF' }).click();
-  // A hundred megabytes take time on a busy machine.
+  // The report contains more than a hundred megabytes of photos, which take time on a busy machine.
   await expect(paper(page)).toHaveAttribute('data-printed', { timeout: 90_000 });
   const words = await printed(page);
   // Records of the same moment are sorted by ID.

@@ -9,7 +9,7 @@ const tile = (page: Page, table: string) =>
 
 const chimes = (page: Page) => page.evaluate(() => (globalThis as unknown as { played: number }).played);
 
-/** Counts sounds from now on. */
+/** Counts the sounds that the page plays from now on. */
 const listen = (page: Page) =>
   page.evaluate(() => {
     const heard = Object.assign(globalThis, { played: 0 });
@@ -68,7 +68,7 @@ test('rooms, options and reservations can be set up, and each tile shows what it
   });
   await pressDialogButton(boss);
 
-  // The button to the menu first offers to save the options.
+  // If the options are unsaved, the button to the menu editor first offers to save them.
   await boss.locator('#btn-comande-opzioni').click();
   await boss.getByLabel('Costo Coperto').fill('2');
   await boss.getByRole('button', { name: '🍔 Menu' }).click();
@@ -182,7 +182,7 @@ test('rooms, options and reservations can be set up, and each tile shows what it
   const table = tile(waiter, '1');
   await expect(table).toContainText('CHIEDE CONTO!');
   await expect.poll(() => chimes(waiter)).toBe(1);
-  // The second tap hits the next button, but must not mark the dishes as picked up.
+  // The second tap of a double tap hits the next button, but must not mark the dishes as picked up.
   await table.getByTitle('Spegni chiamata').dblclick();
   await expect(table).toContainText('RITIRARE!');
   await table.getByTitle('Segna come ritirato').click();
@@ -292,7 +292,10 @@ test('the names of rooms with a calling table stay visible on a phone while scro
   await inSight();
 });
 
-test('saving an open form keeps what a colleague has changed meanwhile', async ({ backstage, workIn }) => {
+test('saving a reservation or the options keeps what a colleague has changed meanwhile', async ({
+  backstage,
+  workIn,
+}) => {
   const reservation = `${STORE}/prenotazioni_tavoli/rossi`;
   const options = `${STORE}/config/comande_prefs`;
   const boss = await workIn(

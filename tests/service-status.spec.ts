@@ -237,8 +237,8 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');
     await technician.locator('#sys-modal-input').fill(message);
-    // Answers three dialogs: the prompt, then, in either order, the confirmation and the broadcast, which the
-    // technician receives, too.
+    // Answer three dialogs: first the prompt for the text, then the confirmation and the broadcast itself, in either
+    // order. The technician receives the broadcast, too.
     for (let dialog = 0; dialog < 3; dialog++) await pressDialogButton(technician);
   };
 

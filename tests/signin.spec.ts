@@ -33,7 +33,7 @@ test('the sign-in card uses the chosen language and explains why a sign-in has f
   await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
   await page.locator('#login-kiosk-toggle').uncheck();
 
-  // The client package alone would wait half a minute for a server that has gone silent.
+  // Without the application's own timeout, the client package would wait half a minute for the silent server.
   server.freeze();
   await page.locator('#email').fill(ACCOUNTS.manager);
   await page.locator('#password').fill('sbagliata');

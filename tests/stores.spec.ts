@@ -21,7 +21,8 @@ test('a new store of each type has its configuration and can be entered; each na
   backstage,
   openOffice,
 }) => {
-  // Some records of AB123CD are left from an interrupted copy, others from a store deleted long ago.
+  // The database still has records under the name AB123CD: some from an interrupted copy, others from a store deleted
+  // long ago.
   const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
@@ -196,7 +197,7 @@ test('a manager sets the modules, PIN and address of a store', async ({ backstag
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 2');
   await expect(pin).toHaveValue('9999');
   await expect(manager.locator('#row-feat-merci')).toBeHidden();
-  // Fixed sites have to be switched off on days when they are closed. Rooms do not, so they get no such hint.
+  // A hint says to switch the store off on days when it is closed. Rooms do not need this, so they do not show it.
   await expect(manager.locator('#note-days-off')).toHaveClass('hidden');
   await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
   await manager.locator('#feat-switch-buffet').check();
@@ -332,7 +333,7 @@ test('deleting a store needs the password, and deletes its configuration but not
   await expect(configuration).toBeVisible();
 });
 
-test('ticks that were not saved for one store are cleared for the next', async ({
+test("checkboxes left unsaved in one store's configuration are not ticked in the next store's", async ({
   backstage,
   openOffice,
 }) => {

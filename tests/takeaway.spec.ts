@@ -27,7 +27,7 @@ async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) =
   await sendOrder(page);
 }
 
-/** How many orders the board shows at the moment when the order dialog closes. */
+/** How many takeaway orders the page shows at the moment when the order dialog closes. */
 const shownOnClosing = (page: Page) =>
   page.evaluate(
     () =>
@@ -271,7 +271,7 @@ test('tickets tell a kitchen without a display about new times, deleted and rest
     await press(page, 'Salva Modifiche');
     await expect(page.locator('#modal-dati-asporto')).toBeHidden();
   };
-  // A new phone number prints no ticket.
+  // Changing the customer's phone number prints no ticket.
   await change('Telefono', '333 1234567');
   await change('Orario', '19:30');
   const tickets = ['MODIFICA Ore: 19:30 PRIMA: Rossi - 20:15 2x Diavola SENZA GLUTINE'];

@@ -8,7 +8,7 @@ import { dialogText, pickStore, pressDialogButton } from './steps';
 
 // The technician's tools for the data of whole stores.
 
-/** Chooses the store for the tools. The console has to be open. */
+/** Chooses the store that the technician's tools work on. The technician's console has to be open. */
 async function chooseTarget(technician: Page, target = STORE_NAME) {
   await technician.getByRole('button', { name: 'TOOLS' }).click();
   await technician.getByLabel('Target Operativo').selectOption(target);
@@ -102,7 +102,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
   expect(lines[1]).toContain(`;NON CONFORME;-18.5;;NO;"'=1+1; ""due""\ntre";`);
   await technician.locator('#export-month').fill('2001-01');
   expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
-  // Without a month field in the browser, the user may type anything.
+  // Some browsers have no month picker: there, the user may type any text into the field.
   await technician.locator('#export-month').evaluate((field) => field.setAttribute('type', 'text'));
   await technician.locator('#export-month').fill('12/2026');
   expect(await press(technician, 'Esporta CSV')).toBe('Seleziona il mese di riferimento.');

@@ -10,7 +10,7 @@ import { dialogText, holdRequests, pressDialogButton } from './steps';
 
 const FRIDGE = { 'macchinari/frigo': { name: 'Frigo', type: 'freddo', min: 0, max: 4, photoRule: 'NONE' } };
 
-/** Opens the board of all stores, like the control room. */
+/** Opens the tickets of all stores, as the control room does. */
 const openBoard = (page: Page) =>
   page.evaluate(() => (globalThis as unknown as PageGlobals).openTicketModal('GLOBAL'));
 

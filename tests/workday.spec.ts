@@ -186,7 +186,7 @@ test('a missed phase is recorded even if the network drops every minute', async 
   await expect.poll(afterAMinute).toMatchObject([{ fase: 'APERTURA', esito: 'PERSA' }]);
 });
 
-test('phases count as missed only on days when the store is on', async ({ backstage, workIn }) => {
+test('phases count as missed only on days when the store is switched on', async ({ backstage, workIn }) => {
   const records = { 'config/turni': SCHEDULE, 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
   const page = await workIn([], records, { role: 'admin', at: on(9, 23, 30) });
   const missed = async () =>
@@ -442,7 +442,7 @@ test('a manager sets hours, checks and products, while a colleague also changes 
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // The closing is stored with the end 0, which means 23:00. The user changes only its start.
+  // The stored end of the closing is 0, which the application reads as 23:00. The user changes only the start.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect

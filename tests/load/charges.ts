@@ -58,7 +58,10 @@ export async function startCounting(server: Server) {
   };
 }
 
-/** The name of the collection of a document or a query, without its store. */
+/**
+ * The last collection name in a path, without the store: so the reads of all stores are added up. Collection group
+ * queries count as `*`.
+ */
 function collectionOf(place: string) {
   const names = place.split('/');
   return names.findLast((_, index) => index % 2 === 0) ?? place;

@@ -46,7 +46,7 @@ export async function openWriter(address: string, token: string): Promise<Writer
   };
 }
 
-/** Writes like a transaction: each commit is a request of its own. */
+/** Writes like a page's transaction: each commit is a request of its own, instead of a message in a stream. */
 export const openCaller = (address: string, token: string): Pick<Writer, 'commit'> => ({
   async commit(writes) {
     await ask(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, {

@@ -42,7 +42,7 @@ const write = ([path, plain]: Document) => ({
   update: { name: nameOf(path), fields: fields(plain as Parameters<typeof fields>[0]) },
 });
 
-/** Writes the whole company into the folder of a stopped server, with this many records in its register. */
+/** Writes the test company into the data folder of a stopped server. Its register has about `records` records. */
 export async function createCompany(folder: string, records = RECORDS) {
   const midnight = new Date().setHours(0, 0, 0, 0);
   const documents = [...stores(), ...users(), ...catalogues(), ...richStore(midnight)];

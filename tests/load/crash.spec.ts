@@ -56,14 +56,17 @@ test('a backup made while people save has all earlier data, and nothing incomple
   await expectAll(server, backstage);
 });
 
-/** Waits until the server has acknowledged another save of each kind. */
+/** Waits until the server has acknowledged another change in each ledger: readings, stock, photos and passwords. */
 async function everybodySaves(ledgers: Ledgers) {
   const all = Object.values(ledgers);
   const before = all.map(({ acknowledged }) => acknowledged);
   await expect.poll(() => all.every(({ acknowledged }, kind) => acknowledged > before[kind]!)).toBe(true);
 }
 
-/** Remembers the present state. The returned function compares the server's data with it. */
+/**
+ * Remembers what the server has acknowledged so far. The returned function checks that the server still has all of it,
+ * or a later state.
+ */
 function remember(ledgers: Ledgers) {
   const [readings, stock, photos, passwords] = [
     ledgers.readings.remember(),
@@ -95,7 +98,10 @@ function remember(ledgers: Ledgers) {
   };
 }
 
-/** Contents of the stored files. Checks that the database is sound, each file complete, and none left over. */
+/**
+ * Returns the photo that each stored file contains, by path, or "a damaged file". Also checks that the database is
+ * intact, and that the folder has as many files as the database lists.
+ */
 function storedFiles({ folder }: Server): Map<string, string> {
   const database = new Database(join(folder, 'database.sqlite'), { readonly: true });
   expect(database.pragma('integrity_check', { simple: true })).toBe('ok');

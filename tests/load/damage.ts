@@ -1,6 +1,5 @@
 import type { Request } from './requests';
 
-/** A request ready to be sent. */
 export interface Damaged {
   method: string;
   address: string;
@@ -46,7 +45,7 @@ const ODD_JSON = [
 const ODD_CHARACTERS = ['%', '%00', '%ff', '//', '..%2f', '?', '&', ';', "'"];
 const ODD_VALUES = ['', 'x', '-1', '1e400', 'bytes=9-1', 'a, b'];
 
-/** Damages a request at random, sometimes in several places. */
+/** Damages a request at random: in several places, in one, or sometimes not at all. */
 export function damage(request: Request, tokens: string[], random: () => number): Damaged {
   const anyOf = <Thing>(things: readonly Thing[]) => things[Math.floor(random() * things.length)]!;
   const sometimes = (chance: number) => random() < chance;

@@ -9,7 +9,7 @@ const ITEMS = 39_000;
 const numbers = Array.from({ length: ITEMS }, (_, index) => ({ integerValue: String(index) }));
 const manyFields = Object.fromEntries(numbers.map((_, index) => [`f${index}`, { nullValue: null }]));
 
-/** Documents for the requests below. */
+/** Large documents, which some of the requests below read or change. */
 export const EXPENSIVE_DOCUMENTS = [
   { update: { name: order('text'), fields: { text: { stringValue: 'x'.repeat(900_000) } } } },
   { update: { name: order('fields'), fields: manyFields } },
@@ -22,7 +22,7 @@ interface ExpensiveRequest {
   what: string;
   address: string;
   content: object | string;
-  /** How many to send at once. */
+  /** How many copies of the request are sent at the same time. */
   times?: number;
 }
 

@@ -14,7 +14,7 @@ import { REQUESTS } from './requests';
 
 const ROOT = nameOf('').slice(0, -1);
 
-/** How long staff may have to wait, in ms, even on a busy machine. */
+/** The longest acceptable wait for the server, in ms, even on a busy machine. */
 const MAX_WAIT = 5_000;
 
 /** Writes and reads again and again. The returned function stops this and returns the longest wait. */

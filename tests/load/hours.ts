@@ -1,13 +1,16 @@
 import type { Page } from '@playwright/test';
 
-/** Lets a test skip hours in a page: each repeated task that is due by then runs once. */
+/**
+ * Lets a test skip time in a page. A tracked task that falls due in this time runs once, even if it was due several
+ * times.
+ */
 interface Hours {
   pass(time: number): void;
 }
 
 /**
- * Runs in the page before all other code. Lets a test run the page's `setInterval` tasks ahead of time. Requests to the
- * server still take their real time.
+ * Runs in the page before all other code. Tracks the page's `setInterval` tasks of a second or more, so that a test can
+ * run them early. Requests to the server still take their real time.
  */
 export function trackRepeatedTasks() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();

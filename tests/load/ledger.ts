@@ -5,7 +5,10 @@ export type Ledger = ReturnType<typeof openLedger>;
 
 /** Records what was sent to the server, and what of it the server has acknowledged. */
 export function openLedger() {
-  /** All states of each thing, and the position of the last one that the server has acknowledged. */
+  /**
+   * Everything that was saved, by name: its states since the last check, and the index of the last one that the server
+   * has acknowledged.
+   */
   const things = new Map<string, { states: State[]; acknowledged: number }>();
   let acknowledged = 0;
 
@@ -25,8 +28,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers the last state of each thing that the server has confirmed. The returned function lists the things for
-     * which the server now has an older or unknown state. Later checks start from what the server has now.
+     * Remembers which states the server has acknowledged. The returned function lists what the server has lost:
+     * everything whose state is now older, or unknown. Later checks start from the states that it finds.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

@@ -8,8 +8,8 @@ export const nameOf = (path: string) => `${DATABASE}/documents/${path}`;
 type Message = Record<string, unknown>;
 
 /**
- * A stream like that of the pages' client package, but without a browser around it: hundreds fit into one test. It
- * sends and receives raw messages.
+ * A stream to the server, as the client package opens it in a page. It needs no browser, so one test can open hundreds.
+ * It sends and receives raw messages.
  */
 export interface PageStream {
   send(message: Message): void;
@@ -51,7 +51,7 @@ export async function openStream(
     return answer;
   }
 
-  /** Always keeps one answer of the server open, and reads its messages as they arrive. */
+  /** Receives messages by long polling: reads each answer as it arrives, and requests the next one when it ends. */
   async function listen() {
     for (;;) {
       await readTexts(await ask('GET', '&CI=0'), (text) => {
@@ -75,7 +75,7 @@ export async function openStream(
       try {
         while (waiting.length) await post();
       } catch {
-        // The connection is lost. Callers notice this themselves, since no answer comes.
+        // The connection is lost, so no answer will come. Nobody awaits `send`, so it must not reject.
       }
       posting = false;
     },
@@ -83,7 +83,7 @@ export async function openStream(
   };
 }
 
-/** Splits an answer into texts while it arrives. The length of each text precedes it. */
+/** Calls `take` with each text of an answer as it arrives. In the answer, the length of each text stands before it. */
 async function readTexts(answer: IncomingMessage, take: (text: string) => void) {
   let rest = '';
   for await (const piece of answer.setEncoding('utf8')) {

@@ -28,7 +28,7 @@ export async function timeFixedWork(page: Page) {
 
 let fixedWork = Number.NaN;
 
-/** Formats a time in ms, also as a multiple of the fixed work that was timed last. */
+/** Formats a time in ms and, in brackets, as a multiple of the time that `timeFixedWork` measured last. */
 export const timeText = (time: number) =>
   `${`${Math.round(time)} ms`.padStart(8)} ${`(${(time / fixedWork).toFixed(1)}x)`.padStart(8)}`;
 

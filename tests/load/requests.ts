@@ -5,7 +5,7 @@ export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON, inside the `wrapping` if there is one. */
+  /** The body, as JSON. With a `wrapping`, it is only a part of the body. */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }
@@ -82,7 +82,7 @@ const file = (method: string, address: string, more: Partial<Request> = {}): Req
   ...more,
 });
 
-/** At least one for every address of the server. */
+/** At least one request for each service of the server. */
 export const REQUESTS: Request[] = [
   accountCall('signUp', { email: 'a@example.com', password: 'a long password' }),
   accountCall('signInWithPassword', { email: 'b@example.com', password: 'a long password' }),

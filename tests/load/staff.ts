@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Starts everybody's work, which ends once the server is killed. The returned function closes the streams and returns
- * the errors so far: later ones only come from the killed server.
+ * Lets all people work until the server is killed. Call the returned function at that moment: it closes the streams and
+ * returns the errors so far. Later errors are expected.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Half of these people save as transactions do: with a request for each batch.
+    // Every other person saves like a transaction, with a request for each batch. The others use a stream.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,
@@ -73,7 +73,10 @@ async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, 
   }
 }
 
-/** Each batch sets all items of one person to the next count. */
+/**
+ * Counts the stock again and again. Each batch writes the same new count to all items of a person, so that a batch
+ * saved only in part is noticed.
+ */
 async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {
     const count = `${day} ${number}`;
@@ -85,7 +88,7 @@ async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, pe
   }
 }
 
-/** A photo contains its name, from the first byte to the last. */
+/** The content of a photo repeats its name, so that a missing or mixed-up part is noticed. */
 export const contentOf = (photo: string) => `${photo}\n`.repeat(10_000);
 
 /** Uploads each photo whole, replaces it in chunks, and deletes every third one. */

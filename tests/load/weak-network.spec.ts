@@ -12,7 +12,7 @@ import { randomFrom } from './damage';
 const [A_WHILE, LONG] = [12_000, 60_000];
 const PEOPLE = 3;
 
-/** A function on the page's global object, by its name, and its arguments. */
+/** The name of a function on the page's global object, and its arguments. */
 type Call = [operation: string, ...given: unknown[]];
 
 /** How a kind of record is entered. `#` stands for the record's mark, a text by which the test finds it. */
@@ -69,7 +69,8 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The copies in the register do not contain the mark. So the test only compares their number, at the end.
+    // The register's copies of readings do not contain the mark. So the test only compares, at the end, whether there
+    // are as many copies as readings.
     copies: [READINGS],
   },
   delivery: {
@@ -177,7 +178,7 @@ async function enter(page: Page, entry: Entry, isFilledIn = false): Promise<stri
             (find() as HTMLSelectElement).add(new Option(mark, mark));
           const isOffered = (field: ReturnType<typeof find>) =>
             field && (!('options' in field) || [...field.options].some((one) => one.value === value));
-          // A screen and its options may take a moment to load, or wait for the network.
+          // The screen may still be loading the field or its options, or waiting for the network.
           for (let tries = 0; !isOffered(find()) && tries < 100; tries++)
             await new Promise((done) => setTimeout(done, 50));
           const field = find();
@@ -206,7 +207,7 @@ function meaningOf(words: string[]): Said {
   return SAVED.test(last) ? 'saved' : 'nothing';
 }
 
-/** Saves until the time is over, and notes what the page said. */
+/** Saves random records until the time `until`, and notes what the page said about each. */
 async function work(page: Page, person: number, until: number, random: () => number, entries: Entry[]) {
   const kinds = Object.values(KINDS);
   for (let number = 1; Date.now() < until; number++) {
@@ -231,7 +232,8 @@ async function work(page: Page, person: number, until: number, random: () => num
 }
 
 async function startAnew(page: Page) {
-  // A dialog that closes at the same time goes back in the browser's history, and cancels the reload.
+  // Try until a reload succeeds: a dialog that closes at the same moment goes back in the browser's history, which
+  // cancels the reload.
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
@@ -283,7 +285,7 @@ async function faults(backstage: Backstage, entries: Entry[]) {
   });
 }
 
-test('on a bad network, records called saved exist once, and those called failed do not', async ({
+test('on a bad network, a record exists once if reported as saved, and not if reported as failed', async ({
   backstage,
   network,
   server,
