@@ -105,7 +105,7 @@ const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: A
 const row = (sheet: Listed<AllergenSheet>) => {
   const { id, nome, categoria, is_digital } = sheet;
   return html`
-    <li class="group-record product-record">
+    <li class="group-record long-record">
       <div>
         <strong>${nome}</strong>
         ${isEdited(sheet) ? html`<span class="muted small">(${text('js_alg_modificata')})</span>` : nothing}

@@ -9,11 +9,10 @@ export function markTab(tab: Element) {
   for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
   if (!row.checkVisibility()) return;
   // If the row, or the sidebar, is longer than the page, scroll the open tab into view.
+  if (row.matches('.sidebar-nav')) return tab.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
   if (own.left < seen.left || own.right > seen.right)
     row.scrollBy({ left: own.left + own.width / 2 - seen.left - seen.width / 2, behavior: 'smooth' });
-  if (own.top < seen.top || own.bottom > seen.bottom)
-    row.scrollBy({ top: own.top + own.height / 2 - seen.top - seen.height / 2, behavior: 'smooth' });
 }
 
 export function unmarkAllTabs() {

@@ -105,7 +105,7 @@ const row = (product: ListedProduct) => {
   const { id, code, name, category, um1, um2, unit_cost, supplier, supplier_code, pos_mag, pos_ven } =
     product;
   return html`
-    <li class="group-record product-record">
+    <li class="group-record long-record">
       <div>
         <p class="group-facts">
           <strong class="push">[${code}] ${name}</strong>

@@ -95,7 +95,7 @@ export const renderGlobalSuppliersList = (shown: readonly Listed<Supplier>[]) =>
   );
 
 const row = ({ id, name, piva, email, phone, active }: Listed<Supplier>) => html`
-  <li class="group-record ${active ? '' : 'off'}">
+  <li class="group-record long-record ${active ? '' : 'off'}">
     <div>
       <strong>${name}</strong>
       <span class="chip ${active ? 'ok' : ''}">${active ? spoken('ATTIVO', 'ACTIVE') : spoken('SPENTO', 'OFF')}</span>

@@ -104,6 +104,8 @@ function details({ note, extra_aggiunti = [] }: OrderLine) {
   ].map((detail) => html`<small>${detail}</small>`);
 }
 
+const isDueNow = (call: Call) => call === 'now' || call === 'at once' || call === 'recalled';
+
 const courseButton = (order: OpenOrder, course: number, call: Call) =>
   call === 'done'
     ? html`
@@ -112,7 +114,7 @@ const courseButton = (order: OpenOrder, course: number, call: Call) =>
         </button>
       `
     : html`
-        <button type="button" class="btn btn-quiet" @click=${(event: Event) => whileAtWork(event, smarcaUscitaKDS(order.id, course))}>
-          ✔️ ${isForCustomer(order) ? spoken('SMARCA ORDINE', 'ORDER DONE') : spoken('SMARCA TUTTO', 'ALL DONE')}
+        <button type="button" class="btn ${isDueNow(call) ? '' : 'btn-quiet'}" @click=${(event: Event) => whileAtWork(event, smarcaUscitaKDS(order.id, course))}>
+          <span class=${isDueNow(call) ? 'sign' : ''}>✔️</span> ${isForCustomer(order) ? spoken('SMARCA ORDINE', 'ORDER DONE') : spoken('SMARCA TUTTO', 'ALL DONE')}
         </button>
       `;

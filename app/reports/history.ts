@@ -11,7 +11,7 @@ import { label, text } from '../shell/dictionary';
 export const reportHistory = html`
   <section class="card stack">
     <h2>📜 ${label('report_storico_testo')}</h2>
-    <form class="toolbar" @submit=${searchReportById}>
+    <form class="toolbar report-search" @submit=${searchReportById}>
       <input id="search-report-id" type="search" autocomplete="off" autocapitalize="characters"
         data-i18n-placeholder="report_ph_cerca" data-i18n-label="report_ph_cerca" />
       <button class="btn">🔍 ${label('report_cerca_testo')}</button>

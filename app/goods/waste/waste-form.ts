@@ -27,7 +27,7 @@ export const REASON_NAMES = {
 
 /** The form that records a loss: a product that is thrown away. */
 export const wasteForm = html`
-  <form class="card stack" @submit=${saveScarto}>
+  <form class="card stack long-form" @submit=${saveScarto}>
     <h2>➕ ${label('scarti_titolo_nuovo_testo')}</h2>
     <div class="field">
       ${label('scarti_lbl_filtra')}

@@ -27,7 +27,7 @@ export const linenCatalogueView: ManagementView = {
         'Set up the company list of items and where they are washed.',
       )}
     </p>
-    <section class="card stack">
+    <section class="card stack setting">
       <header>
         <h3>👑 ${label('opt_laundry_hub_testo')}</h3>
         <p class="muted small">
@@ -39,7 +39,7 @@ export const linenCatalogueView: ManagementView = {
       </header>
       <select id=${HUB} data-i18n-label="opt_laundry_hub_testo" @change=${hubChosen}></select>
     </section>
-    <section class="card stack">
+    <section class="card stack setting">
       <header>
         <h3>🏭 ${label('opt_laundry_dest_testo')}</h3>
         <p class="muted small">
@@ -62,7 +62,7 @@ export const linenCatalogueView: ManagementView = {
         <button id="btn-add-laundry-dest" type="submit" class="btn"><span class="sign">➕</span> ${label('opt_btn_agg_testo')}</button>
       </form>
     </section>
-    <section class="card stack">
+    <section class="card stack setting">
       <h3>👕 ${label('opt_laundry_capi_testo')}</h3>
       <form class="toolbar" @submit=${addGlobalLaundryItem}>
         <input

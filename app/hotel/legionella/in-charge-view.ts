@@ -53,7 +53,7 @@ export async function initLegionellaAdminConfig(id: string) {
 }
 
 const panel = (stores: string[]) => html`
-  <form class="card stack" @submit=${saveLegionellaAdminConfig}>
+  <form class="card stack setting" @submit=${saveLegionellaAdminConfig}>
     <header>
       <h3>💧 ${text('js_legionella_titolo_sa')}</h3>
       <p class="muted small">${text('js_legionella_desc_sa')}</p>

@@ -26,6 +26,10 @@ export function renderLegionellaTempUI(place: HTMLElement) {
   loadLegionellaLogs('temperature');
 }
 
+/** Keeps a limit such as "(Norma: > 60°C)" on one line. */
+const withoutBreakInLimit = (name: string) =>
+  name.replace(/\(.*\)/, (limit) => limit.replaceAll(' ', '\u00a0'));
+
 const tab = () => html`
   <div class="managed">
     <div class="managed-form">
@@ -37,7 +41,7 @@ const tab = () => html`
         ${FIELDS.map(
           ([point, name, example]) => html`
             <label class="field">
-              <span>${text(name)}</span>
+              <span>${withoutBreakInLimit(text(name))}</span>
               <span class="water-field">
                 <input id="leg-temp-${point}" type="text" inputmode="decimal" autocomplete="off" placeholder=${example()} />
                 °C
