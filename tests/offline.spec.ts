@@ -84,9 +84,10 @@ test('after deleting the browsing data of an open page, the user can log in and 
   const page = await workIn(['macchinari'], MINIBAR);
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
-  // Until the page reloads, the client package logs errors about the deleted database.
+  // Until the page reloads, the client package logs errors about the deleted database, or leaves a promise rejected.
   await page.evaluate(() => {
     console.error = () => {};
+    addEventListener('unhandledrejection', (event) => event.preventDefault());
   });
   const browser = await page.context().newCDPSession(page);
   await browser.send('Storage.clearDataForOrigin', { origin: address, storageTypes: 'all' });

@@ -29,7 +29,7 @@ export function renderLegionellaChecklistUI(place: HTMLElement) {
 const tab = () => html`
   <div class="managed">
     <div class="managed-form">
-      <form class="card stack" @submit=${saveLegionellaChecklist}>
+      <form class="card stack long-form" @submit=${saveLegionellaChecklist}>
         <header>
           <h2>${text('js_prev_stagnante')}</h2>
           <p class="muted small">${text('js_prev_stagnante_desc')}</p>
