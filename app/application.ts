@@ -127,14 +127,14 @@ type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : n
 /** The compiler reports here any card of a store's configuration that no subsystem fills. */
 const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
 
-/** Combines the subsystems, and then shows the first screen of the account. */
+/** Combines the subsystems, and shows the first screen once a user is signed in. */
 export function startApplication() {
   connectCloud();
-  // A lock screen has to appear before anything else.
+  // Start this early, so that a lock screen appears as soon as possible.
   initSystemControl();
   watchServer(showBadgeIfSilent);
   watchConnection();
-  // Before the sign-in, the page can reload at once: nothing is lost.
+  // Before the sign-in, the page can reload at once: nobody is entering records.
   const isSignedIn = () => auth.currentUser !== null;
   settingsHaveChanged.then(() => untilReloadIsSafe(isSignedIn)).then(() => location.reload());
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
@@ -173,7 +173,7 @@ export function startApplication() {
   onAuthStateChanged(auth, accountChanged);
 }
 
-/** Returns functions that draw everything except the first screen. */
+/** Returns functions that draw the parts that the sign-in card and the choice of stores do not need. */
 function everything(): (() => void)[] {
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   return [

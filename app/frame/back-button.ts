@@ -8,7 +8,7 @@ import { forgetUnsaved, isAnythingUnsaved } from '../shell/unsaved';
 import { wholePage } from './deferred-drawing';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 
-/** The browser's back button opens the previous screen. From a store's first screen, it opens the choice of stores. */
+/** The browser's back button opens the previous screen, and closes dialogs. */
 
 /** The screens on which users choose where to work: the workspace menu, and the choice of stores. */
 const CARDS = ['superadmin-menu-card', 'location-select-card'] as const;
@@ -26,8 +26,8 @@ let steps: Screen[] = [];
 let position = 0;
 
 /**
- * Delay before a screen is added to the history, in ms. A store may open with one screen and switch to another at once:
- * only the last one is added.
+ * Delay before a screen is added to the history, in ms; the two cards above are added at once. A store may open with
+ * one screen and switch to another immediately: only the last one is added.
  */
 const SETTLE_TIME = 250;
 
@@ -143,7 +143,7 @@ async function followBrowser() {
   if (browserStep() !== position) history.go(position - browserStep());
 }
 
-/** Closes the dialog, the on-screen keys or the menu that covers the screen. Returns `false` if there is none. */
+/** Closes the dialog or menu that covers the screen, if the user may close it. Returns `false` if there is none. */
 function closeWhatLiesOpen() {
   const layer = topLayer();
   if (layer?.id !== 'sys-modal') pressCross(layer);
@@ -169,8 +169,8 @@ function isAnythingToClose() {
 const isMenuOpen = () => element('btn-menu')?.ariaExpanded === 'true';
 
 /**
- * Whether the user can return to a screen. A store that the user has left has to be opened again, with its PIN. A
- * screen whose tab is hidden is not available either.
+ * Whether the user can return to a screen. Screens of a store that the user has left are not available, since the store
+ * may ask for its PIN. Neither are screens whose tab is hidden.
  */
 const isWithinReach = ({ card, workspace, mode }: Screen) =>
   card !== undefined ||

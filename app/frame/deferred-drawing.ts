@@ -1,6 +1,6 @@
 /*
- * A signed-in user sees the first screen at once. The others are drawn one by one while the page is idle, or all at
- * once when the user clicks something.
+ * The sign-in card and the choice of stores appear first. The other parts of the page are drawn one by one while it is
+ * idle, or all at once as soon as they are needed.
  */
 
 import { element } from '../ground/page';
@@ -9,7 +9,7 @@ const missingParts: (() => void)[] = [];
 
 let resolveDrawn: () => void;
 
-/** Resolves once everything is drawn. Code that fills other screens than the first waits for it. */
+/** Resolves once everything is drawn. */
 export const wholePage = new Promise<void>((whole) => {
   resolveDrawn = whole;
 });
@@ -43,7 +43,7 @@ export function drawInIdleTime() {
   });
 }
 
-/** Pauses the drawing after a sign-in. Once the first screen is shown, its code continues the drawing. */
+/** Pauses the drawing after a sign-in, until the code of the first screen continues it. */
 export function pauseDrawing() {
   isPaused = true;
 }

@@ -3,7 +3,7 @@ import { element } from '../ground/page';
 /** The content moves faster than the mouse, so that a short pull shows the end of a row. */
 const SPEED = 1.5;
 
-/** In px. A shorter movement is still a click. */
+/** In px. A movement up to this length is still a click. */
 const CLICK_TOLERANCE = 5;
 
 /** Lets the user scroll a long row by dragging it with the mouse. */

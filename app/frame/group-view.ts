@@ -4,7 +4,7 @@ import { may } from '../ground/rights';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 
-// Shared parts of the views for the group's lists: suppliers, products, allergen sheets and labels.
+// Shared parts of views with a list and its form, such as the group's suppliers and products.
 
 /** Returns `true`, and shows a message, if the user may not manage suppliers and products. */
 export function isAccessDenied() {

@@ -4,12 +4,12 @@ import type { StoreValue } from '../ground/state';
 import type { TextKey } from '../shell/dictionary';
 import type { Sheet } from '../shell/sheets';
 
-/** A screen of the work area: `setMode(mode)` shows it, the sidebar's tab `tab-<mode>` leads to it. */
+/** A screen of the work area. `setMode(mode)` shows it, and so does the sidebar's tab `tab-<mode>`, if there is one. */
 export interface Screen {
   mode: string;
-  /** The heading: a key of the dictionary with its Italian text. */
+  /** The heading: its Italian text, and its key in the dictionary, if it has one. */
   heading: [key: TextKey | null, italian: string];
-  /** Drawn once, when the page starts. */
+  /** Drawn once. */
   content: TemplateResult;
   /** Runs each time the screen is about to be shown. */
   opened?: () => void;
@@ -67,7 +67,7 @@ export interface RegisterView {
   load: () => void;
 }
 
-/** What one folder adds to the page. `application.ts` combines them all. */
+/** What one part of the application adds to the page. `application.ts` combines them all. */
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];

@@ -8,7 +8,7 @@ export function markTab(tab: Element) {
   const row = tab.parentElement!;
   for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
   if (!row.checkVisibility()) return;
-  // If the row, or the sidebar, is longer than the page, scroll the open tab into view.
+  // In a row that scrolls, the tab may be out of view.
   if (row.matches('.sidebar-nav')) return tab.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
   if (own.left < seen.left || own.right > seen.right)
@@ -19,7 +19,7 @@ export function unmarkAllTabs() {
   for (const tab of document.querySelectorAll('.tab.active')) mark(tab, false);
 }
 
-/** When the user clicks a tab inside a screen, marks it as open. The screen itself shows the tab's content. */
+/** When the user clicks a tab outside the sidebar, marks it as open. Other code shows the tab's content. */
 export function followTabRows() {
   document.addEventListener('click', (event) => {
     const tab = (event.target as Element).closest('.tabs > .tab');

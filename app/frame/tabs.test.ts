@@ -68,7 +68,7 @@ describe('the sidebar entries that a user sees', () => {
       { ...store, role: 'lettore', mode: 'VIEW', inStore: false },
       'parco registro report',
     ],
-    ['full management only shows the options', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
+    ['full management has one tab, the options', { ...store, role: 'tech', mode: 'FULL' }, 'back opzioni'],
     [
       'full management of a till does not show the orders',
       { ...store, role: 'tech', mode: 'FULL', modules: till },

@@ -56,7 +56,7 @@ export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): S
 /** Tabs inside the register that only a store with goods receipt has. */
 const REGISTERS_OF_GOODS = ['btn-reg-merci', 'btn-reg-fornitori'];
 
-/** Shows the module tabs of the open store, and none outside a store. */
+/** Shows the module tabs of the store in which the user works, and none in the group view or full management. */
 export function showModuleTabs() {
   const offered = isInsideOperationalUnit()
     ? moduleTabs(state.CURRENT_LOCALE_TYPE, state.CURRENT_LOCALE_FEATURES)
@@ -74,10 +74,10 @@ const OTHER_ENTRIES = [
   'tab-opzioni',
 ];
 
-/** All tabs that the sidebar can show. */
+/** All entries that the sidebar can show. */
 export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
 
-/** Whether a store is a till and nothing else: its staff see the orders, but neither home screen nor registers. */
+/** Whether a store is only a till: its staff see the orders, but neither a home screen nor the register. */
 export const isTill = (modules: ModuleMap | null | undefined) =>
   modules?.comande === true && modules.pos_only === true;
 

@@ -132,7 +132,8 @@ test.each([
 });
 
 /**
- * Returns a function that sets a new device's clock, lets the server answer, and returns the clock's state and the day.
+ * Returns a function that sets a new device's clock, and returns the clock's state and the day. With `server`, the
+ * server first answers with that time.
  */
 async function newDevice() {
   withStorage();

@@ -6,7 +6,7 @@ const DEFAULT_ZONE = 'Europe/Rome';
 /** A clock that differs from the server's by this much or more is wrong, in ms. */
 const TOLERANCE = 5 * 60_000;
 
-/** In ms. An answer that took longer is ignored: the device has slept, or a user has set its clock meanwhile. */
+/** In ms. A slower answer is ignored: the device may have slept, or a user may have set its clock meanwhile. */
 const MAX_RESPONSE_TIME = 10_000;
 
 /** Key in `localStorage`: the clock offset, and the device's time when it was saved. */
@@ -116,8 +116,8 @@ function restoreOffset() {
 }
 
 /**
- * The clock offset. `null` if it is unknown, or if a user has set the device's clock: with the old offset, every record
- * would get a wrong time.
+ * The clock offset. `null` if it is unknown, or if a user seems to have set the device's clock: with the old offset,
+ * every record would get a wrong time.
  */
 function currentOffset() {
   const now = Date.now() - performance.now();
@@ -127,9 +127,9 @@ function currentOffset() {
 }
 
 /**
- * Forgets the clock offset if a user has set the device's clock: if the clock has jumped back, or was behind and is now
- * about right. Any other jump forward counts as sleep. `maxIdle` is how long the device may have been switched off, in
- * ms.
+ * Forgets the clock offset if a user seems to have set the device's clock: if the clock has jumped back by a minute or
+ * more, or was behind and is now about right. Any other jump forward counts as sleep. `maxIdle` is how long the device
+ * may have been switched off, in ms.
  */
 function dropOffsetIfClockWasSet(jump: number, maxIdle: number) {
   if (clockOffset === null) return;
@@ -149,7 +149,7 @@ export function clockState(): 'right' | 'wrong' | 'unknown' {
 }
 
 /**
- * Whether the device's clock is certainly behind: it shows an earlier time than the server once did, and the offset is
+ * Whether the device's clock seems to be behind: it shows an earlier time than the server once did, and the offset is
  * unknown.
  */
 export const showsThePast = () => currentOffset() === null && Date.now() < latestServerTime() - TOLERANCE;
@@ -170,8 +170,8 @@ export const timeOnBothClocks = () =>
 export const storeNow = () => (isClockWrong() ? serverNow() : new Date());
 
 /**
- * Whether the time of a past event lies in the future, because it was recorded with a wrong clock. `false` while the
- * offset is unknown, since this device's own clock may be wrong.
+ * Whether the time of a past event lies 5 minutes or more in the future, because it was recorded with a wrong clock.
+ * `false` while the offset is unknown, since this device's own clock may be wrong.
  */
 export const isInFuture = (moment: Date | number) =>
   currentOffset() !== null && +moment >= +serverNow() + TOLERANCE;

@@ -39,7 +39,7 @@ export async function storeFile(
 /** An upload is cancelled after this time without any progress, in ms. */
 export const STALL_TIMEOUT = 20_000;
 
-/** Attempts before the user has to press the button again. */
+/** Maximum number of attempts before the user has to press the button again. */
 const MAX_ATTEMPTS = 3;
 
 /** Uploads a file, however slow the network is. An upload that breaks off, as when the server restarts, is repeated. */

@@ -21,8 +21,8 @@ export interface GroupList<T> {
   /** Calls `show` after each change, and after a failure. */
   whenChanged(show: () => void): void;
   /**
-   * Starts a listener that runs for as long as the page is open. Resolves once the list is current, or after a second
-   * if the server is silent: `records` may then be outdated, or still empty.
+   * Starts a listener that runs for as long as the page is open. Resolves once the list is current, or after at most a
+   * second if the server is silent: `records` may then be outdated, or still empty.
    */
   follow(): Promise<void>;
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readIfArrived, trackAnswer, waitForAnswers } from './new-records';
 import { NoAnswer, pause } from './timeouts';
 
-// What the server answers, call by call, when it is asked for the record of a refused commit.
+// What the server answers, call by call, when it is asked for the record of a failed commit.
 const { answers } = vi.hoisted(() => ({ answers: [] as unknown[] }));
 vi.mock('firebase/firestore', () => ({
   async getDocFromServer() {

@@ -59,7 +59,7 @@ export function typedWhole(typed: string): number | null {
 export const typedPrice = (typed: string): number | null =>
   grouped(typed.replace(CURRENCY, ' '), unambiguous);
 
-/** The content of a tank or drum, in kilograms or litres. "1.250" is rejected, since it may be 1.25 or 1250. */
+/** An amount of gas, oil or water, such as the content of a tank. "1.250" is rejected, since it may be 1.25 or 1250. */
 export function typedBulk(typed: string): number | null {
   const amount = grouped(typed.trim().replace(UNIT, ''), unambiguous);
   return amount !== null && amount > MAX_COUNT ? null : amount;

@@ -1,7 +1,7 @@
 /**
  * Functions that their callers must not import: the import would lead to a higher layer, or form a circle. Exactly one
- * folder offers each in its `subsystem.ts`: the compiler reports a missing one, and the page does not start if two
- * folders offer the same.
+ * subsystem offers each: the compiler reports a missing one, and the page does not start if two subsystems offer the
+ * same.
  */
 export interface Operations {
   // Load the group's register, and open a store's configuration.
@@ -83,7 +83,7 @@ export interface Operations {
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // The tabs and buttons of the orders screen call these functions.
+  // The orders screen and its dialog with the options call these functions.
   apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;
@@ -105,7 +105,7 @@ export interface Operations {
 
 export const operations = {} as Operations;
 
-/** Registers the functions of a folder, and keeps getters as getters. */
+/** Registers the functions of a subsystem, and keeps getters as getters. */
 export function offer(offered: Partial<Operations>) {
   for (const name of Object.keys(offered))
     if (name in operations) throw new Error(`"${name}" is offered twice.`);

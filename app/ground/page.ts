@@ -22,7 +22,7 @@ export const isDisplayed = (id: string) => {
 export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>
   setInterval(() => isDisplayed(id) && draw(), milliseconds);
 
-/** Redraws something when a new day has begun: tablets are never switched off. */
+/** Redraws something when a new day has begun: tablets may stay on for weeks. */
 export function keepDaily(id: string, draw: () => void) {
   let day = companyDay(storeNow());
   keepFresh(
@@ -44,7 +44,7 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Sets the function that runs whenever another screen appears. */
+/** Sets the function that runs at each call of `focusOn`: another screen may have appeared. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };

@@ -9,8 +9,8 @@ interface Timed {
 }
 
 /**
- * How many records a listener covers. Most stores create fewer records in a week, and the caching client loads this
- * many quickly.
+ * Maximum number of records that a listener covers. Most stores create fewer in a week, and the caching client loads
+ * this many quickly.
  */
 const MAX_FOLLOWED = 300;
 

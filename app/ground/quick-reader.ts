@@ -14,8 +14,8 @@ import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { ownPlace, type Settings } from './settings';
 
 /**
- * Opens a small database client for a page that has to show something before the full client is loaded, which is three
- * times as large. Its timestamps are of another class than those of the full client.
+ * Opens a small database client for a page that has to show something before the full client is loaded, which is much
+ * larger. Its timestamps are of another class than those of the full client.
  */
 export function openQuickReader({ own }: Settings) {
   const db = initializeFirestore(getApp(), own ? ownPlace() : {});

@@ -22,7 +22,7 @@ import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
  *     a period with its records      `followPeriod` (period-records.ts)
  *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and older ones on demand.
  *     a list with hundreds of rows   `followList` (whole-list.ts) of a store, `groupList` (group-list.ts) of the company.
- *   It is needed only once           `readSoon`: from the server, or from the cache after a second;
+ *   It is needed only once           `readSoon`: from the server or, if that is slow, from the cache;
  *                                    `readKnown` if an empty cache is an answer, too; `isKnown` tells whether a document exists;
  *                                    `showKnown` to show a later answer of the server, too.
  *   It has thousands of records      `readMany` (bulk.ts); `readManyOnServer` if none of them may be missing;
@@ -31,13 +31,13 @@ import { inTime, NoAnswer, showSoon, withLocalFallback } from './timeouts';
  *   One record, while thousands load `readWithoutCache` (bulk.ts)
  *   It comes from hundreds of stores `readEach`, `readAllOfEach` (all-stores.ts): a few queries for all of them.
  *   It decides what will be written  `readOnServer`: from the server, or an error within seconds.
- *   It must not stay on this device  any of them, through `sideClient` (side-client.ts).
+ *   It must not stay on this device  `follow` or `readOnServer`, through `sideClient` (side-client.ts).
  *   The page is still loading        `openQuickReader` (quick-reader.ts), for the guests' menu.
  */
 
 /**
- * Reads once, for a screen that opens now. If the server is silent for a second, the result comes from the cache. An
- * empty cache is no result, since this device may never have read the records: then it waits for the server.
+ * Reads once, for a screen that opens now. If the server takes too long, the result comes from the cache. An empty
+ * cache is no result, since this device may never have read the records: then it waits for the server.
  */
 export function readSoon<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readSoon<T>(source: Query<T>): Promise<QuerySnapshot<T>>;

@@ -9,7 +9,7 @@ export interface Settings {
   /** Region of the cloud functions, if there is a cloud project. */
   region?: string;
   VAPID_KEY?: string;
-  /** Public base address of the guests' menu. If it is empty, the address of the guests' page is used. */
+  /** Public base address of the guests' menu. If it is empty, the menu's address on the page's own host is used. */
   Zelu_MENU_DOMAIN?: string;
   /** E-mail address of the platform technician's account. */
   technician?: string;

@@ -67,7 +67,7 @@ export const isInsideOperationalUnit = () =>
 /** A value that belongs to the open store. */
 export interface StoreValue<T> {
   value: T;
-  /** Calls `show` whenever the value is set. The code that loads the value does not know the screens that show it. */
+  /** Calls `show` whenever the value is set or reset. The code that loads it does not know the screens that show it. */
   whenSet(show: (value: T) => void): void;
 }
 

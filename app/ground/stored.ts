@@ -82,7 +82,7 @@ export const asStory = (stored: unknown): string | undefined => asText(stored)?.
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
-/** Also accepts "true", "false", "1" and "0" as texts. Anything else is `undefined`. */
+/** Also accepts 1 and 0, and the texts "true", "false", "1" and "0". Anything else is `undefined`. */
 export function asBoolean(stored: unknown): boolean | undefined {
   if (typeof stored === 'boolean') return stored;
   const word = asText(stored)?.trim().toLowerCase();

@@ -1,4 +1,4 @@
-/** How long a screen waits for the server before it uses the cache, in ms. */
+/** Maximum time that a screen waits for the server before it uses the cache, in ms. */
 const SERVER_TIMEOUT = 1000;
 
 const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
@@ -10,8 +10,8 @@ const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigat
 let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 
 /**
- * Returns the server's answer, or the cached one after a second (timeout, stale data). A network that drops packets
- * still counts as online, and the package alone would wait ten seconds or more.
+ * Returns the server's answer or, if that takes too long, the cached one, if there is one (timeout, stale data). A
+ * network that drops packets still counts as online, and the package alone would wait ten seconds or more.
  */
 export async function withLocalFallback<T>(fromServer: Promise<T>, fromCache: () => Promise<T>): Promise<T> {
   let answered = false;
@@ -63,7 +63,7 @@ export class NoAnswer extends Error {
 export const isLocalWriteError = ({ name, message }: Error) =>
   name === 'QuotaExceededError' || /^Failed to persist write|QuotaExceeded/.test(message);
 
-/** Whether the package gave up storing the sign-in because an iPad slept for some seconds. A retry succeeds. */
+/** Whether storing the sign-in took too long, as when an iPad sleeps for some seconds. A retry usually succeeds. */
 export const isStorageTimeout = ({ message }: Error) => message.includes('DB_TIMEOUT');
 
 /**
@@ -87,7 +87,7 @@ export const inTime = <T>(
 
 /**
  * At its start the sign-in service asks the server about the stored user, and would wait half a minute for a silent
- * server. So its requests fail after a second, and it continues with what it has stored.
+ * server. So its requests fail after at most a second, and it continues with what it has stored.
  */
 export async function limitSignInDelay(start: () => Promise<void>) {
   const originalFetch = globalThis.fetch;

@@ -47,7 +47,7 @@ const watches = new Map<string, Watch>();
 
 const listeners = new Map<string, (() => void)[]>();
 
-/** Calls `tell` whenever something changes in the records that `readWatched` reads under this name. */
+/** Calls `tell` whenever the listener that `readWatched` starts under this name receives records or changes. */
 export const whenWatchedChanges = (name: string, tell: () => void) =>
   void listeners.set(name, [...(listeners.get(name) ?? []), tell]);
 
@@ -56,7 +56,7 @@ let client: Promise<Firestore> | undefined;
 
 async function openClient() {
   const opened = await separateClient();
-  // Only plain http limits the number of connections. With https, stay connected: after a reconnect, the records may
+  // Over plain http, browsers open only six connections. With https, stay connected: after a reconnect, the records may
   // have to be read again.
   if (location.protocol === 'http:') connectWhileSeen(opened);
   return opened;
@@ -67,7 +67,8 @@ async function openClient() {
  * old records would pass for current ones on a connection that has died unnoticed, as on a device that wakes up.
  */
 async function flushMissedChanges() {
-  // If there is no answer, the package marks all queries as not confirmed.
+  // The error can be ignored: without an answer, the package marks the results of all queries as not confirmed by the
+  // server.
   await getDocFromServer(doc(await client!, 'system_control/config')).catch(() => {});
   await pause(DISPATCH_TIME);
 }

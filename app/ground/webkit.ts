@@ -1,7 +1,7 @@
 import type { FirestoreSettings } from 'firebase/firestore';
 
 /*
- * Workarounds for WebKit, the engine of every browser on an iPad or iPhone. Import this before the page stores
+ * Workarounds for WebKit, the engine of the browsers on iPads and iPhones. Import this before the page stores
  * anything.
  */
 

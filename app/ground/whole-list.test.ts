@@ -62,7 +62,7 @@ test('records that were read one by one do not count as the whole list', () => {
 test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },
-])('a cached list removes records only if complete: $handedOver', async ({ handedOver, shown }) => {
+])('a shorter cached list is shown only if complete: $handedOver', async ({ handedOver, shown }) => {
   readsAhead('abc', async () => {
     if (!handedOver) throw new Error('The device is full.');
   });

@@ -1,5 +1,5 @@
-// Runs before anything is drawn: a signed-in user sees the first screen at once, in its last state, and not the sign-in
-// card. It is only a picture: clicks wait until the application has replaced it.
+// Runs before anything is drawn: a signed-in user sees a saved picture of the first screen, or else an empty frame, and
+// not the sign-in card. A click on the picture takes effect once the application has replaced it.
 const account = localStorage.getItem('zelu_signed_in');
 
 // Download the application now. If nobody is signed in, do not parse it yet: that would delay the sign-in card.

@@ -36,7 +36,7 @@ import { enterSuperadminMode } from './workspaces';
 
 let wasSignedIn = false;
 
-/** Runs whenever the signed-in account changes, and shows the first screen of its role. */
+/** Runs at the start, and at each sign-in or sign-out. Shows the first screen of the role, or reloads a used page. */
 export async function accountChanged(account: User | null) {
   // The user may have signed out in another tab: the next user must see nothing of theirs.
   rememberSignIn(account?.uid);
@@ -135,7 +135,7 @@ async function admit(email: string) {
 
 const STORES_SLOT = 'unsubExpectedStores';
 
-/** Delay of the waiting notice, in ms. */
+/** Minimum delay of the waiting notice, in ms. */
 const NOTICE_DELAY = 1000;
 
 /**
@@ -171,7 +171,7 @@ async function denyAccess() {
   await forgetAccount();
 }
 
-/** Separate messages about the refused writes would appear behind this one, and remain unread. */
+/** Separate messages about the refused writes would wait behind this one, and the page reloads before they appear. */
 const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,
@@ -223,7 +223,7 @@ export function _finalizeUserLogin(role: Role) {
   }
 }
 
-/** The chip in the sidebar shows the user's name, and opens the console for the technician. */
+/** Labels the chip in the sidebar. Only the technician can click it, to open the console. */
 function showUserChip(email: string, technician: boolean, ghost: string | null) {
   const chip = element<HTMLButtonElement>('user-chip');
   if (!chip) return;

@@ -61,7 +61,7 @@ it.each([
   // Cleaned before the guest came: ready while they stay, but not after they have left.
   ['HK_PARTENZA', 10, 12, false],
   ['HK_PARTENZA', 10, 8, true],
-] as const)('%s at 9, guest came at %i, guest left at %i: ready %s', (fase, came, left, isReady) => {
+] as const)('%s at 9, guest came at %s, guest left at %s: ready %s', (fase, came, left, isReady) => {
   const stay = { arrivato_il: at(came), partito_il: at(left), isCheckedIn: came > left };
   expect(makesReady({ fase, timestamp: at(9) }, stay)).toBe(isReady);
 });

@@ -17,7 +17,7 @@ import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 import { markUnsentRecords } from './unsent-records';
 
-/** How long a sign-out waits for pending writes, and for free space, in ms. */
+/** How long a sign-out waits for each of these, in ms: unsent data, the server's answer, and free space. */
 const MAX_WAIT = 3000;
 
 /** Signs out. Only asks for a confirmation if something would be left unsent, or if the server is silent. */
@@ -88,7 +88,7 @@ const staysHere = (left: string) =>
     </p>`,
   );
 
-/** A full device stores no pending writes, so signing out would lose them. */
+/** A page without a cache stores no pending writes, so signing out would lose them. */
 const isLost = (left: string) =>
   spoken(
     html`<p>Non ancora arrivato al server: <b>${left}</b>.<br /><br />Se esci adesso <b>va perso</b>: la memoria è piena.</p>`,

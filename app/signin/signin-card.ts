@@ -30,8 +30,8 @@ export async function startSignInCard() {
   // The page already has Italian texts: do not wait for others.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
-  // If the chosen language cannot be loaded, load the Italian texts: the page only contains those of this card, and all
-  // others would be empty.
+  // If the chosen language cannot be loaded, load the Italian texts: the page itself contains only some of them, and
+  // the others would be empty.
   textsLoaded = startLanguage().then(() => loadTable(linguaAttuale));
   await textsLoaded;
   markLanguage();
@@ -52,7 +52,7 @@ function offerSupport() {
   }
 }
 
-/** Whether the user is signing in. What the browser has filled in by itself does not count. */
+/** Whether the user is signing in. Filled fields alone do not prove it: the browser may have filled them in. */
 export const isSigningIn = () =>
   isDisplayed('login-card') &&
   // While it is busy, the button is disabled and loses the focus.
@@ -89,7 +89,7 @@ async function signIn() {
 }
 
 /**
- * Reports that a part of the application could not be downloaded, and offers to reload the page: browsers request a
+ * Reports that the application could not be loaded completely, and offers to reload the page: most browsers request a
  * failed module again only then.
  */
 export function offerReload() {

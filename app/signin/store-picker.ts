@@ -55,9 +55,9 @@ export const refreshRooms = () =>
   loadLocalesForSelection(true);
 
 /**
- * Lists the stores that the signed-in user may enter, and adds the state of hotel rooms once it is known. Until a store
- * is opened, the list also shows colleagues' changes. With `isRefresh`, a visible list stays until the new one has
- * loaded, and a hidden one is not updated.
+ * Lists the signed-in user's stores, and adds the state of hotel rooms once it is known. Until the user chooses a
+ * store, the list also shows colleagues' changes. With `isRefresh`, a visible list stays until the new one has loaded,
+ * and a hidden one is not updated.
  */
 export async function loadLocalesForSelection(isRefresh = false) {
   const list = element('location-buttons-list');
@@ -82,7 +82,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
-  // The same query as in `readStores`, so nothing is read twice.
+  // Usually the same query as in `readStores`: then nothing is read twice.
   const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
   follow(SLOT, offered, ({ metadata }) => {
     if (stores !== undefined && !metadata.fromCache) readStores(DEVICE).then(showStores, console.warn);

@@ -6,7 +6,7 @@ const STORAGE_KEY = 'zelu_left_behind';
 const usersWithUnsentRecords = () => (localStorage.getItem(STORAGE_KEY) ?? '').split(' ').filter(Boolean);
 
 /**
- * Remembers whether a user has signed out here before all their records were sent. Only that user's next sign-in sends
+ * Remembers whether a user who signs out leaves unsent records on this device. Only that user's next sign-in sends
  * them. So the sign-in card has to show the name, or the records could wait for days.
  */
 export function markUnsentRecords(email: string, isLeft: boolean) {
@@ -15,8 +15,8 @@ export function markUnsentRecords(email: string, isLeft: boolean) {
 }
 
 /**
- * Shows on the sign-in card which users still have unsent records. Some of them did not sign out: their session has
- * expired.
+ * Shows on the sign-in card which users still have unsent records. Some of them may not have signed out themselves: a
+ * new password, for instance, also ends a session.
  */
 export function showUnsentRecords() {
   const people = new Set([...usersWithUnsentRecords(), ...usersWithPendingWrites()]);
