@@ -41,7 +41,7 @@ export function offerCorrections(type: EquipmentType) {
 }
 
 /**
- * Clears the action when the value changes: adding chlorine does not correct a pH. Actions for fridges and ambient
+ * Clears the action when a value changes: adding chlorine does not correct a pH. Actions for fridges and ambient
  * sensors stay, as they fit any temperature.
  */
 export function forgetCorrection(type: EquipmentType) {

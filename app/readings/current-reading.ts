@@ -1,8 +1,8 @@
 import { perStore } from '../ground/state';
 
-/** The data of the current reading that no form field contains, such as the photo and the value read from it. */
+/** What belongs to the current reading besides its form fields, such as the photo and the value read from it. */
 export const currentReading = perStore(() => ({
-  /** The machine, and when the user last touched the form, in epoch ms. */
+  /** The machine, and when the user last changed a field of the form, in epoch ms (0 for never). */
   machine: '',
   touched: 0,
   /** How often the form was set up, such as by choosing a machine or reopening the screen. */
@@ -14,6 +14,6 @@ export const currentReading = perStore(() => ({
   /** The pending text recognition. Answers for earlier photos are ignored. */
   awaited: null as symbol | null,
   originalOcrValue: null as number | null,
-  /** The value was typed instead of read from the photo. */
+  /** The user has unlocked the value to type it, or the photo could not be read without a network. */
   isManualOverride: false,
 }));

@@ -6,7 +6,7 @@ const freezer: Partial<Equipment> = { min: -22, max: -18 };
 const room: Partial<Equipment> = { min: 0, max: 4 };
 const locked = { locked: true };
 
-describe('the reading is picked from the text on a photo of a display', () => {
+describe('the likely reading is picked from the text on a photo of a display', () => {
   test.each<[string, Partial<Equipment> | null, number | null]>([
     ['-40 -18.2', { ...freezer, ...locked }, -18.2],
     ['2.0', { ...freezer, ...locked }, null],

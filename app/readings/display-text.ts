@@ -4,13 +4,13 @@ import type { Equipment } from './equipment-record';
 
 const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
 
-/** How far outside a machine's limits a value is still plausible, in the unit of the limits. */
+/** The margin of the plausible range around a machine's limits, in their unit. */
 const MARGIN = 15;
 
 /**
- * Picks the reading from the text recognised on a photo of a display, which may also show times, dates, set points and
- * names. If the machine's value field is locked, returns `null` rather than an implausible value: users would have to
- * unlock the field to correct it.
+ * Picks the likely reading from the text recognised on a photo of a display, which may also show times, dates, set
+ * points and names. If the machine's value field is locked, returns `null` rather than an implausible value: users
+ * would have to unlock the field to correct it.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

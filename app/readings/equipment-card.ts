@@ -29,7 +29,7 @@ export const equipmentCard = listThenForm({
   change: { isOn: editingMachineId, end: endEditing },
 });
 
-/** Shows the equipment of the open store beside the form. */
+/** Lists the open store's equipment in its configuration card. */
 export function showEquipmentList() {
   const records = equipmentRecords.value;
   render(

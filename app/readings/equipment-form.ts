@@ -125,7 +125,7 @@ const edited = perStore<ListedEquipment | null>(() => null);
 const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
-/** The form for each type: captions and examples of its limits, and its optional rows. */
+/** For each type: captions and examples of its minimum and maximum, and whether it has a photo rule and a lock. */
 const formsOfTypes = (): Record<
   EquipmentType,
   { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
@@ -172,7 +172,7 @@ export function endEditing() {
   edited.value = null;
 }
 
-/** Fills the form when its machine changes, and clears it when the user leaves the store. */
+/** Fills the form when the user opens a machine, and clears it when the user leaves the store. */
 export function followEdited() {
   edited.whenSet(fillForm);
   whenStoreIsLeft(() => {
@@ -189,7 +189,7 @@ export function followEdited() {
   });
 }
 
-/** Fields that keep their values when the form is reset: they are often the same for the next machine. */
+/** Fields that keep their values for the store's next machine: they are often the same. */
 const KEPT_FIELDS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
 
 /** Fills the form, or resets it for new equipment. */
@@ -332,14 +332,16 @@ const hasReversedLimits = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed
 const MAX_FRIDGE_RANGE = 25;
 const WARM = 10;
 
-/** Highest plausible limits for oil (%), pool water (°C), and chlorine or pH. Oil must legally be discarded at 25%. */
+/**
+ * Highest plausible limits for oil (%), pool water (°C), and chlorine or pH. Oil must legally be discarded above 25%.
+ */
 const MAX_OIL_LIMIT = 40;
 const MAX_POOL_TEMPERATURE = 45;
 const MAX_POOL_VALUE = 10;
 
 /**
- * Detects limits with a lost minus or decimal point, such as a freezer from -25 to 18 °C, a fridge from 0 to 45 °C, oil
- * up to 250% or a pH up to 75: dangerous readings would count as compliant.
+ * Detects limits that probably lack a minus or a decimal point, such as a freezer from -25 to 18 °C, a fridge from 0 to
+ * 45 °C, oil up to 250% or a pH up to 75: dangerous readings would count as compliant.
  */
 function hasImplausibleLimits({ type, min, max, maxCloro, maxPh }: Typed) {
   if (type === 'olio') return max! > MAX_OIL_LIMIT;

@@ -41,7 +41,7 @@ const LIMITS = [
 ] as const satisfies (keyof Equipment)[];
 type Limits = Pick<Equipment, (typeof LIMITS)[number]>;
 
-/** One appliance of a store. */
+/** A machine, pool or ambient sensor of a store. */
 export interface Equipment {
   name: string;
   /** Former names of the machine. Its older readings are stored under them. */
@@ -105,7 +105,8 @@ const limitsFrom = (stored: DocumentData): Limits => ({
 });
 
 /**
- * Returns the valid value that equals the stored one, ignoring case. If there is none, returns the first valid value.
+ * Returns the valid value that equals the stored one, ignoring case and outer spaces. If there is none, returns the
+ * first valid value.
  */
 const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Word =>
   known.find((word) => word.toLowerCase() === asLine(stored)?.trim().toLowerCase()) ?? known[0]!;
@@ -172,8 +173,8 @@ function withoutDeleted(found: { id: string; data(): Equipment }[]): ListedEquip
 }
 
 /**
- * Maps equipment by name. Of two with the same name, the one in use wins: the other has been replaced. Equipment
- * without a name is left out, as readings refer to it by name.
+ * Maps equipment by name. Of two with the same name, the one in use wins. Equipment without a name is left out, as
+ * readings refer to it by name.
  */
 export function byName(equipment: Equipment[]): EquipmentMap {
   const named = new Map<string, Equipment>();
@@ -207,7 +208,7 @@ export function withLimitsAt(machine: Equipment, moment: number): Equipment {
   return before ? { ...machine, ...before } : machine;
 }
 
-/** Whether a machine is a fryer. If it no longer exists, its name decides. */
+/** Whether a machine is a fryer. If its type is unknown, its name decides. */
 export const isFryer = (name: string, machine?: EquipmentType) =>
   machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
 

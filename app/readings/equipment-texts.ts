@@ -27,7 +27,7 @@ export function rangeText(min: number | null, max: number | null, unit = '°') {
 export const limitsText = ({ type, min, max }: Equipment) =>
   type === 'olio' && max !== null ? `Max: ${limitText(max)}% TPM` : rangeText(min, max);
 
-/** A machine's limits as text for the configuration. For a pool, they include chlorine and pH. */
+/** A machine's temperature or oil limits as text, and those of a pool for chlorine and pH as well. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = equipment;

@@ -58,7 +58,7 @@ test.each([
   [22, true],
   [25, true],
   [25.1, false],
-])('oil at %s percent (limit 25) needs a change soon, not now: %s', (share, due) => {
+])('oil at %s percent (limit 25) is due for a change soon: %s', (share, due) => {
   expect(isOilChangeDue(share, equipment(fryer))).toBe(due);
 });
 

@@ -18,7 +18,8 @@ export interface Measured {
 }
 
 /**
- * How many °C a temperature may be outside its limits and still comply, for instance after a fridge's door was open.
+ * How many °C a fridge, freezer or ambient sensor may be outside its limits and still comply, for instance after a door
+ * was open.
  */
 const TOLERANCE = 3;
 /** A fryer's oil is due for a change soon if it is at most this many percentage points below its limit. */
@@ -56,7 +57,7 @@ function judgeOil(share: number, equipment: Equipment): Judgement {
     : good('✅ OLIO CONFORME');
 }
 
-/** Whether a fryer's oil should be changed soon. */
+/** Whether a fryer's oil is close to its limit, but not above it. */
 export const isOilChangeDue = (share: number, { max }: Equipment) =>
   max !== null && isWithin(share, max - OIL_WARNING, max);
 

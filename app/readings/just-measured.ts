@@ -8,13 +8,13 @@ export interface JustMeasured {
   valore: number;
   cloro: number | '--';
   ph: number | '--';
-  /** Whether the reading was outside the limits. */
+  /** Whether the reading was not compliant. */
   isAlarm: boolean;
   /** When it was saved, in epoch ms: a reading from the morning does not count in the evening. */
   at: number;
 }
 
-/** The readings saved since the last phase was signed, by the name of the equipment. */
+/** The readings just saved on this device, by the name of the equipment. Signing a phase clears them. */
 export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() => ({}));
 
 /** Keeps a new reading for the open phase (a checklist to be signed), which shows it at once. */

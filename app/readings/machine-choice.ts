@@ -11,7 +11,7 @@ const select = () => field<HTMLSelectElement>('haccp-machine-select');
 export const chosenMachine = () => select().value;
 export const chosenEquipment = (): Equipment | undefined => CONFIG_MACCHINARI.value[chosenMachine()];
 
-/** Selects equipment like a tap on its tile. An unknown name selects none. */
+/** Selects equipment in the dropdown, and sets up the form for it. An unknown name selects none. */
 function chooseMachine(name: string) {
   select().value = name;
   if (select().selectedIndex < 0) select().value = '';
@@ -61,7 +61,10 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   </li>
 `;
 
-/** Selects a machine, scrolls to the form (below the tiles on a phone) and focuses the value. */
+/**
+ * Selects a machine, scrolls to the form (below the tiles on a narrow screen) and focuses the value, unless it is
+ * locked.
+ */
 export function beginReading(name: string) {
   chooseMachine(name);
   element('reading-form')!.scrollIntoView({ behavior: 'smooth', block: 'start' });

@@ -23,17 +23,23 @@ export interface NewReading {
   chlorine: number | null;
   ph: number | null;
   judgement: Judgement;
-  /** The corrective action for a reading out of range. */
+  /** The corrective action; `null` if the reading is compliant. */
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /** The photo once it is scaled, the value read from it, and whether the user has typed the value instead. */
+  /**
+   * The photo once it is scaled, the value read from it, and whether the user has overridden that: see
+   * `currentReading`.
+   */
   photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;
 }
 
-/** Saves a reading in the store and in the company register, and its oil notice or fault ticket, in one batch. */
+/**
+ * Saves a reading in the store and in the company register, with its oil notice or fault ticket if there is one, in one
+ * batch.
+ */
 export function addReading(
   record: DocumentReference<StoredReading>,
   reading: NewReading,

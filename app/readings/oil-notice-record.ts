@@ -18,7 +18,7 @@ export interface OilNotice {
   tipo: 'CAMBIO_OLIO';
   /** The fryer. */
   macchinario: string;
-  /** Polar compounds in %; `null` if the record lacks it. */
+  /** Polar compounds in %; `null` if unknown. */
   valore_tpm: number | null;
   data_rilevazione: Timestamp;
   risolto: boolean;

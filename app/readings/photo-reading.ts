@@ -14,7 +14,7 @@ import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
 import { judgeChangedValue, lockValue, markOverride, showPhoto, valueField } from './reading-form';
 
-/** Timeout of the text recognition, in ms. Users can type the value meanwhile. */
+/** Timeout of the text recognition, in ms. */
 const RECOGNITION_TIMEOUT = 10_000;
 
 /** Opens the camera, or a file dialog on a computer. */
@@ -75,12 +75,12 @@ export async function handleImageUpload(file: File) {
     write('res-photo-error', `${text('js_errore_ocr')}${(error as Error).message}`);
     show('res-photo-error');
   } finally {
-    // Does not scroll while the user is typing.
+    // Does not scroll while the on-screen keypad is open.
     if (counts() && !isDisplayed('virtual-keypad')) showValueBesidePhoto();
   }
 }
 
-/** On a phone, the photo pushes the value down: centre it between the photo and the save button. */
+/** On a phone, the photo pushes the value down: scroll it back into view. */
 const showValueBesidePhoto = () =>
   element('res-measure')!.scrollIntoView({ behavior: 'smooth', block: 'center' });
 

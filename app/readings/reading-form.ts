@@ -44,7 +44,7 @@ const MAX_INTERRUPTION = 10 * 60_000;
 const isOld = () =>
   currentReading.value.touched > 0 && Date.now() - currentReading.value.touched > MAX_INTERRUPTION;
 
-/** Discards an unfinished reading on the first touch after a long break. */
+/** Discards an unfinished reading at the first tap or key press after a long break. */
 export function discardOldReading() {
   if (!isOld()) return;
   endReading();
@@ -102,7 +102,7 @@ export function lockValue(locked: boolean) {
   show('btn-unlock-temp', locked);
 }
 
-/** Marks whether the value was typed although a photo should have provided it. */
+/** Stores and shows whether the user has unlocked the value to type it. */
 export function markOverride(on: boolean) {
   currentReading.value.isManualOverride = on;
   show('res-manual-notice', on);
@@ -159,7 +159,7 @@ export const isExtraMistyped = () =>
   isMistypedCount('res-spa-bagnanti', 'res-termico-minuti') ||
   isMistypedOvenTemperature('res-termico-temp-start');
 
-/** The additional fields of pools and thermal cycles. Zero bathers are a valid count; an empty field is `null`. */
+/** The additional fields of pools and thermal cycles. Zero bathers are a valid count; an empty number is `null`. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
   const whole = (id: string, read = typedNumber) => {
     const typed = read(field(id).value);
@@ -212,7 +212,7 @@ function forgetPhoto() {
   showPhoto();
 }
 
-/** Clears the photo and all values, and hides the form until equipment is chosen. The note stays. */
+/** Clears the photo and all values except the note, and hides their fields until equipment is chosen. */
 export function resetScan() {
   hide('res-area');
   forgetPhoto();

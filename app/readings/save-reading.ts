@@ -169,7 +169,7 @@ const showSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/** Returns to the checklist that needs the reading, or to the register. Does nothing if the user has left the form. */
+/** Returns to the checklist that needs the reading, or to the register, unless the user has left the form. */
 async function returnToTask() {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;

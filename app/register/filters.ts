@@ -4,13 +4,13 @@ import { LAST_DAY, OLDEST_DAY, type Preset } from './period';
 
 interface Filters {
   id?: string;
-  /** The everyday filters, usually the periods. Always visible. */
+  /** The everyday filters, such as the periods. Always visible. */
   atHand: TemplateResult;
-  /** All other filters. On a narrow page they fold away, and the button shows if one of them is in use. */
+  /** All other filters. On a narrow page they fold away behind a button. */
   rest: TemplateResult;
 }
 
-/** The filters above a list of records, in one row: `filters({ atHand: periods(…), rest: html`<select>…` })`. */
+/** The filters above a list of records: `filters({ atHand: periods(…), rest: html`<select>…` })`. */
 export const filters = ({ id, atHand, rest }: Filters) => html`
   <section id=${id ?? nothing} class="filters">
     ${atHand}
@@ -46,7 +46,7 @@ export const periods = (offered: Preset[], choose: (preset: Preset) => void) => 
   </div>
 `;
 
-/** A date filter. Browsers fire `change` for each typed digit: `chosen` is only called for a valid date. */
+/** A date filter. Browsers fire `change` for each typed digit: `chosen` is not called while the date is invalid. */
 export const dayFilter = (id: string, caption: TemplateResult, chosen: () => void) => html`
   <label class="filters-day">
     ${caption}

@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a function that reads a filter's two dates. Until the user changes them, they cover the last 30 days. A date
- * that the user has cleared stays empty until the function is called with `afresh`.
+ * Returns a function that reads a filter's two dates. Until the user changes them, they are the day 30 days ago, and
+ * today. A date that the user has cleared stays empty until the function is called with `afresh`.
  */
 export function lastMonthFilter(...ids: [first: string, last: string]) {
   let usual = ['', ''];
@@ -30,10 +30,7 @@ export function lastMonthFilter(...ids: [first: string, last: string]) {
 /** Browsers report a date for each typed digit of the year, so the year 20 must not be valid. */
 export const OLDEST_DAY = '2000-01-01';
 
-/**
- * Without a maximum, browsers accept years of five digits. With it, a fifth digit pushes out the first: 20266 becomes
- * 266.
- */
+/** Without a maximum, some browsers accept years of five digits. */
 export const LAST_DAY = '9999-12-31';
 
 /** Marks the button of the selected period. */
@@ -85,8 +82,8 @@ export const setWorkingDayStart = (began: typeof startOfWorkingDay) => {
 };
 
 /**
- * The start and end of the days chosen in the register. The preset for today begins with the working day, which may
- * have begun before midnight.
+ * The start and end of the days chosen in the register. If the working day began before midnight, the preset for today
+ * begins with it.
  */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');

@@ -9,7 +9,10 @@ import { asMoment, asName, asTime, readAs } from '../ground/stored';
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 
-/** The log entry of a printed report. By its number, the head office finds the user, the time and the store. */
+/**
+ * The log entry of a printed report. By the number on the printout, users find who printed it, when, and for which
+ * store.
+ */
 export interface PrintLog {
   report_id: string;
   /** The server sets this time: it is `null` until the entry has arrived there. */
@@ -53,7 +56,7 @@ export const readPrintLogs = (most: number) =>
 export const findPrintLogs = (number: string) =>
   readOnServer(select({ from: printLogs(), where: [['report_id', '==', number]] }));
 
-/** Logs that a report is printed. Printing does not wait for the log. */
+/** Logs a report just before it is printed. Printing does not wait for the log. */
 export function saveGlobalPrintLog(
   report_id: string,
   contesto: PrintLog['contesto'],

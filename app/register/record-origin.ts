@@ -5,5 +5,5 @@ export const recordOrigin = (moment: string, operator: string) => html`
   <p class="record-origin"><span>${moment}</span><span><i> • </i>👤\u00a0${wrapAtDots(operator)}</span></p>
 `;
 
-/** Lets a long name wrap after its dots, not in the middle of a word. */
+/** Lets a long name wrap after its dots. */
 const wrapAtDots = (name: string) => name.replaceAll('.', '.\u200b');

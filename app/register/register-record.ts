@@ -31,7 +31,7 @@ export interface RegisterRecord {
   type: RegisterKind;
   /** The store. */
   locale: string;
-  /** In epoch ms, although the store's own copy has a database timestamp. */
+  /** In epoch ms. In the stores' own copies, some kinds have a database timestamp instead. */
   timestamp: number;
   /**
    * When a phase was really signed, in epoch ms, if that was after midnight: `timestamp` is then the end of the phase's
@@ -117,7 +117,10 @@ export interface Writes {
   set<T>(place: DocumentReference<T>, record: T): unknown;
 }
 
-/** Adds a record of the signed-in user to the company register, together with the other changes in `writes`. */
+/**
+ * Adds a record to the company register, by default in the name of the signed-in user, together with the other changes
+ * in `writes`.
+ */
 export const addToRegister = <Kind extends RegisterRecord>(
   writes: Writes,
   record: Omit<Kind, 'operatore'> & { operatore?: string },

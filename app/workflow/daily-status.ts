@@ -111,12 +111,12 @@ async function recordMissed(store: string) {
   const notKnown = (schedule: Schedule) =>
     phasesOver(schedule, storeNow()).filter((one) => !known.has(keyOf(one)));
   if (notKnown(CONFIG_FASI.value).length === 0) return;
-  // A wrong clock would record future phases as missed.
+  // A clock that is ahead would record future phases as missed.
   if (!(await requestServerTime()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  // Ask the server: a tablet that was off for days has old hours in its cache.
+  // Ask the server: a tablet that was off for days may have old hours in its cache.
   const [record, hours] = await Promise.all([
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),

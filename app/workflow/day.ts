@@ -44,7 +44,7 @@ export interface PhaseOfDay {
 
 /**
  * A fixed store's phases with their states. `isSigned` is `null` until the records load. A missed phase is left out if
- * the store did not exist then, or if the phase was switched off. A single daily phase is always listed.
+ * it began before the store was created, or if it was switched off. A single daily phase is always listed.
  */
 export function phasesOfDay(
   schedule: Schedule,
@@ -94,8 +94,8 @@ export interface PhaseOver {
 }
 
 /**
- * The phases whose deadlines have passed, by default those of yesterday and today. Phases without an entry in the
- * schedule are left out.
+ * The phases whose deadlines have passed, by default those of yesterday and today. If a store has several phases a day,
+ * those without an entry in its schedule are left out.
  */
 export function phasesOver(
   schedule: Schedule,

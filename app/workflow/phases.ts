@@ -2,7 +2,7 @@ import { companyHour, isInFuture } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** How long after its end a phase is late, before it counts as missed. */
+/** For how long after its end a phase is late at most, before it counts as missed. */
 const GRACE_HOURS = 2;
 
 /**

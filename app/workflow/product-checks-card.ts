@@ -55,7 +55,10 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/** Whether the product checks and the schedule have loaded. The schedule fills the dropdown of phases. */
+/**
+ * Whether the product checks have loaded, and the schedule, which fills the dropdown of phases. A room needs no
+ * schedule.
+ */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };
@@ -119,7 +122,7 @@ function place({ qty = 0, loc }: ProductCheck) {
   return loc ? html`<span class="chip">📍 ${loc}</span>` : nothing;
 }
 
-/** Without a quantity, housekeeping cannot enter refills of this product, and no guest is charged for it. */
+/** Without a quantity, housekeeping cannot enter refills of this product. */
 const cannotBeFilled = () =>
   spoken(
     'Così non si può ricaricare: eliminalo e riaggiungilo con i pezzi che tiene il frigo.',

@@ -16,7 +16,7 @@ export const isSignedSince = (moment: number) =>
 
 /**
  * The records of a day up to now, without those that a wrong clock has dated in the future. If a vehicle came back
- * after midnight and left again in the morning, the record of that return is left out: it does not end the new trip.
+ * after midnight and left again that day, the record of that return is left out: it does not end the new trip.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
@@ -65,7 +65,7 @@ export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records =
   );
 }
 
-/** Whether a room was made ready between its last guest's departure and `moment`. */
+/** Whether a cleaning up to `moment` has made a room ready again after its last guest: see `makesReady`. */
 export function isReadySinceLeft(room: StoreRecord, moment: number, records: typeof recentRecords.value) {
   const left = companyDay(room.partito_il ?? 0);
   return [...records.values()]
@@ -76,14 +76,14 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 }
 
 /**
- * When any phase of the open vehicle was last signed. At the next destination, older readings do not count: a delivery
- * at noon needs the temperature at noon, not that of the morning.
+ * When any phase of the open vehicle was last signed. At the next destination, earlier readings by hand do not count: a
+ * delivery at noon needs the temperature at noon, not that of the morning.
  */
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
 /**
- * Whether the vehicle is still out: it left today or, if it is night, the day before. Its next step is then to end the
- * trip.
+ * Whether the vehicle left on the current `sellingDay`, which lasts until the next morning, and has not returned. Its
+ * next step is then to end the trip.
  */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');

@@ -89,7 +89,7 @@ export const withPhaseSwitched = (
   [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
 
-/** The hours of a fixed store's phase; `null` if it is unused or due all day. */
+/** The hours of a fixed store's phase; `null` if it is due all day, or replaced by the single daily phase. */
 const hoursOfPhase = (phase: FixedPhase, schedule: Schedule) =>
   schedule.daily_mode && phase !== 'APERTURA' ? null : dueHours(schedule, phase);
 
@@ -142,7 +142,7 @@ export type TimedPhase = FixedPhase | 'daily';
 export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
   isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 
-/** Whether the typed text is a whole hour, "8" or "8:00", or empty. */
+/** Whether the typed text is empty, or a whole hour up to 24, such as "8" or "8:00". */
 export const isHour = (typed: string) =>
   !typed.trim() || (/^\s*\d{1,2}([:.,]00?)?\s*$/.test(typed) && Number.parseInt(typed, 10) <= 24);
 

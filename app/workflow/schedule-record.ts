@@ -26,7 +26,7 @@ export interface PhaseEntry {
    * When the phase was last switched on again, in epoch milliseconds. New hours may set this, too: see `withNewHours`.
    */
   attivo_dal?: number;
-  /** The last period in which the store used the phase before `attivo_dal`, in epoch milliseconds. */
+  /** The last period of use that has ended, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 
@@ -34,7 +34,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** With `false`, the single daily phase has hours. Otherwise it is due all day. */
+  /** Only `false` limits the single daily phase to its hours. Only with `true` is no signature late. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

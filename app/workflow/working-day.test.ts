@@ -43,7 +43,7 @@ test.each<[keyof typeof PLACES, hour: string]>([
   ['van', '00:00'],
   ['room', '00:00'],
 ])('the working day of "%s" begins at %s', (name, hour) => {
-  // A normal day, the end of a month, a leap day and both clock changes.
+  // A normal day, the first of a month, a leap day and the day after, and both clock changes.
   for (const day of ['2026-03-24', '2026-04-01', '2028-02-29', '2028-03-01', '2026-03-29', '2026-10-25']) {
     const begins = new Date(`${day}T${hour}`);
     const before = new Date(+begins - 1);

@@ -4,8 +4,8 @@ import { dailyHours, deadlineOf, END_OF_NIGHT, entryOf, hoursIn, hoursOf } from 
 import { CONFIG_FASI, DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 /*
- * Assigns moments to working days. In fixed stores, the day ends in the early morning, so that records made at night
- * count for the evening before. Vehicles, hotel rooms and bookings use the calendar day.
+ * Assigns moments to working days. In fixed stores, the day ends in the morning, so that records made at night count
+ * for the evening before. Vehicles, hotel rooms and bookings use the calendar day.
  */
 
 /** A store's type and schedule. */
@@ -46,8 +46,8 @@ export const workingHours = (day: string, workplace = here()): [from: Date, to: 
 ];
 
 /**
- * A working day begins at 04:00, or with an earlier opening. If the last evening's closing can still be done after
- * 04:00, the new day begins when that time is over, but never later than the opening.
+ * In a fixed store, a working day begins at 04:00, or with an earlier opening. If the last evening's closing can still
+ * be done after 04:00, the new day begins when that time is over, but never later than the opening.
  */
 function startOf(day: string, { type, schedule }: Workplace): Date {
   if (keepsCalendarDay(type)) return companyHour(day, 0);

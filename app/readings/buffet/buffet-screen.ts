@@ -138,7 +138,10 @@ const exposed = (exposure: ListedExposure) => {
 
 const MINUTE = 60_000;
 
-/** Redraws the list on each change, and every minute, as a product may exceed its two hours meanwhile. */
+/**
+ * Redraws the list on each change and, while it is displayed, every minute: a product may exceed its two hours
+ * meanwhile.
+ */
 export function keepBuffetCurrent() {
   exposures.whenSet(showExposures);
   keepFresh('buffet-active-list', showExposures, MINUTE);

@@ -14,12 +14,12 @@ import { storeCollection } from '../../stores/store-record';
 export type BuffetAction =
   'SMALTITO (Food Waste)' | 'ABBATTUTO E CONSERVATO' | 'RESO IN FRIGO (Entro limiti)';
 
-/** A perishable product on the buffet. */
+/** A product that was put on the buffet. */
 export interface Exposure {
   locale: string;
   operatore_apertura: string;
   prodotto: string;
-  /** The temperature in °C when the product was put out; `null` if the record lacks it. */
+  /** The temperature in °C when the product was put out; `null` if unknown. */
   temp_uscita: number | null;
   /** When the product was put out, in epoch ms; 0 if unknown. */
   timestamp_inizio: number;
@@ -62,7 +62,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
     })),
   );
 
-/** Listens to the products on a store's buffet, in the order in which they were put out. */
+/** Listens to the products on a store's buffet, sorted by the time when they were put out. */
 export const followExposures = (store: string, show: (exposures: ListedExposure[]) => void) =>
   follow(
     'unsubBuffet',
@@ -79,7 +79,8 @@ export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposu
 
 /**
  * Records that a product was withdrawn, in the store's buffet records and in the company register, or in neither. Both
- * records have the same ID: if an offline tablet withdraws the same product later, the server keeps the first record.
+ * records have the same ID: if an offline tablet's withdrawal of the same product arrives later, the server keeps the
+ * first record.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();
@@ -141,7 +142,7 @@ const row = (task: string, valore: string, esito: 0 | 1 = 1): RegisterRow => ({
 });
 
 const HOUR = 3_600_000;
-/** How long a perishable product may stand at room temperature. */
+/** From this many hours on, a product has been on the buffet for too long. */
 const HOURS_ALLOWED = 2;
 
 /** How long a product has been out. If the start is unknown, it counts as out for too long. */

@@ -58,7 +58,7 @@ const typeOf = (machine: string) =>
 /** Fills the machine filter for the chosen type, and selects all. */
 export const updateMacchinariFilterOptions = () => offerMachines('ALL');
 
-/** Fills the machine filter. Without `chosen`, the user's selection stays. */
+/** Fills the machine filter. Without `chosen`, the user's selection stays if it is still offered. */
 export function offerMachines(chosen?: string) {
   const type = field('filter-type').value;
   const machines = Object.keys(CONFIG_MACCHINARI.value).filter(

@@ -19,7 +19,7 @@ export type Chart = uPlot;
  * first chart.
  */
 export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
-  // With several readings per pixel, curves are invisible but take seconds to draw.
+  // With one or more readings per pixel, curves are invisible but take seconds to draw.
   const curved = days.length < area.clientWidth;
   const chart = new uPlot(
     {

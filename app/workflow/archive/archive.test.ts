@@ -88,7 +88,7 @@ describe('the day log shows how much of each phase is done', () => {
     ],
     ['an old record', [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }], 100, 0],
     ['invalid records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
-  ])('only questions answered with yes count as done: %s', (_, records, opening, closing) => {
+  ])('how much of the opening and the closing is done: %s', (_, records, opening, closing) => {
     expect(completion(records, checklists)).toEqual({ APERTURA: opening, TURNO: null, CHIUSURA: closing });
   });
 

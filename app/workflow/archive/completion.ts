@@ -21,8 +21,8 @@ export const rowsOf = ({ dati }: DayRecord) =>
 const plain = (text: string) => text.trim().toLowerCase();
 
 /**
- * The percentage of each phase's questions that was answered with yes; `null` if the phase has no questions. An answer
- * counts for the phase whose checklist has the question now, even if it was signed in another phase.
+ * The percentage of each phase's questions that counts as answered with yes; `null` if the phase has no questions. An
+ * answer counts for the phase whose checklist has the question now, or else for the phase in which it was signed.
  */
 export function completion(
   records: readonly DayRecord[],

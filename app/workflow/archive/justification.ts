@@ -8,7 +8,7 @@ import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { justifyLostPhase } from '../lost-phase-record';
 
-/** Justifies a missed phase with the reason typed beside its record. */
+/** Justifies a missed phase with the reason in the field `giustifica-<id>`. None of our screens contains this field. */
 export async function salvaGiustificazione(id: string) {
   const store = openStore();
   const reason = element<HTMLInputElement>(`giustifica-${id}`)?.value.trim();

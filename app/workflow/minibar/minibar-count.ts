@@ -13,7 +13,9 @@ import type { Lot } from './minibar';
 
 const placeOf = (product: number) => element(`minibar-lotti-${product}`);
 
-/** Changes the number of pieces within its limit, and shows as many lot fields. Typed lots stay. */
+/**
+ * Changes the number of pieces within its limit, and shows as many lot fields. The remaining fields keep their lots.
+ */
 export function modMinibarQty(countField: string, step: number, limit: number, product: number) {
   const count = field(countField);
   if (!count) return;

@@ -190,7 +190,7 @@ test('an unreadable charge stays on the bill, even when more is taken', () => {
   });
   expect(sign({ ...room, ...once }).minibar_consumo_attuale.Acqua!.qty).toBe('due + 2');
   expect(Object.values(billOf(room as never)).map(quantityOf)).toEqual(['due', 3, 'una']);
-  // Other programs store an empty bill as `null`.
+  // An empty bill may also be stored as `null`.
   expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 

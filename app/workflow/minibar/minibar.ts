@@ -88,7 +88,10 @@ const chargedToAll = ({ bill, departed = [] }: Fridge, name: string) =>
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
-/** Replaces former product names in the keys by the current ones. */
+/**
+ * Replaces former product names in the keys by the current ones, unless a product has the old name now, or the new name
+ * is already a key.
+ */
 export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
   Object.fromEntries(
     Object.entries(kept).map(([name, one]) => {
@@ -122,7 +125,7 @@ export const inFridge = ({ lots }: MinibarProduct) => lots.filter(({ consumed })
 
 export const isFull = (product: MinibarProduct) => inFridge(product).length >= product.maxQty;
 
-/** Marks pieces without a lot or expiry, and returns whether there are any. */
+/** Marks pieces in the fridge that lack a lot or an expiry, and returns whether there are any. */
 export function markIncomplete(minibar: Minibar): boolean {
   const present = Object.values(minibar).flatMap(inFridge);
   for (const lot of present) lot.error = !hasLot(lot);
@@ -130,9 +133,9 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * Corrects a minibar check from an offline phone, which may have shown the pieces from before a colleague's check. The
- * number of pieces that the user marked as taken is applied to those that were really in the fridge. Pieces that the
- * colleague has charged and not refilled are subtracted from it, as they must not be charged twice.
+ * Corrects a minibar check from a phone that was offline, and may have shown the pieces from before a colleague's
+ * check. The number of pieces that the user marked as taken is applied to those that were really in the fridge. Pieces
+ * that the colleague has charged and not refilled are subtracted from it, as they must not be charged twice.
  */
 export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
@@ -210,8 +213,8 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
 /**
- * The lots of products that the user did not check. They stay in the record if the product is on the room's list, or if
- * a colleague has added it since the phase was opened.
+ * Lots to keep in the room's record, unless the user has just checked them: those of products on the room's list, and
+ * of products that a colleague has added since the phase was opened.
  */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(

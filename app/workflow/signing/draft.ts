@@ -7,7 +7,7 @@ import { productKey } from './phase-tasks';
 export interface Draft {
   /** The answers by the text of their question. */
   checksObj: Record<string, Answer>;
-  /** The typed lots. `index` is the number of the row. */
+  /** The lots of all rows, typed or still empty. `index` counts the rows from 0. */
   products: { index: string; lotto: string; scad: string }[];
   machines: string[];
   notes: string;

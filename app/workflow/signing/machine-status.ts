@@ -14,15 +14,15 @@ export interface MachineStatus {
   valore: number | string;
   cloro: number | string;
   ph: number | string;
-  /** Whether the reading was outside its limits. */
+  /** Whether the reading was not compliant. */
   isAlarm: boolean;
   /** The reading comes from a sensor. */
   is_iot?: boolean;
 }
 
 /**
- * The moment from which readings count for a phase: when its hours begin (midnight if it has none), or the start of the
- * current hour if the phase is opened earlier.
+ * The moment from which readings count for a phase: the start hour of its schedule entry (midnight without an entry),
+ * or the start of the current hour if the phase is opened earlier.
  */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
@@ -31,7 +31,7 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
   return first < now ? first : new Date(new Date(now).setUTCMinutes(0, 0, 0));
 }
 
-/** How long a sensor's reading stays valid, in ms: it need not be repeated for each phase. */
+/** How long a sensor's reading still counts at the next destination of a vehicle, in ms. */
 const SENSOR_VALIDITY = 60 * 60_000;
 
 /**

@@ -165,7 +165,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
-it('products that left a category of the phase recently, or at an unreadable time, are found', () => {
+it('products that recently left a category are found, also if the time is unreadable', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({
     ...product(name, category),
@@ -243,7 +243,7 @@ test('a machine counts as read after any reading since the phase began, even one
   expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
 });
 
-test("a sensor reading still counts at a vehicle's next stop, but not after an hour", () => {
+test("a sensor reading still counts at a vehicle's next destination, but not after an hour", () => {
   const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
   const signed = at(12, 10);
   const statusesAt = (now: Date) => {

@@ -115,8 +115,8 @@ export function buildOpenPhase(
 }
 
 /**
- * The products to check. Typed lots are matched by product, not by row, as the list may have changed. A random sample
- * of products stays once the user has typed a lot.
+ * The products to check. Typed lots are matched by product if possible, not by row, as the list may have changed. A
+ * random sample of products stays once the user has typed a lot.
  */
 function productRows(
   asked: AskedProduct[],

@@ -34,8 +34,8 @@ const productsOf = (phase: string): PhaseProducts =>
 const DAY = 86_400_000;
 
 /**
- * A minibar's products, and those that were moved out of its categories in the last day: a phase opened before may
- * still list them.
+ * A minibar's products, and those that may have been moved out of its categories in the last day: a phase opened before
+ * may still list them.
  */
 export const minibarProducts = (phase: string) => [
   ...askedProducts(productsOf(phase), catalogue.records),

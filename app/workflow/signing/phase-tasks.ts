@@ -37,7 +37,7 @@ export function askedProducts(
 }
 
 /**
- * The products that have left a listed category since a moment. Renaming a category moves its products one by one:
+ * The products that may have left a listed category since a moment. Renaming a category moves its products one by one:
  * until the last one has moved, a phase lists only those that still have the old category.
  */
 export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
@@ -69,7 +69,7 @@ export const productText = ({ name, code, loc }: AskedProduct) =>
 /** Machines that must be read in a phase, under the text that asks for them. */
 export interface MachineBlock {
   title: string;
-  /** The machines' names; empty if the store has no equipment at all. */
+  /** The machines' names; empty if the store has no equipment in use. */
   machines: string[];
 }
 

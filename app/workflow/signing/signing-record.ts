@@ -39,8 +39,8 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
 }
 
 /**
- * Signs a phase of a room and updates its minibar and bills, in one transaction. `products` are the minibar's current
- * products.
+ * Signs a phase of a room and updates its minibar and bills, in one transaction. `products` come from
+ * `minibarProducts`.
  */
 export function signRoom(
   open: OpenPhase,

@@ -34,7 +34,8 @@ export async function startWorkflow(phase: string, forceEarly = false) {
 /**
  * The unsigned cleaning that was started in a room today. The user continues it even if the room now asks for another
  * phase, since guests can check out and in while housekeeping is offline. A new phase would start empty, and the
- * minibar entries would be lost. A stay-over tidy that nobody has tried to sign is dropped, as its guest may have left.
+ * minibar entries would be lost. A stay-over tidy that nobody has tried to sign is not continued, as its guest may have
+ * left.
  */
 function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
@@ -88,7 +89,7 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
       bearings?.record && isSigned(store, bearings.record),
     ]);
     if (!isWanted()) return;
-    // The page was closed before it could delete the signed draft.
+    // The draft has been signed, but the page was closed before it could delete it.
     if (signed) deleteDraft(opening, bearings!.record);
     const opened = buildOpenPhase(opening, sources, readDraft(opening), newRecord(store));
     openPhase.value = opened;
