@@ -34,7 +34,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** Only `false` limits the single daily phase to its hours. Only with `true` is no signature late. */
+  /** Only `false` limits the single daily phase to its hours, and only `true` keeps it from ever being signed late. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;
