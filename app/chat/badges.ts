@@ -9,7 +9,7 @@ export const unreadIn = (place: Place, channel: string) => chat.CHAT_UNREAD_COUN
 export const unreadAmong = (store: string, channels: Channel[]) =>
   channels.reduce((sum, { id }) => sum + unreadIn(store, id), 0);
 
-/** Shows the number of all unread messages on the chat's button, and on the button back to the channels. */
+/** Updates the number of all unread messages on the chat's button, and on the button back to the channels. */
 export function updateGlobalBadge() {
   const total = Object.values(chat.CHAT_UNREAD_COUNTS)
     .flatMap((channels) => Object.values(channels))
@@ -20,9 +20,9 @@ export function updateGlobalBadge() {
   }
 }
 
-/** A channel's number of unread messages, at the end of its row. */
+/** The number of unread messages in a channel or private room, at the end of its row. */
 export const getBadgeHtml = (count: number) =>
   count > 0 ? html`<span class="badge">${count}</span>` : nothing;
 
-/** A store's number of unread messages, at the start of its heading. */
+/** The number of unread messages in a store, at the start of its heading in the list of all stores. */
 export const getBadgeHtmlLocali = getBadgeHtml;

@@ -16,7 +16,7 @@ import { startNewPrivateChat } from './new-private-chat';
 import { type ListedRoom, otherIn } from './room-record';
 import { isOffice, registry, storeAtWork, storesOfOffice } from './stores-in-reach';
 
-/** Redraws the list of channels. For office users, resolves once all stores are loaded, or after a second. */
+/** Redraws the list of channels. For office users, waits up to a second for the list of stores. */
 export async function renderChatChannels() {
   draw();
   if (isOffice()) await registry.follow().catch(console.warn);

@@ -8,7 +8,7 @@ export interface Channel {
   icon: string;
   /** The channel's name in the user's current store. */
   name: TextKey;
-  /** The channel's shorter name in the list of all stores. */
+  /** The channel's name in the list of all stores, often a shorter one. */
   short: TextKey;
 }
 

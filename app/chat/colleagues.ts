@@ -4,7 +4,7 @@ import { roleRecords } from '../shell/role-record';
 
 const nameOf = (email: string) => operatorName(email).toUpperCase();
 
-/** A colleague's name, with the e-mail address if another colleague has the same name. */
+/** A colleague's name, with the e-mail address if anyone else in the list `others` has the same name. */
 export const nameAmong = (others: readonly string[], email: string) =>
   others.some((other) => other !== email && nameOf(other) === nameOf(email))
     ? `${nameOf(email)} (${email})`

@@ -3,7 +3,7 @@ import type { ListedRoom } from './room-record';
 
 /** The chat's state while the page is open. It belongs to the user, so it stays when the store changes. */
 export const chat = {
-  /** The open channel, or the ID of the open private room. */
+  /** The ID of the open channel or private room. */
   currentChatChannel: null as string | null,
   currentChatLocale: null as Place | null,
   /** Stops the listener for the open conversation. */
@@ -11,8 +11,8 @@ export const chat = {
   /** Stops the listener for the user's role. */
   unsubMyPermissions: null as (() => void) | null,
   /**
-   * The role that new messages show, from the user's record on the server. `null` for the technician, whose messages
-   * show `CURRENT_ROLE`.
+   * The role from the user's record, which new messages show. If it is `null`, as for the technician, they show
+   * `CURRENT_ROLE`.
    */
   senderRole: null as string | null,
   /** Number of unread messages in each channel, by place (company, private or store). */

@@ -42,7 +42,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
   show('chat-tag', place !== 'PRIVATE');
   element('chat-panel')!.classList.add('chat-talks');
   readOpenConversation();
-  // Focus the field, but not on a touch device: its keyboard would cover the messages.
+  // Focus the field, but not on a touch device: that would open the device's keyboard.
   if (matchMedia('(hover: hover)').matches) field('chat-input-text').focus();
 
   shown = [];
@@ -57,7 +57,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
 
 const put = (content: unknown) => render(content, element('chat-messages')!);
 
-/** Scrolls to the latest message. CSS reverses the list: its end is at 0. */
+/** Scrolls to the latest message. CSS reverses the scroll direction, so the end is at 0. */
 export const scrollToEnd = () => element('chat-messages')?.scrollTo(0, 0);
 
 const cannotBeRead = () => html`
@@ -71,7 +71,9 @@ const cannotBeRead = () => html`
 let latest: string | undefined;
 let shown: SentMessage[] = [];
 
-/** Runs when a new day begins: yesterday's messages then get a heading with their date. */
+/**
+ * Runs when a new day has begun: if the list starts with yesterday's messages, they now need a heading with their date.
+ */
 export const showDays = () => shown.length && showMessages(shown);
 
 function showMessages(messages: SentMessage[]) {

@@ -97,7 +97,7 @@ function putIntoForm(message: Pick<ChatMessage, 'text' | 'isUrgent' | 'taggedUse
 export const hasUnsentText = () =>
   [field('chat-input-text').value, ...drafts.values()].some((written) => written.trim() !== '');
 
-/** Puts a refused message back into its field, unless the user is already typing the next one. */
+/** Reports that a message could not be sent, and puts it back into its field unless the user has typed another one. */
 function restoreMessage(message: ChatMessage, error: Error) {
   const { targetLocale: place, channel } = message;
   const key = draftKey(place, channel);

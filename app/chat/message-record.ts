@@ -30,7 +30,7 @@ export interface ChatMessage {
   isUrgent: boolean;
   /** `ALL`, or the e-mail of the colleague whom the message is for. */
   taggedUser: string;
-  /** In epoch ms, from the sender's clock. */
+  /** When the message was written, in epoch ms. The sender's device may have had a wrong clock. */
   timestamp: number;
   targetLocale: Place;
   /** E-mails of the users who have confirmed the message. */
@@ -58,7 +58,7 @@ function messagesOf(place: Place, channel = ''): CollectionReference<ChatMessage
   return storeCollection(place, 'chat_messages').withConverter(asMessage);
 }
 
-/** Only the latest messages of a conversation are displayed. */
+/** How many messages of a conversation are displayed: the latest ones. */
 const MAX_MESSAGES = 100;
 
 /** Listens to a conversation, oldest message first. Ignores an empty answer from the cache. */
@@ -93,7 +93,7 @@ const arrivals = new Map<string, number>();
 /** When a message was written. A future time comes from a wrong clock: such messages count as the oldest. */
 const writtenAt = ({ timestamp }: ChatMessage) => (isInFuture(timestamp) ? 0 : timestamp);
 
-/** Returns when the user could first read a message on this device. */
+/** Returns when a message was written or, if that was later, when it reached this page. */
 export const readableSince = (id: string, message: ChatMessage) =>
   Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
@@ -119,7 +119,7 @@ export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
  * Listens to all stores' messages since this time, for users who see the whole company. Calls `show` with only the
- * stores that have changes, each with all its messages: the other stores can have thousands.
+ * stores that have changes, each with all its messages since then: the other stores can have thousands.
  */
 export function followRecentOfAll(
   since: number,

@@ -54,7 +54,7 @@ export function toggleChatPanel() {
   scrollToEnd();
 }
 
-/** Shows the channels in place of the conversation, on a phone. */
+/** Shows the channels in place of the conversation. Only narrow screens have the button for this. */
 function showList() {
   element('chat-panel')!.classList.remove('chat-talks');
 }

@@ -10,8 +10,8 @@ import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
 /**
- * How long after the sign-in the unread messages are first counted, in ms. Counting at once would slow down the first
- * screen.
+ * Unread messages are first counted this long after the chat has started, or later, in ms. Counting at once would slow
+ * down the first screen.
  */
 const COUNTING_DELAY = 3000;
 
@@ -43,8 +43,8 @@ export function initTeamChat() {
 }
 
 /**
- * Shows the chat while a user is signed in and the service mode is `active`. Otherwise, hides it and stops counting
- * unread messages.
+ * Shows the chat's button while a user is signed in and the service mode is `active`. Otherwise, hides the chat and
+ * stops counting unread messages.
  */
 export function checkChat() {
   const isShown = !element('chat-fab')!.classList.contains('hidden');

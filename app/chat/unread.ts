@@ -20,10 +20,7 @@ const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
 type Followed = Map<string, () => void>;
 
-/**
- * Functions that stop the listeners. `company` has one for the company's messages, and one for the list of private
- * rooms.
- */
+/** Functions that stop the listeners. `company` is for the company's messages and for the list of private rooms. */
 const company: Followed = new Map();
 const stores: Followed = new Map();
 const rooms: Followed = new Map();

@@ -74,7 +74,7 @@ export const settingsView = html`
   </section>
 `;
 
-/** Opens the company's settings. Only for the company manager. */
+/** Opens the company's settings. Only for the role `superadmin`. */
 export function openCompanySettings() {
   if (!may('setUpCompany'))
     return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'), '🚫');
@@ -96,7 +96,7 @@ const FIELDS = {
 } as const;
 const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
 
-/** The legal data as last read or saved; `undefined` until they have loaded. */
+/** The legal data as last read or saved; `undefined` before that. */
 let storedData: CompanyData | undefined;
 
 /** Shows the stored legal data, except in fields that the user has changed meanwhile. */

@@ -7,7 +7,7 @@ import { mergeOnServer } from '../ground/writing';
 interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
-  /** A tag, not a real version: each change makes the open pages of all users reload. */
+  /** Each new value makes the open pages of all signed-in users reload. It need not be a real version. */
   appVersion?: string;
 }
 

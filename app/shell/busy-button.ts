@@ -26,7 +26,7 @@ async function showWork(
   busyText: string,
   work: (progress: Progress) => Promise<void>,
 ) {
-  // Keep the label's own nodes: if the list is redrawn meanwhile, lit-html still updates them.
+  // Keep the label's own nodes: if lit-html redraws the button meanwhile, it still updates them.
   const label = document.createElement('span');
   label.append(...button.childNodes);
   button.replaceChildren(busyText);

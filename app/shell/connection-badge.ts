@@ -11,14 +11,15 @@ import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 import { drawWithTapGuard } from './stray-taps';
 
-/** How long a connection must last before photos are sent, in ms. */
+/** How long to wait after the sign-in, or once the network is back, before sending photos, in ms. */
 const STABLE_TIME = 3000;
 
 /** How often unsent photos are retried, and pending writes are checked, in ms. */
 const RETRY_INTERVAL = 60_000;
 
 /**
- * How long the server may be silent before the badge appears, in ms. On a weak network an answer often takes a moment.
+ * How long the server may be silent, or a write be pending, before the badge appears, in ms. On a weak network an
+ * answer often takes a moment.
  */
 const BADGE_DELAY = 5000;
 
@@ -31,8 +32,8 @@ function onceStable(send: () => void) {
 }
 
 /**
- * Shows the badge even with a network, if the server is silent, or saves nothing, for example because its disk is full.
- * Users must know that their data is still on this device, or they may put the device away.
+ * Shows the badge even with a network, while the server is silent or writes stay pending, for example because its disk
+ * is full. Users must know that their data is still on this device, or they may put the device away.
  */
 export function showBadgeIfSilent() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);

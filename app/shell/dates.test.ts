@@ -62,7 +62,7 @@ test.each([
   ['2026-09-01', '2026-10-30', 60],
   ['2026-03-01', '2026-03-31', 31],
   ['2028-02-28', '2028-02-29', 2],
-])('from %s to %s, a clock change does not affect the day count', (first, last, days) => {
+])('from %s to %s there are %s days, despite clock changes', (first, last, days) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   expect(daysBetween(startOfDay(first), endOfDay(last))).toBe(days);
 });

@@ -8,7 +8,7 @@ type Timed = { toDate(): Date };
 
 /*
  * Dates are written in the legal language unless another one is given. They show the company's local time, wherever the
- * device is. The text is put together here, since browsers disagree on the leading zeros of Italian dates.
+ * device is. Short dates are put together here, since browsers disagree on the leading zeros of Italian dates.
  */
 
 /** 24/3/2026. A stored text that is no valid day is returned unchanged. */
@@ -63,7 +63,7 @@ export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LAN
 
 /**
  * When something was recorded, for people to read. The stored text is used only if the time is missing or invalid: it
- * has the format of the browser that wrote it, in which 3/5 may be a day in March.
+ * may have the format of the browser that wrote it, in which 3/5 may be a day in March.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
   moment && !Number.isNaN(localTimeOf(moment).getTime()) ? legalDateText(moment, language) : stored;
@@ -87,7 +87,7 @@ export function calendarDay(moment: Moment = storeNow()) {
  */
 
 /**
- * Returns the day that the user means for a booking; `before` is the old value. A stay may have begun up to 4 months
+ * Returns the day that the user means for a booking; `before` is the old value. A stay may have begun up to 120 days
  * ago.
  */
 export function meantBookingDay(typed: string, before: string, isStay: boolean, today = calendarDay()) {
@@ -98,7 +98,7 @@ export function meantBookingDay(typed: string, before: string, isStay: boolean, 
   return last >= dayAfter(today, isStay ? -7 : 0) && isNearer(last, typed, before) ? last : typed;
 }
 
-/** Returns the day that the user means for a past event. Days up to a month ahead are accepted, too. */
+/** Returns the day that the user means for a past event. It may be up to 30 days ahead. */
 export function meantPastDay(typed: string, before: string, today = calendarDay()) {
   if (typed > dayAfter(today, 30)) return inYear(typed, -1);
   const next = inYear(typed, 1);

@@ -23,7 +23,7 @@ interface Dialog {
   input?: { placeholder: string; typed: string; number?: boolean };
   /** Shows a bar at the edge (toast) that closes by itself and does not block the page. */
   passes?: boolean;
-  /** Receives the typed text, or `null` if the user has declined. */
+  /** Receives the typed text, or `null` if the user has not confirmed. */
   answer: (typed: string | null) => void;
 }
 

@@ -57,7 +57,7 @@ export const spokenLabel = (italian: string, english: string) =>
 
 const PLACEHOLDER = /\{(\w+)\}/;
 
-/** Returns a dictionary text with its placeholders filled, as plain text. */
+/** Returns a dictionary text as a string, with its placeholders filled. */
 export const filledText = (key: TextKey, values: Values) => fill(text(key), values);
 
 /** Fills each placeholder of a text once: braces inside a value stay as they are. */
@@ -69,7 +69,7 @@ export const fill = (pattern: string, values: Values) =>
 
 /**
  * Returns a text with its markup and line breaks as a template. Its placeholders accept anything that a template can
- * show. Markup in a value has no effect.
+ * show. Markup in a string has no effect.
  */
 export function richText(key: TextKey, values: Values = {}) {
   const { strings, names } = templateOf(text(key));

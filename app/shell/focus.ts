@@ -18,9 +18,9 @@ export async function keepFocus<T>(button: HTMLElement, work: () => Promise<T>):
 }
 
 /**
- * Redraws a list. If the focused element has disappeared, the entry that is now in its place gets the focus: otherwise,
- * keyboard and screen reader would start at the top of the page. The entry itself gets it, not one of its buttons: a
- * second key press would click that by mistake.
+ * Redraws a list. If the focused element has disappeared, the entry that is now in its place gets the focus, or else
+ * the last entry or the list itself: otherwise, keyboard and screen reader would start at the top of the page. An entry
+ * gets it, not one of its buttons: a second key press would click that by mistake.
  */
 export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () => void) {
   const before = document.activeElement as HTMLElement | null;

@@ -13,7 +13,7 @@ export function drawVisibleFirst(draw: () => void) {
   if (mine.isCut) requestAnimationFrame(() => setTimeout(draw));
 }
 
-/** While only the visible part is drawn, returns as many entries as fill the largest screen; later, all of them. */
+/** Returns a whole list, but only its first `screenful` entries while `drawVisibleFirst` draws the visible part. */
 export function visiblePart<T>(list: T[], screenful: number): T[] {
   if (!firstDrawing || list.length <= screenful) return list;
   firstDrawing.isCut = true;

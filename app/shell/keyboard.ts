@@ -95,7 +95,7 @@ export const keyboard = {
   },
 } satisfies Subsystem;
 
-/** Draws the keyboard and lets every text field open it, those that are drawn later as well. */
+/** Draws the keyboard and lets the text fields open it, also those that are drawn later. */
 function start() {
   drawPanel(markup);
   const panel = element('virtual-keyboard')!;
@@ -112,7 +112,7 @@ function start() {
   );
   panel.addEventListener('click', (event) => event.target === panel && clickBeneath(event));
   const typeInto = (target: EventTarget | null) => {
-    // Numeric fields open the keypad, or the device's own keys.
+    // Numeric fields are left to the keypad, or to the device's own keys.
     if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
     else if (isKiosk() && isDateOrTime(target) && canBeTypedInto(target)) openPicker(target);
   };

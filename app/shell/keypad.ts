@@ -19,10 +19,7 @@ import {
 } from './typing';
 import './keys.css';
 
-/**
- * The on-screen keypad for numbers, on phones, tablets and kiosk devices. By default, it types into the field for a
- * reading.
- */
+/** The on-screen keypad for numbers, on touch devices and kiosks. By default, it types into the field for a reading. */
 
 const READING_FIELD = 'res-temp-input';
 
@@ -129,7 +126,7 @@ const WIDTH = 320;
 const HEIGHT = 416;
 const GAP = 16;
 
-/** Puts the keypad beside the form, level with the field, or below the page if there is no room. */
+/** Puts the keypad beside the form, level with the field. If there is no room, `keys.css` places it. */
 function placeBeside(panel: HTMLElement, form: Element, field: Field) {
   const { left, right } = form.getBoundingClientRect();
   const room = WIDTH + 2 * GAP;

@@ -58,5 +58,5 @@ function translateAttribute(element: Element, name: string) {
   element.setAttribute(name, element.getAttribute(spoken(italian, english))!);
 }
 
-/** Puts the icon at the beginning of a text into an element of its own: on a phone it stands above the words. */
+/** Puts the icon at the start of a text into its own element: on a phone held upright, it stands above the words. */
 const wrapIcon = (content: string) => content.replace(/^(\S+) /, '<span class="tab-sign">$1</span> ');

@@ -5,8 +5,8 @@ import { spoken } from './dictionary';
 export const LOADING_PLACEHOLDER = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 /**
- * Renders records as a list, or the text `none` if there are none. Each record keeps its own row element, or a click
- * while the list changes could hit a neighbour's button.
+ * Renders records as a list, or the text `none` if there are none. Each record keeps its own row element. Otherwise, a
+ * click while the list changes could act on another record.
  */
 export const listed = <T extends { id: string }>(
   records: readonly T[],

@@ -5,7 +5,7 @@ import { db } from '../ground/database';
 import { pathIn } from '../ground/files';
 import { inTime } from '../ground/timeouts';
 
-/** A photo that is still to be uploaded, its storage path, and the records that need its address. */
+/** A queued photo, its storage path, and the records that need its address. */
 export interface OfflinePhoto {
   fileBlob: Blob;
   storagePath: string;
@@ -69,7 +69,7 @@ export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<st
 }
 
 /**
- * Stores a photo's address in its records. Fails if a record is not on the server yet, or belongs to a user who has
+ * Stores a photo's address in its records. Fails if a record is not on the server yet, for example because its user has
  * signed out: the queue then tries again later.
  */
 export async function updateRecords({ targets }: OfflinePhoto, address: string) {

@@ -19,7 +19,7 @@ export const WAITING_FOR_NETWORK = 'in_attesa_di_rete';
 /** Photos that this page has tried to upload. */
 const triedPhotos = new Set<string>();
 
-/** Queues a photo on this device until it can be sent (outbox). `attempt` is an upload that is still running. */
+/** Queues a photo on this device until it can be sent (outbox). `attempt` is an upload that has already begun. */
 export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<string>) {
   const key = await addPhoto(photo);
   if (!attempt) return;
@@ -99,10 +99,10 @@ async function send(key: string) {
 }
 
 /**
- * Returns the storage path for an upload. Only the first attempt uses the planned path. Later ones need a new file
- * name: on a weak network, an earlier attempt may end after them, and would replace the file that the record refers to.
- * Besides, only the user who has uploaded a file may replace it. Without locks, another tab may have made the first
- * attempt, so every upload gets a new name.
+ * Returns the storage path for the upload of a queued photo. Only this page's first attempt uses the planned path.
+ * Later ones need a new file name: on a weak network, an earlier attempt may end after them, and would replace the file
+ * that the record refers to. Besides, only the user who has uploaded a file may replace it. Without locks, another tab
+ * may have made the first attempt, so each one gets a new name.
  */
 function pathOfAttempt(key: string, path: string) {
   const isFirst = !triedPhotos.has(key) && navigator.locks;

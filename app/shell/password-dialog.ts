@@ -5,7 +5,7 @@ import { inTime } from '../ground/timeouts';
 import { text } from './dictionary';
 
 interface Question {
-  /** Prefix for the IDs of the field and the buttons. */
+  /** Prefix for the IDs of the dialog's elements. */
   name: string;
   title: string;
   message: TemplateResult;

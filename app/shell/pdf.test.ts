@@ -13,7 +13,7 @@ test.each([
   expect(logoSize({ width, height })).toEqual({ width: printedWidth, height: printedHeight });
 });
 
-test('only emoji are removed from a text before printing', () => {
+test('only emoji are removed from a printed text, and file names have no spaces', () => {
   expect(withoutSymbols('⚠️ Perché a –18 °C? 4 € 🌡️ 🇮🇹')).toBe('Perché a –18 °C? 4 €');
   expect(pdfName('PestControl', 'Bar del Porto')).toBe('PestControl_Bar_del_Porto.pdf');
 });

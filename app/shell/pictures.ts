@@ -75,7 +75,7 @@ export function fileFromDataUrl(dataAddress: string): Blob {
   return new Blob([Uint8Array.from(atob(content!), (letter) => letter.charCodeAt(0))], { type });
 }
 
-/** Makes a photo small enough for a weak network. A PDF file is returned unchanged. */
+/** Shrinks a photo for weak networks. A PDF file is returned unchanged. */
 export async function compressImageFile(file: File): Promise<File> {
   if (file.type === 'application/pdf') return file;
   const canvas = await drawPicture(file, 1000, 'image/jpeg');

@@ -1,4 +1,7 @@
-/** Characters that Unicode does not convert to ASCII, or only with another meaning: "≠" would become "=". */
+/**
+ * Our own replacements. For most of these characters, Unicode has none, or one with another meaning: "≠" would become
+ * "=".
+ */
 const REPLACEMENTS: Record<string, string> = {
   '€': 'EUR',
   '°': '',

@@ -43,7 +43,7 @@ test.each([
   ['Perché? ✨', 'PERCHÉ? ✨', 'PERCHÉ? ✨'],
   ['', '', ''],
   [undefined, '', ''],
-])('a known stored word is translated, any other is kept: %s', (stored, italian, english) => {
+])('known words are translated, others put in capitals: %s', (stored, italian, english) => {
   expect(translateDBValue(stored)).toBe(italian);
   state.COMPANY_LEGAL_LANG = 'en';
   expect(translateDBValue(stored)).toBe(english);

@@ -2,14 +2,14 @@ import { state } from '../ground/state';
 import { linguaAttuale, type Text, type TextKey, traduzioni } from './dictionary';
 
 /*
- * Printed documents are in the company's legal language, which inspectors read, and also in the user's language if it
- * differs.
+ * The labels of printed documents are in the company's legal language, which inspectors read, and also in the user's
+ * language if it differs.
  */
 
 /** A label for a PDF or a printed page: one line for each language. */
 export const getPrintText = (key: TextKey) => inBothLanguages(key).join('\n');
 
-/** A label for a thermal print, with the user's language in small type below the legal one. */
+/** A label for a thermal print, with the user's language in small type below the legal one if it differs. */
 export function getLabelHTML(key: TextKey): Text {
   const [legal, own] = inBothLanguages(key);
   const small = `<br><span style="font-size:0.65em;font-weight:normal;line-height:1">${own}</span>`;

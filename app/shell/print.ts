@@ -11,26 +11,26 @@ import './print.css';
 
 /*
  * Prints reports and similar documents: draws them into the page's print area, and opens the device's print dialog. A
- * till has no such dialog, and shows the document in a new tab.
+ * kiosk, such as a till, has no such dialog, and shows the document in a new tab.
  */
 
 /** A document to be printed, with the classes of `paper.css`. It adds its own styles in `pageStyle`. */
 export interface Paper {
-  /** Title of the document, as a till's tab shows it. */
+  /** Title of the tab on a kiosk. Elsewhere, the name of a saved file if `onEachPage` is missing. */
   title: string;
   /**
-   * The document, its store and its period. It appears on each page beside the page number, since pages get separated,
-   * and is the name of a saved file.
+   * The document, its store and its period. If the browser can do that, it is printed on each page beside the page
+   * number, since pages get separated. It is also the name of a saved file.
    */
   onEachPage?: string;
   /** CSS: page size, margins and the document's own styles. */
   pageStyle: string;
   content: TemplateResult;
-  /** Message on a till while the tab shows the document. */
+  /** Message on a kiosk while the tab shows the document. */
   notice?: Text;
-  /** Message on a till if the browser blocks the tab. */
+  /** Message on a kiosk if the browser blocks the tab. */
   refused?: Text;
-  /** Width of the sheet in the tab, in pixels. */
+  /** Maximum width of the sheet in the tab, in pixels. */
   width?: number;
 }
 
@@ -40,12 +40,12 @@ export interface Printer {
    * it.
    */
   print(paper: Paper): boolean;
-  /** On a till, closes the tab that was opened for printing. Call it if nothing gets printed, as after an error. */
+  /** On a kiosk, closes the tab that was opened for printing. Call it if nothing gets printed, as after an error. */
   cancel(): void;
 }
 
 /**
- * Starts printing. Call it at the beginning of a click handler, before reading any data: a till's browser opens a tab
+ * Starts printing. Call it at the beginning of a click handler, before reading any data: a kiosk's browser opens a tab
  * for a click, but not later.
  */
 export function beginPrint(): Printer {

@@ -25,7 +25,7 @@ const lastJobs = new Map<string, Promise<unknown>>();
 
 /**
  * Sends bytes, as a base64 text, to the printer at an address. Each printer gets one job at a time, but does not wait
- * for other printers. Resolves when the printer has all data, and rejects if it cannot be reached.
+ * for other printers. Resolves once the printer has all data, and rejects if sending fails.
  */
 export function sendToPrinter(typed: string, data: string): Promise<void> {
   const address = typed.trim();

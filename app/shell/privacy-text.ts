@@ -11,7 +11,7 @@ export function drawPrivacyText() {
   element('privacy-close-x')?.addEventListener('click', () => element('btn-privacy-close')?.click());
 }
 
-/** Names the data controller in the notice; without its legal data the notice speaks of "the company". */
+/** Names the data controller in the notice. Without the company's name, the notice only speaks of "the company". */
 export function nameDataController(company: {
   ragione_sociale?: string;
   piva?: string;

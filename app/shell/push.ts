@@ -45,7 +45,9 @@ export async function requestPushNotificationPermission(email: string) {
 
 let listening = false;
 
-/** Registers the Android device for push messages. After each call, the shell delivers the device's token again. */
+/**
+ * Registers the Android device for push messages. After each registration, the shell delivers the device's token again.
+ */
 export async function registerNativePush() {
   const push = pushBridge();
   if (!push) return;
@@ -73,7 +75,7 @@ export async function registerNativePush() {
 
 /**
  * Stores the device's token for the signed-in user. It may arrive during the sign-in, so wait for that. If it cannot be
- * stored, the shell will deliver it again.
+ * stored, the next registration delivers it again.
  */
 async function storeNativeToken(token: string) {
   await Promise.all([pause(1500), auth.authStateReady()]);

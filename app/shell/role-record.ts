@@ -34,7 +34,9 @@ export interface RoleRecord {
   creato_il?: Timestamp;
   aggiornato_il?: Timestamp;
   lastLogin?: Timestamp;
-  /** Tokens for push messages, and whether the user's latest browser and latest tablet allow these messages. */
+  /**
+   * Tokens for push messages, whether the browser that was last asked allows these messages, and whether a tablet does.
+   */
   fcmTokens?: string[];
   notificationsEnabled?: boolean;
   nativeNotificationsEnabled?: boolean;
@@ -58,7 +60,7 @@ export const mayEnter = (assigned: readonly string[], store: string) =>
 const merge = (email: string, fields: PartialWithFieldValue<RoleRecord>) =>
   setDoc(roleRecord(email), fields, { merge: true });
 
-/** The fields of a user's role record that the company manager sets. */
+/** The fields of a user's role record that the head office sets. */
 export type Rights = Required<
   Pick<RoleRecord, 'email' | 'role' | 'locali_assegnati' | 'notifiche_attive' | 'chat_globale'>
 >;
@@ -107,7 +109,7 @@ export const revokeRights = (email: string) =>
 export const acceptPrivacyText = (email: string) =>
   updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
 
-/** Saves the technician's own record at each sign-in: nobody else gives them their role. */
+/** Saves the technician's own record each time the technician's page opens: nobody else gives them their role. */
 export const saveTechnicianRecord = ({ email, uid }: User) =>
   merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
 

@@ -38,7 +38,7 @@ function showReleaseNotice(isReady: boolean) {
 /**
  * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress, or once the
  * reload is no longer wanted. Work that the user has abandoned for hours does not count. Until then, a small notice
- * announces the new version. Callers download it only afterwards, since this page still needs its own files.
+ * announces the new version. Callers download a new version only afterwards, since this page still needs its own files.
  */
 export async function untilReloadIsSafe(isWanted = () => true) {
   while (isInUse() && isWanted()) {
@@ -50,7 +50,8 @@ export async function untilReloadIsSafe(isWanted = () => true) {
 
 /**
  * Resolves once a page that has lost its local database can reload. It can still save directly on the server, so the
- * user may log in or finish an order first. A kitchen display reloads at once, since it would only show old orders.
+ * user may first log in, or finish a dialog that needs the server, such as an order. A kitchen display reloads at once,
+ * since it would only show old orders.
  */
 export async function untilServerWorkIsDone() {
   const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');

@@ -29,7 +29,7 @@ interface Saving<Prepared> {
 }
 
 /**
- * Saves the user's input, and returns whether it is safe: on the server or, without a network, in this device's queue.
+ * Saves the user's input, and returns whether it is safe: on the server or, if that is silent, in this device's queue.
  * After an error, which is shown to the user, the form keeps its content.
  */
 export async function save<Prepared = void>({

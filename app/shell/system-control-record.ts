@@ -3,7 +3,7 @@ import { db } from '../ground/database';
 import { asText, settled } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
-/** The mode of the service. Any other stored value counts as `active`. */
+/** The mode of the service. If none is stored, it is `active`. */
 export type ServiceMode = 'active' | 'warning' | 'locked';
 
 /** The settings of the service. The platform technician sets them for all pages, whether a user is signed in or not. */

@@ -11,7 +11,7 @@ import './system-screens.css';
 /** The technician's own page: the state of the service, and a button to the console. */
 export function showCurtain(status: string, message: string) {
   document.body.classList.add('is-tech-instance');
-  // Without its tabs, the sidebar is a footer with the sign-out button.
+  // Without tabs, there is no sidebar: the sign-out button is in the top bar.
   document.querySelector('.sidebar-nav')?.classList.add('hidden');
   if (!element('tech-curtain')) {
     addLayer(
@@ -75,7 +75,7 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
   disableCoveredElements();
 }
 
-/** A button on the lock screen, for the technician: nobody else can unlock the service. */
+/** A button on the lock screen, with which the technician gets past it. */
 const technicianButton = (label: string | TemplateResult, leave: () => void) =>
   html`<button type="button" class="system-reserved" @click=${leave}>${label}</button>`;
 
@@ -102,7 +102,7 @@ export function clearNotices() {
   disableCoveredElements();
 }
 
-/** Asks the user to install a new Android package. The notice cannot be closed: the old package is incompatible. */
+/** Asks the user to install a new Android package. The notice cannot be closed. */
 export function showUpdateNotice(download: () => void) {
   if (element('android-update-notice')) return;
   addLayer(
@@ -133,7 +133,10 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
 
 const COVERING_LAYERS = ['client-lock-screen', 'android-update-notice'];
 
-/** Keyboard and screen reader must not reach what these layers cover. Only the shared dialog is above them. */
+/**
+ * Keyboard and screen reader must not reach what these layers cover. Only the shared dialog stays usable, since it
+ * appears above the lock screen.
+ */
 export function disableCoveredElements() {
   const covered = COVERING_LAYERS.some((id) => element(id));
   for (const part of document.body.children) {

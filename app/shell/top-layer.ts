@@ -19,7 +19,7 @@ export function keepFocusOnTop() {
   });
 }
 
-/** Escape presses the × of the topmost layer. A layer without a × stays open, since it needs an answer. */
+/** Lets Escape press the × of the topmost layer. Layers without a × handle the key themselves, or stay open. */
 export function closeWithEscape() {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isOpenList(event.target)) return;

@@ -181,8 +181,8 @@ export function listenToKeyboard(panel: HTMLElement, press: (key: string) => voi
 }
 
 /**
- * Shows a panel above everything, and scrolls the field into the rest of the page. The panel takes the focus, which
- * closes the device's own keyboard.
+ * Shows on-screen keys on top of the page, and scrolls their field to where it stays visible. The keys take the focus,
+ * which closes the device's own keyboard.
  */
 export function openPanel(panel: HTMLElement, field: Field) {
   highlightField(field);

@@ -19,7 +19,7 @@ import {
   storeDocument,
 } from './personal-document-record';
 
-/** ID of the user whose documents a manager has opened. Empty if the dialog is closed or shows the user's own. */
+/** ID of the user whose documents a manager has opened for editing, otherwise empty. */
 export let CURRENT_DOCS_USER_ID = '';
 
 export const documentsDialog: Sheet = {

@@ -27,7 +27,7 @@ export async function accountFor(email: string, password: string): Promise<Opene
 
 /**
  * Asks whether an existing account with this e-mail gets the rights. The account may belong to a former employee, or a
- * stranger may have opened it in advance. So the manager is warned if its password is not the typed one.
+ * stranger may have opened it in advance. So the manager is warned unless the typed password fits.
  */
 const confirmExistingAccount = ({ uid }: OpenedAccount) =>
   showCustomConfirm(

@@ -4,7 +4,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
 import type { RoleRecord } from '../shell/role-record';
 
-/** The roles that a company manager can assign, with the dictionary keys of their names. */
+/** The roles that the staff form offers, with the dictionary keys of their names. */
 export const OFFERED_ROLES = {
   utente: 'opt_ruolo_utente',
   admin: 'opt_ruolo_admin',

@@ -14,7 +14,7 @@ const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-c
 export let storesRead: Promise<void> = Promise.resolve();
 let areStoresKnown = false;
 
-/** Redraws the checkboxes. Those that are ticked stay ticked. */
+/** Reloads the checkboxes. Ticked ones stay ticked, unless loading fails. */
 export function drawStoreBoxes() {
   storesRead = readStores();
 }
@@ -66,7 +66,7 @@ export function tickStores(assigned: readonly string[]) {
   if (!all) for (const box of boxes()) box.checked = assigned.includes(box.value);
 }
 
-/** Returns the ticked stores, or `undefined` if the list of stores has not loaded. */
+/** Returns the ticked stores, or `ALL`. `undefined` if the list of stores has not loaded. */
 export function tickedStores(): string[] | undefined {
   if (everywhere().checked) return ['ALL'];
   return areStoresKnown

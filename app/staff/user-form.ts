@@ -31,7 +31,7 @@ import {
   toggleAllLocales,
 } from './store-boxes';
 
-/** The form that creates a user, or edits their role and stores. */
+/** The form that creates a user, or edits their rights. */
 export const userForm = html`
   <form id="user-form" class="card stack" novalidate @submit=${createNewUser}>
     <p class="muted">${label('opt_crea_nuovi_acc')}</p>
@@ -141,7 +141,7 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // Lock the form: the next user, typed in meanwhile, would get this one's role and stores.
+  // Lock the form: a user typed in meanwhile would be mixed up with this one, or lost when the form is emptied.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   updateButtonText();
 }
@@ -166,7 +166,7 @@ const technicianNotice = () =>
     html`This is the technician’s account, which has all stores already. Use another e-mail for people who work here.`,
   );
 
-/** Whether managers are taking away their own rights. Only another manager could restore them. */
+/** Whether managers are giving up their own right to manage the staff. Only another manager could restore it. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
   email === auth.currentUser?.email && !may('manageStaff', role);
 

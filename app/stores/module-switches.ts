@@ -62,10 +62,10 @@ export const gasHubFields = html`
   </div>
 `;
 
-/** The open store's modules as stored, once the configuration screen has read them. */
+/** The open store's modules as last read or saved by the configuration screen. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
-/** The stores that can supply the open store with gas. Loaded again whenever a configuration is opened. */
+/** The stores that can supply the open store with gas. Forgotten whenever a configuration is opened. */
 export const suppliers = perStore<string[] | null>(() => null);
 
 /** Sets the switches of the configuration screen to a store's modules, and shows the cards of active ones. */
@@ -135,7 +135,7 @@ export async function saveLocaleFeatures() {
   });
 }
 
-/** Saves the switch for orders. If it is on, asks whether the store is only a till, without daily checks. */
+/** Saves the switch for orders. If it is on, asks whether the store keeps its dashboard, logbook and PDF report. */
 async function ordersSwitched() {
   const on = field('feat-switch-comande').checked;
   const tillOnly = field('feat-switch-pos-only');

@@ -41,7 +41,7 @@ export const isSwitchedOn = (modules: ModuleMap, module: ModuleSwitch, type: Sto
   (ON_UNLESS_SWITCHED_OFF.includes(module) ||
     (module === 'etichette' && type !== 'rooms' && type !== 'mobile'));
 
-/** Modules without a switch on the screen. They are stored as off. */
+/** These modules have no switch on the screen, and are stored as off. */
 const WITHOUT_SWITCH = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
 
 /** Returns the module map to store for these switches. */
@@ -55,7 +55,10 @@ export const moduleMapOf = (
   ...gasHub,
 });
 
-/** Completes a store's module map: modules that it lacks get the value that their switch shows. */
+/**
+ * Returns a store's modules as the configuration screen shows them: those that the store's map lacks get a default, and
+ * those without a switch are off.
+ */
 export const withDefaults = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
   ...Object.fromEntries(
     [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, isSwitchedOn(modules, module, type)]),

@@ -26,8 +26,8 @@ const COPIED_COLLECTIONS = ['macchinari', 'config', 'allergeni_attivi'] as const
 
 /**
  * Copying a store takes several batches, and the last one writes the new store's record. Until then, this document
- * contains the ID of the attempt. If another attempt or a new store takes the name, the ID changes, and the first
- * attempt stops.
+ * contains the ID of the attempt. If another attempt or a new store takes the name, this ID changes or disappears, and
+ * the first attempt stops.
  */
 export const attemptAt = (name: string) =>
   doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
@@ -40,7 +40,9 @@ interface Attempt {
   write(copies: Change[]): Promise<void>;
 }
 
-/** Reserves the name of a new store, and deletes what a failed attempt has left under this name. */
+/**
+ * Reserves the name of a new store, and empties the collections above: a failed attempt may have left something there.
+ */
 export async function beginCopies(name: string): Promise<Attempt> {
   const { id } = doc(storeRecords());
   const isFree = await changeOnServer(async (transaction) => {

@@ -56,7 +56,7 @@ export function showAddress(address?: string | null) {
   field('loc-indirizzo').defaultValue = address ?? '';
 }
 
-/** Discards what the user has typed, and shows the stored address. */
+/** Discards what the user has typed, and shows the given address. */
 export function followAddress(address?: string) {
   showAddress(address);
   field('loc-indirizzo').form!.reset();

@@ -119,7 +119,10 @@ export const changeModules = (store: string, change: Partial<ModuleMap>) =>
 const asFieldPaths = (modules: Partial<ModuleMap>) =>
   Object.fromEntries(Object.entries(modules).map(([key, value]) => [`features.${key}`, value]));
 
-/** Adds the modules that a store's record lacks, with their defaults. Modules without a switch are set to off. */
+/**
+ * Adds the modules that a store's record lacks, with their defaults. Housekeeping, spa and minibar, which have no
+ * switch, are set to off.
+ */
 export const completeModules = (store: string) =>
   changeOnServer(async (transaction) => {
     const record = (await transaction.get(storeRecord(store))).data();
@@ -129,9 +132,9 @@ export const completeModules = (store: string) =>
   });
 
 /**
- * Deletes a store's record and its configuration, but not its registers, which are legal records. The store's record is
- * deleted last: after an interruption, the store is still listed and can be deleted again. Without a network, a
- * transaction fails, while a plain write would delete the store much later.
+ * Deletes a store's record, equipment and configuration, but not its registers, which are legal records. The store's
+ * record is deleted last: after an interruption, the store is still listed and can be deleted again. Without a network,
+ * a transaction fails, while a plain write would delete the store much later.
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(

@@ -28,7 +28,7 @@ export async function setBroadcastMessage() {
   await openTechPanel();
 }
 
-/** Reloads the open pages of all users, including this one. */
+/** Makes the open pages of all signed-in users reload, and reloads this one. */
 export async function triggerGlobalRefresh() {
   _resetSysModal();
   const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;

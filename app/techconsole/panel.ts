@@ -19,7 +19,7 @@ import { ALL_STORES, closePanel } from './target';
 import { cloningCard, exportCard, kitCard, photoCard, resetButton, viewTools } from './tools';
 import './techconsole.css';
 
-/** Opens the technician's console with the current data. */
+/** Reloads the data of the technician's console, and opens it. */
 export async function openTechPanel() {
   closePanel();
   try {

@@ -8,7 +8,7 @@ import { deleteOldest } from './register-dump-record';
 
 const YEARS_KEPT = 5;
 
-/** Deletes the oldest records of the group register if the law no longer requires them. */
+/** Deletes the oldest records of the group register if they are more than five years old. */
 export async function runGarbageCollector() {
   _resetSysModal();
   const cutOff = serverNow();

@@ -106,7 +106,7 @@ const button = (words: string, press: () => Promise<void>, look = '') => {
 
 const waiting = (words: string) => html`<p class="muted">${words}</p>`;
 
-/** What the user can do with the ticket now, or whom it waits for. */
+/** The button for the user's next step, and a note on whom the ticket waits for, as far as they apply. */
 function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof nothing {
   const closes = mayTake('close');
   switch (stato_ticket) {

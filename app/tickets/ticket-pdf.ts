@@ -11,8 +11,8 @@ import { actionOf, openedAt } from './ticket-texts';
 const RED = [239, 68, 68] as const;
 
 /**
- * Writes the tickets that were last changed between two days into a PDF document: those of one store, or of all
- * stores ("ALL").
+ * Writes the tickets that were last changed in a period, first and last day included, into a PDF document: those of one
+ * store, or of all stores ("ALL").
  */
 export async function generateTicketPDF(first: string, last: string, store: string) {
   try {
@@ -25,7 +25,7 @@ export async function generateTicketPDF(first: string, last: string, store: stri
   }
 }
 
-/** Returns the message for the user, and its title. */
+/** Saves the PDF file if there are tickets. Returns the message for the user, and its title. */
 async function printTickets(first: string, last: string, store: string): Promise<[TextKey, TextKey]> {
   const changed = await readChangedTickets(startOfDay(first).getTime(), endOfDay(last).getTime());
   if (!changed.length) return ['js_nessun_ticket_periodo_sel', 'js_nessun_risultato'];

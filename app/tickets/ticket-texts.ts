@@ -11,7 +11,7 @@ export const officeNote = ({ note_presa_carico: note = '' }: ListedTicket) =>
 export const openedAt = (ticket: ListedTicket) =>
   recordedAt(ticket.timestamp_apertura, ticket.data_apertura || ticket.data_stringa_apertura);
 
-/** The measured values and their outcome. A ticket for pests has only an outcome. */
+/** The measured values and their outcome. Without a measured temperature, only the outcome. */
 export function findingOf({ temperatura_rilevata, cloro, ph, stato_rilevamento = '' }: ListedTicket) {
   if (temperatura_rilevata === undefined) return stato_rilevamento;
   const ofPool = [...(cloro == null ? [] : [`Cl: ${cloro}`]), ...(ph == null ? [] : [`pH: ${ph}`])];
