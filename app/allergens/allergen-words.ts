@@ -72,8 +72,8 @@ export type AllergenKey = (typeof TABLE)[number][0];
 export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label]) => ({ key, official, label }));
 
 /**
- * Phrases that contain an allergen's name but mean something else: nutmeg, coconut milk, suckling pig, half-shell
- * mussels.
+ * Italian phrases that contain a word for an allergen but mean something else: nutmeg, coconut milk, suckling pig, half
+ * shell.
  */
 const HARMLESS = new RegExp(
   [
@@ -89,7 +89,10 @@ const HARMLESS = new RegExp(
 
 const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 
-/** If one of these words is beside "gluten-free", that is only an option: the usual product has gluten. */
+/**
+ * If one of these words is in the same part of a list as "gluten-free", that is only an option: the usual product may
+ * have gluten.
+ */
 const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 

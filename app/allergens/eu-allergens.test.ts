@@ -28,7 +28,7 @@ test('each of the 14 allergens is recognised by its Italian and its English name
 test.each([
   ['🥛 Lait', 'latte'],
   [' 🫘Lupins', 'lupini'],
-  // If the icon is wrong or missing, the name counts.
+  // If the icon is unknown or missing, the words count.
   ['🦞 Crostacei', 'crostacei'],
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],
@@ -82,14 +82,14 @@ test('allergens stored in an unexpected format are read, or marked as unreadable
   expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
 });
 
-test('saving a sheet keeps entries that say more than a checkbox, such as "nuts (walnuts)"', () => {
+test('saving keeps entries without a checkbox, and "nuts (walnuts)" if nuts stay ticked', () => {
   const entries = ['🥛 Milk, eggs', '🍓 Fragole', 'Frutta a guscio (noci)', 'Soy'];
   const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
   expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
 });
 
-test('editing a sheet keeps unreadable allergens, and processing notes without a checkbox', () => {
+test('editing a sheet keeps the entries that its form has no checkbox for', () => {
   const adding = (stored: unknown) => {
     const before = entriesFrom(stored);
     const ticked = [...allergensIn(before), 'uova'];

@@ -13,7 +13,7 @@ export interface Allergen {
   english: string;
 }
 
-/** The allergens, in the order in which lists show them. */
+/** The allergens, in the order in which the form for sheets shows them. */
 export const EU_ALLERGENS = [
   { id: 'glutine', icon: '🌾', name: 'Glutine/Cereali', english: 'Gluten/Cereals' },
   { id: 'crostacei', icon: '🦐', name: 'Crostacei', english: 'Crustaceans' },
@@ -42,7 +42,7 @@ const isName = (allergen: Allergen, words: string) =>
   [allergen.name, allergen.english].some((name) => name.toLowerCase() === words) ||
   namesOf(allergen).includes(words);
 
-/** Removes the icon before an entry. */
+/** Removes the icon, and anything else before the first letter. */
 export const withoutIcon = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /**
@@ -123,8 +123,8 @@ export const allergensOf = ({
   ]);
 
 /**
- * Translates an entry without losing words: if it says more than the allergen, its text follows in brackets. Words that
- * name none of the 14 allergens are not translated.
+ * Translates an entry without losing words: if allergen names replace a text that says more, the text follows in
+ * brackets. Words that name none of the 14 allergens are not translated.
  */
 export const entryIn = (language: Language, entry: string) =>
   partsOf(entry)
@@ -170,8 +170,8 @@ export const entriesFrom = (stored: unknown): string[] =>
 export const wordsFrom = (stored: unknown): string => entriesFrom(stored).join(', ');
 
 /**
- * Returns the stored entries as a list. Some sheets store a boolean for each allergen instead: then returns the names
- * of those that are `true`.
+ * Returns the stored entries as a list. Some sheets store a boolean for each allergen instead: those that are `true`
+ * become names.
  */
 function listFrom(stored: unknown): unknown[] {
   const flags = Object.entries(asMap(stored) ?? {});

@@ -1,6 +1,6 @@
 import type { TextKey } from '../shell/dictionary';
 
-/** Notes on how a product was processed: the Italian sentence that sheets store, its icon and its label. */
+/** Processing notes and warnings for a product: the Italian sentence that sheets store, its icon and its label. */
 export const PROCESSING: readonly [sentence: string, icon: string, label: TextKey][] = [
   ["Contiene ingredienti surgelati o congelati all'origine", '❄️', 'opt_ing_surg_testo'],
   ['Sottoposto ad abbattimento termico preventivo (Reg. CE 853/04)', '🧊', 'opt_abbattimento_testo'],

@@ -47,7 +47,7 @@ let ticked = new Set<string>();
 
 /**
  * The ingredients of the saved recipe. They stay in the list even if their sheet was withdrawn or is no longer a raw
- * material: otherwise, saving would lose their allergens.
+ * material: otherwise, saving would remove them from the recipe.
  */
 let savedComponents: readonly Component[] = [];
 
@@ -85,7 +85,9 @@ function unmergedNames() {
   return [...gone, ...withoutSheet()].map(({ nome }) => nome);
 }
 
-/** The ticked ingredients, as a recipe stores them. */
+/**
+ * The ingredients to save with the recipe: the ticked ones that are still available, and saved ones without a sheet.
+ */
 export const tickedComponents = (): Component[] => [
   ...tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' })),
   ...withoutSheet(),
@@ -129,8 +131,8 @@ function toggle(id: string) {
 }
 
 /**
- * Replaces the form's ingredients, allergens, traces and processing notes by those of the ticked ingredients. Warns of
- * entries that this removes.
+ * Replaces the form's ingredients, allergens, traces and processing notes by those of the ticked ingredients. Warns if
+ * an allergen, trace or note gets lost, or if an ingredient may have unknown allergens.
  */
 export function applyRecipeComposition() {
   const parts = tickedSheets();

@@ -36,8 +36,8 @@ const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
   is_digital && hasUnknownWords(allergeni_list);
 
 /**
- * Returns the allergens and traces of a recipe's ingredients, at any depth, that its own sheet does not declare. The
- * user may not have copied them from the ingredients, or an ingredient has changed since.
+ * Returns the allergens and traces that a sheet does not declare although its ingredients have them, at any depth. The
+ * user may not have copied them, or an ingredient has changed since.
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;

@@ -46,6 +46,6 @@ export const matchesFilters = (
 export const hasTraces = (traces: string, dangers: string[]) =>
   [...allergensIn([traces])].some((id) => dangers.some((danger) => id.includes(danger)));
 
-/** Whether an entry names this allergen: in Italian or English, or by a part of it, such as "Noci" for nuts. */
+/** Whether an entry names or implies this allergen, in Italian or English: "Noci" (walnuts) are nuts. */
 const includesAllergen = (entry: string, danger: string) =>
   entry.toLowerCase().includes(danger) || [...allergensIn([entry])].some((id) => id.includes(danger));

@@ -109,8 +109,8 @@ export function switchAlgMode(mode: typeof currentAlgMode) {
 }
 
 /**
- * Shows the fields for the chosen mode and category. The name is read-only if the sheet is linked to a warehouse
- * product.
+ * Shows the fields for the chosen mode and category. The name of a typed-in sheet is read-only while a warehouse
+ * product is selected.
  */
 export function handleAlgCategoryChange() {
   const isDigital = currentAlgMode === 'digital';
@@ -266,8 +266,8 @@ function typedFields(
 }
 
 /**
- * When a dish becomes a raw material, which has no recipe: replaces the recipe by the allergens and traces of its
- * ingredients. If some are unknown, for example because a sheet is only a file, the recipe stays, and so do the
+ * When a dish or menu becomes a raw material, which has no recipe: replaces the recipe by the allergens and traces of
+ * its ingredients. If some may be unknown, for example because a sheet is only a file, the recipe stays, and so do the
  * warnings about its ingredients.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {

@@ -59,7 +59,7 @@ function writer(pdf: Pdf, start: number) {
     y = TOP;
   };
   return {
-    /** `after` is the space below the text. `beside` is added in small type at the end of the first line. */
+    /** `after` is the space below the text. `beside` is added to the first line, in small type at the right edge. */
     write(words: string, look: Look, after = 0, beside?: { words: string; size: number }) {
       // A heading must not be the last line of a page.
       reserve(look.bold ? 10 : 0);

@@ -110,7 +110,7 @@ export const sheetRecords = (): CollectionReference<AllergenSheet> =>
 /** Reads a sheet, even a withdrawn one. Returns `undefined` if it does not exist. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
 
-/** Reads a sheet for editing, only from the server: saving a cached sheet would undo a colleague's corrections. */
+/** Reads a sheet for editing, only from the server: editing an outdated text could undo a colleague's corrections. */
 export const readSheetToChange = async (id: string) => (await readOnServer(doc(sheetRecords(), id))).data();
 
 /** The changed fields of a sheet. `undefined` deletes the stored field. */

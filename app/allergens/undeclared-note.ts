@@ -5,7 +5,7 @@ import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** Returns the warnings of a sheet, each with the allergens or ingredients that it is about. */
+/** Returns the warnings about a sheet, each with the allergens, traces or ingredients that it is about, if any. */
 export function warningsOf(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
   const inLanguage = (italian: string, english: string) => (language === 'en' ? english : italian);
   const { allergens, traces, files, unclear } = undeclared(sheet, byId);
@@ -72,8 +72,8 @@ export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
 }
 
 /**
- * Whether a typed-in sheet and its ingredients certainly have no allergens. `false` until the latest changes of the
- * sheets have arrived.
+ * Whether a typed-in sheet lists no allergens, and nothing suggests that its ingredients have any. `false` until the
+ * latest changes of the sheets have arrived.
  */
 export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
   const { known, unknown } = warningsOf(sheet, byId);

@@ -95,7 +95,7 @@ function open(sheet: AllergenSheet, parts: Part[], isUpdated: boolean) {
 
 const PICTURE = /\.(jpe?g|png|gif|webp|avif|bmp)$/i;
 
-/** Whether the browser can show a PDF inside the page. Phones and tablets cannot: they get a link. */
+/** Whether to show a PDF inside the page. Devices without a mouse, such as phones, get a link: most cannot show it. */
 const showsPdf = () => navigator.pdfViewerEnabled && matchMedia('(pointer: fine)').matches;
 
 function filePage(address: string, { nome, file_path }: AllergenSheet) {

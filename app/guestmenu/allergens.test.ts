@@ -92,7 +92,7 @@ test('a dish has the allergens of its ingredients, and a menu those of its dishe
   ]);
 });
 
-test('filtering by an allergen also hides dishes with traces of it', () => {
+test('excluding an allergen also excludes dishes with traces of it', () => {
   const bread = entryOf({ ingredienti: 'Frumento', tracce: 'sesamo' });
   expect(excludedOf(bread, new Set(['Sesamo']))).toEqual(['Sesamo']);
   expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);

@@ -19,8 +19,8 @@ import { page } from './state';
 let hasSent = false;
 
 /**
- * Makes the next update of the order redraw the menu. That update contains the dishes that this phone has just sent,
- * and the menu shows what the guest can still order from a formula.
+ * Makes the next update of the order redraw the menu. Usually, that update contains the dishes that this phone has just
+ * sent, and the menu shows what the guest can still order from a formula.
  */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
@@ -78,7 +78,10 @@ function drawBill() {
   );
 }
 
-/** Says what is still to be paid. "ONLINE" does not appear if something was paid at the till. */
+/**
+ * Says whether the bill is paid and, after a part payment, how much is left. "ONLINE" does not appear if something was
+ * paid at the till.
+ */
 function badge({ due, online, cassa }: Account) {
   const paid = online + cassa;
   if (due <= 0)

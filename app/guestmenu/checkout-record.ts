@@ -11,8 +11,8 @@ import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
 /**
- * What a guest pays online. With `sent`: the dishes and formula seats just sent, and at most `covers` euros of the
- * cover charge. Without `sent`: everything that is owed.
+ * What a guest pays online, except what other phones are paying. With `sent`: the dishes and formula seats just sent,
+ * and at most `covers` euros of the cover charge. Without `sent`: everything that is owed.
  */
 export interface Paying {
   order: string;

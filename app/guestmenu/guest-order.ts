@@ -79,7 +79,7 @@ export function guestOrder(
     holdsUp: () => false,
   }).map((formula) => ({
     ...formula,
-    // If the guest has ordered no dish of the formula, its seats are not sold yet.
+    // New seats are only sold with a dish or drink of the formula.
     postiEffettivi: isOrdered(cart, formula.nome) ? formula.postiEffettivi : formula.postiDb,
     // Charge the displayed price, even if the menu changed.
     prezzo: formula.postiDb > 0 ? formula.prezzo : (sending.prices?.[formula.nome] ?? formula.prezzo),
@@ -131,8 +131,8 @@ const heldBack = (order: Order, menu: Category[]) =>
 
 /**
  * Maps the guest's courses to the table's. The first one comes as early as possible, and the others follow it in the
- * guest's order: no steak may arrive with the starter or before it. If the staff hold back courses, the guest's water
- * gets its own course: otherwise, ordering it would also call the dishes that are held back.
+ * guest's order: no steak may arrive with the starter or before it. If the staff hold back courses, the guest's first
+ * one, such as water, may become a new course: otherwise, ordering it would also call the dishes that are held back.
  */
 function mapCourses(
   lines: OrderLine[],

@@ -1,2 +1,2 @@
-/** Live updates and orders need a large module: it is loaded once the menu is readable. */
+/** Live updates and orders need a large module. It is loaded later, so that the menu appears sooner. */
 export const live = () => import('./live');

@@ -10,7 +10,10 @@ import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { awaited, page } from './state';
 
-/** How many dishes are drawn first: more than a phone can show. The rest of a long menu follows right after. */
+/**
+ * At least this many dishes are drawn first, in whole categories: more than a phone can show. The rest of a long menu
+ * follows right after.
+ */
 const FIRST_DISHES = 20;
 let isBegun = false;
 

@@ -1,6 +1,6 @@
 /**
- * Key in `sessionStorage` for the IDs of the online payments that this phone has started. Only payments started on
- * other phones stop the guest from paying for the same dishes.
+ * Key in `sessionStorage` for the IDs of the online payments that were started in this tab. Only payments started
+ * elsewhere stop the guest from paying for the same dishes.
  */
 const STORAGE_KEY = 'pagamenti';
 

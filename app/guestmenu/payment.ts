@@ -8,14 +8,14 @@ import { page } from './state';
 export const MIN_ONLINE_PAYMENT = 0.5;
 
 /**
- * Address to which the guest returns after paying: the public address of the guests' page or, if none is set, that of
- * this page.
+ * Base address for the guest's return after paying: the public one of the guests' menu or, if none is set, that of this
+ * page.
  */
 const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 
 /**
- * Opens the payment provider's page, or returns `false` if less than the minimum is owed. A separate service creates
+ * Opens the payment provider's page, or returns `false` if the amount is below the minimum. A separate service creates
  * that page, marks what was paid and sends the guest back here. Rejects if this service cannot be reached.
  */
 export async function payOnline(paying: Omit<Paying, 'options'>, what: string): Promise<boolean> {

@@ -34,7 +34,7 @@ import { page } from './state';
 /** Unanswered attempts to send dishes: the server may have received them or not. */
 let lostAttempts: Attempt[] = [];
 
-/** The total that the guest last saw, and the cover charge in it. */
+/** The total that the guest saw when sending, and the cover charge in it. */
 let shown = { total: 0, covers: 0 };
 
 /** Sends the cart to the kitchen. Dishes that arrive leave the cart, the others stay. */

@@ -46,7 +46,7 @@ export async function start(store: string) {
   awaited.delete('first answers');
   redraw('menu');
 
-  // From here, listeners deliver changes and whatever could not be read above.
+  // From here, listeners deliver changes, and the options, menu or order that could not be read above.
   await retryUntilSuccess(live);
   await avviaListenerTavoloAttivo(store);
   const { followMenu, followServiceOptions } = await live();

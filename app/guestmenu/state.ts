@@ -7,7 +7,7 @@ import type { SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
 import type { Stored } from './sending-record';
 
-/** What must arrive before the menu is first drawn. */
+/** What the page waits for before it first draws the menu. */
 export const awaited = new Set(['menu', 'sheets', 'first answers']);
 
 /** The page's state. It is not stored on the guest's phone. */

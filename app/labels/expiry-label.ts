@@ -7,7 +7,10 @@ import { getLabelHTML } from '../shell/print-texts';
 import { formatLabelDate, HOUR } from './label-date';
 import type { Phase } from './phases';
 
-/** A step in the kitchen, such as thawing, for which the user can print a label. `hours` is the shelf life after it. */
+/**
+ * A step in the kitchen, such as thawing, for which the user can print a label. `hours`: from labelling until the
+ * product expires. `ready`: from labelling until it is ready.
+ */
 export type PhaseOption = Pick<Phase, 'id' | 'icon' | 'key'> & {
   label: string;
   hours: number;

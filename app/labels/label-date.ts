@@ -16,7 +16,7 @@ export function formatLabelDate(date: Date) {
 const legalNames = (key: TextKey) =>
   (traduzioni[state.COMPANY_LEGAL_LANG][key] ?? traduzioni[linguaAttuale][key]) as string[];
 
-/** Returns the batch code of a label: "L.050126-0930" was printed on 5 January 2026 at 09:30. */
+/** Returns the batch code of a label: "L.050126-0930" for 5 January 2026, 09:30. */
 export const batchCode = (date: Date) =>
   `L.${dayMonthYear(date).join('')}-${companyTime(date).replace(':', '')}`;
 

@@ -12,7 +12,10 @@ export const HOUR_FIELDS = [
   'ore_cottura',
 ] as const;
 
-/** Durations in hours. If the shelf life after a step, such as thawing, is 0 or less, the product has no such step. */
+/**
+ * Durations in hours, counted from labelling. The product has no step, such as thawing, whose time until expiry is
+ * missing, 0 or less.
+ */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
 /** A step in the kitchen that starts a new shelf life. */
@@ -74,7 +77,7 @@ export const PHASES: readonly Phase[] = [
   },
 ];
 
-/** Returns the steps, such as thawing, after which the product has a shelf life, even an unreadable one. */
+/** Returns the steps, such as thawing, for which the product has a shelf life, even an unreadable one. */
 export const phasesOf = (hours: Hours) =>
   PHASES.filter(({ expiry }) => hours[expiry]! > 0 || isUnknown(hours[expiry]));
 

@@ -9,7 +9,7 @@ import {
 } from './order';
 
 // The account of an order: its total, payments and what is owed. The guests' phones, the till, the table map, the
-// printed bill and the archive show these figures, and add nothing up themselves.
+// printed bill and the archive take these figures from here.
 
 /** Amounts are compared in whole cents, since sums of decimals have rounding errors. */
 export const inCents = (euros: number) => Math.round(euros * 100);
@@ -177,8 +177,8 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
 
 /**
  * Returns the paid checkouts. A receipt proves that a checkout was paid. Some payment services write no receipts, and
- * only mark what is paid. Then the latest checkout with a marked line counts as paid, preferably one whose lines are
- * all marked. A checkout without lines is recognised by the mark on its formula.
+ * only mark what is paid. Then, for each marked line, the latest checkout with it counts as paid, preferably one whose
+ * lines are all marked. A checkout without lines is recognised by the mark on its formula.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;

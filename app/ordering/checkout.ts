@@ -2,7 +2,7 @@ import { type Account, accountOf, type BillableOrder, exact, paidCheckouts, sumO
 import { counterparts } from './lines';
 import type { Checkout, OrderLine } from './order';
 
-/** How long a checkout reserves its items, in ms: otherwise two guests could pay for the same dish. */
+/** How long a checkout reserves its items, in ms, so that two guests don't pay for the same dish. */
 const RESERVATION_TIME = 5 * 60_000;
 
 /**
@@ -26,9 +26,9 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for all that is owed, or for `wish` and the unpaid cover charge. Leaves out what other phones may
- * be paying. Some payment services can only confirm a payment by marking a line or formula of the checkout as paid. If
- * none is left to mark, the amount is 0, and the guest pays the rest at the till.
+ * Creates a checkout for all that is owed, or only for `wish`. Leaves out what other phones may be paying. Some payment
+ * services can only confirm a payment by marking a line or formula of the checkout as paid. If none is left to mark,
+ * the amount is 0, and the guest pays the rest at the till.
  */
 export function checkoutOf(
   order: BillableOrder,

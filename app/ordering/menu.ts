@@ -17,14 +17,16 @@ import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extraFrom, extrasFrom, type OrderLine } from './order';
 import { asStation, STATIONS, type Station } from './stations';
 
-/** The station of dishes that nobody has to make: nothing is printed or displayed for them. */
+/** The station of dishes that nobody has to make: no kitchen ticket or display shows them. */
 export const NO_STATION = 'nessuna';
 
 export interface Dish {
   /** The dish's ID in the allergen catalogue. Several categories can contain the same dish. */
   id_catalogo: string;
   nome: string;
-  /** 0 for a dish without a price. An unreadable price is `NaN`, and the dish cannot be ordered. */
+  /**
+   * 0 for a dish without a price. An unreadable price is `NaN`: then the dish can only be ordered as part of a formula.
+   */
   prezzo: number;
   /** In a formula: whether the dish is food, or a drink that is included in the first round. */
   tipo_ayce?: 'food' | 'bibita';

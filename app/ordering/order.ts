@@ -164,7 +164,7 @@ export interface Order {
   uscite_ripristinate: CourseMap;
   richiesta_cliente?: 'servizio' | 'conto' | null;
 
-  // Only for takeaway.
+  // Only for takeaway and delivery.
   cliente_nome?: string;
   data_ritiro?: string;
   orario_ritiro?: string;
@@ -188,7 +188,7 @@ export const tableKey = ({ sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>) => `$
 /** ID of the document that points to a table's open order. Encoded, because names may contain a slash. */
 export const tableRecordName = (table: Pick<Order, 'sala' | 'tavolo'>) => encodeURIComponent(tableKey(table));
 
-/** Reads a stored order. Guests' phones write orders too, so any field may contain anything. */
+/** Reads a stored order. Guests' phones write orders too, so fields may contain unexpected values. */
 export function orderFrom(stored: object): Order {
   const order = settle<Partial<Order>>(stored, {
     timestamp_pronto: asMoment,
@@ -471,7 +471,7 @@ export const isReadyForPickUp = (order: Order) =>
 
 export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
 
-/** After this time without a change, in ms, the guests have left, and the staff forgot to free the table. */
+/** After this time without a change, in ms, the guests have probably left, and the staff forgot to free the table. */
 const FORGOTTEN_AFTER = 8 * 3_600_000;
 
 /** Whether the staff forgot to free a table. A table without dishes may still be waiting for its guests. */

@@ -175,8 +175,8 @@ function openCheckouts(
   const open = (before.pagamenti ?? []).filter((checkout) => !paid.includes(checkout));
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
   /**
-   * The payment service confirms a payment by marking a line of the checkout. If all these lines were removed from the
-   * order, another unpaid line replaces them.
+   * Some payment services only confirm a payment by marking a line of the checkout. If all these lines were removed
+   * from the order, another unpaid line replaces them, if there is one.
    */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
@@ -189,7 +189,7 @@ function openCheckouts(
   return open.map((checkout) => {
     const left = checkout.righe.map((place) => places.indexOf(place)).filter((place) => place >= 0);
     const righe = left.length
-      ? // Marked lines were paid by another checkout.
+      ? // Marked lines are already paid.
         left.filter((place) => !next.carrello[place]!.pagato_online)
       : replacementFor(checkout.righe);
     const owedBefore = sumOf(checkout.righe, (place) => was.lines[place]?.owed ?? 0);

@@ -5,7 +5,7 @@ import { menuAtTable } from './formulas';
 import { type Category, type Dish, isCalled, isFormula } from './menu';
 import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './order';
 
-// Guests' phones write the prices of their orders, and anybody can manipulate them. So the till compares all prices
+// Guests' phones write the prices of their orders, and anybody can manipulate them. So the till compares these prices
 // with the menu.
 
 /** An item that is cheaper than on the menu. Without `menuPrice`, the menu has no such item, or no readable price. */

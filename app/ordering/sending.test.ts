@@ -304,7 +304,7 @@ test('sending an order again without new food keeps its formula seats and starts
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
-test('removing a dish that was called ahead of earlier courses does not call these courses', () => {
+test('removing a drink that was called early does not start the courses that still wait', () => {
   const water = dish('acqua', 1, { uscita: 3, chiamata_sola: 3 });
   const held = [dish('pasta', 1), dish('pesce', 1, { uscita: 2 })];
   const stored = orderFrom({
@@ -324,7 +324,7 @@ test('removing a dish that was called ahead of earlier courses does not call the
   expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
 
-test('an unserved formula loses its seats with its last dish, unless some seats had no dish', () => {
+test('a formula ordered by mistake loses its seats when its dishes are removed', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const pasta = dish('pasta', 1);
   const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2, sold = 2) => {

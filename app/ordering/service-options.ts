@@ -29,8 +29,8 @@ export interface ServiceOptions {
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
 /**
- * Whether ready dishes count as served: in automatic mode, after `timeout`. Later orders and payments do not restart
- * that time.
+ * Whether ready dishes count as served: in automatic mode, after `timeout`. Thanks to `timestamp_pronto`, later orders
+ * and payments do not restart that time.
  */
 export function isAssumedServed(
   {

@@ -1,6 +1,6 @@
 import { asName } from '../ground/stored';
 
-/** Names of the stations on screen and on paper. They stay Italian in every language. */
+/** Names of the stations. They stay Italian in every language. */
 export const STATIONS = {
   cucina: '🍳 Cucina',
   pizzeria: '🍕 Pizzeria',

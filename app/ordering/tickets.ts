@@ -41,8 +41,8 @@ const losesLetters = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && toAscii(sign) === undefined);
 
 /**
- * Smileys, hearts, ticks and greeting hands carry no meaning. Any other symbol in a guest's note may be essential:
- * without it, "🚫 noci" and "✗ noci" would ask for nuts.
+ * Symbols without a meaning, such as smileys and hearts. Any other symbol in a guest's note may be essential: without
+ * it, "🚫 noci" and "✗ noci" would ask for nuts.
  */
 const HARMLESS_SYMBOLS =
   /[\s\p{Cc}\p{Sk}\u{1f600}-\u{1f644}\u{1f64b}-\u{1f64f}\u{1f493}-\u{1f49f}\u{1f970}🤗🤩🤤🤞👋👌👍👏💪🎉🎂✨☺❤♥✅✔]/u;
