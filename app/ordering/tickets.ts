@@ -63,7 +63,7 @@ export const dishHint = (names: string[], remarks: string[]) =>
 export const encoded = (ticket: string) =>
   btoa(Array.from(new TextEncoder().encode(ticket), (byte) => String.fromCharCode(byte)).join(''));
 
-/** A ticket in the print queue. The program at the till prints it. */
+/** A ticket in the print queue, for a separate program that prints it. */
 export interface QueuedTicket {
   printerIp: string;
   payload_base64: string;
