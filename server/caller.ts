@@ -1,11 +1,15 @@
-/** The signed-in account that sends a request. A visitor who is not signed in is `null`. */
+/**
+ * The sender of a request: a signed-in account, or another system of the company. A visitor who is not signed in is
+ * `null`.
+ */
 export interface Caller {
   uid: string;
   email: string;
   /** All claims of the token, custom ones such as `role` included. */
   claims: Readonly<Record<string, unknown>>;
   /**
-   * Whether the account has a role now. Anybody can sign up, but without a role an account has only a visitor's rights.
+   * Whether the account has a role now. Anybody can sign up, but without a role an account has hardly more rights than
+   * a visitor.
    */
   readonly hasRole: boolean;
 }

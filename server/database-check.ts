@@ -1,7 +1,7 @@
 import { workerData } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
-// Checks the whole database for damage, in a thread of its own: this can take seconds, while the server works.
+// Checks the database for damage, in a thread of its own: this can take seconds, while the server works.
 
 const found = new Database(workerData, { readonly: true }).pragma('quick_check(1)', { simple: true });
 // Throw a plain `Error`: the server's thread would not receive a `SqliteError` as an `Error`.

@@ -4,7 +4,7 @@ import { migrate } from './migrations';
 
 export type { Database } from 'better-sqlite3';
 
-/** Name of the database, in the data folder and in backups. */
+/** Name of the database file, in the data folder and in backups. */
 export const DATABASE_FILE = 'database.sqlite';
 
 /** Opens the server's database. Once a commit has returned, its data survives a power cut. */

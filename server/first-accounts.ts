@@ -19,8 +19,9 @@ interface Places {
 }
 
 /**
- * Ensures that the first account with this role exists, and returns its e-mail address. The installation stores this
- * address last, so that after a crash the next start completes the account.
+ * Sets up the first account with this role, at the first start or after its address in the settings has changed.
+ * Returns its e-mail address. The installation stores this address last, so that after a crash the next start completes
+ * the account.
  */
 export async function ensureFirstAccount(
   role: keyof typeof FIRST_ACCOUNTS,
@@ -31,7 +32,7 @@ export async function ensureFirstAccount(
   const known = installation.get(role);
   const email = given.email ?? known ?? address;
   if (email === known) return email;
-  // One account for both roles would only see the technician's console: nobody could set up the company.
+  // The pages would treat an account with both roles as the technician's: nobody could set up the company.
   if (email === installation.get(role === 'tech' ? 'superadmin' : 'tech')) {
     throw new CannotStart(
       `${email} cannot be both the technician and the company manager. Set another address: TECH_EMAIL or ADMIN_EMAIL.`,
@@ -50,8 +51,8 @@ export async function ensureFirstAccount(
     await accounts.create(email, password);
   }
   await giveRole(documents, email, accounts.findByEmail(email)!.uid, role);
-  // After a change of technician, remove the old one's role: nobody else could, since no list of users shows
-  // technicians.
+  // After a change of technician, remove the old one's role: the head office cannot, since its list of users does not
+  // show technicians.
   if (role === 'tech' && known && roleOf(documents, known) === role) await withdrawRole(documents, known);
   installation.set(role, email);
   return email;

@@ -67,8 +67,8 @@ export const sendJson = (response: HttpResponse, value: unknown, status = 200) =
   sendContent(response, Buffer.from(JSON.stringify(value)), status);
 
 /**
- * Records repeat their field names thousands of times: compression makes a register ten times smaller. Each text is
- * converted on its own: joining thousands of strings first would take thirty times as long.
+ * Records repeat their field names thousands of times: compression makes a register much smaller. Each text is
+ * converted on its own, so that thousands of them need not be joined first.
  */
 export async function sendCompressed(request: HttpRequest, response: HttpResponse, texts: string[]) {
   const content = Buffer.concat(texts.map((text) => Buffer.from(escapeNonAscii(text), 'latin1')));
@@ -79,7 +79,7 @@ export async function sendCompressed(request: HttpRequest, response: HttpRespons
   sendContent(response, await compress(content, { level: 1 }));
 }
 
-/** Escapes non-ASCII characters such as "è" and "✅": a page then parses a large text ten times as fast. */
+/** Escapes non-ASCII characters such as "è" and "✅", so that a page can parse a large text faster. */
 const escapeNonAscii = (json: string) =>
   json.replace(/[\u0080-\uffff]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
@@ -108,7 +108,10 @@ export function addressOf(request: HttpRequest): string {
   return `${beginning}:0:0:0`.split(':').slice(0, 4).join(':');
 }
 
-/** Runs a service. An error that it throws becomes an answer, so that no request can end the process. */
+/**
+ * Runs a service. An error that it throws becomes an answer, and does not end the process unless the database is
+ * damaged.
+ */
 export async function serve(service: Service, request: HttpRequest, response: HttpResponse, url: URL) {
   try {
     await service(request, response, url);

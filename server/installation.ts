@@ -11,7 +11,7 @@ export const LOCK_FILE = 'lock';
 
 /**
  * Locks a folder with data for this process. The operating system releases the lock when the process ends. If the
- * folder is new, only the owner of the process may read it, since it will hold passwords and guests' data.
+ * folder is new, only the owner of the process may read it, since it will hold keys and guests' data.
  */
 export function reserveFolder(
   folder: string,
@@ -56,9 +56,9 @@ export function markInUse(folder: string): void {
 }
 
 /**
- * Throws if the folder was in use but its database is missing: a server that began anew would look as if there had
- * never been any data. Call this before opening the database: that creates files, which would damage a backup put in
- * its place.
+ * Throws if the folder was in use but its database is missing or empty: a server that began anew would look as if there
+ * had never been any data. Call this before opening the database: that creates files, which would damage a backup put
+ * in its place.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);

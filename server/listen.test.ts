@@ -24,8 +24,8 @@ test('a client that is slow to read a large https answer gets other answers mean
 });
 
 /**
- * A renewed certificate and its key, which is of another type than the old key. The certificate names five hosts. Other
- * devices can use two of these names to reach the server.
+ * A renewed certificate and its key, which is of another type than the old key. The certificate has five names, of
+ * which the server lists two for other devices.
  */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj
@@ -48,7 +48,7 @@ test('a renewed certificate is used without a restart, once its key is there too
   const renewed = join(folder, 'renewed.pem');
   writeFileSync(renewed, RENEWED);
   const tls = { cert: join(folder, 'cert.pem'), key: join(folder, 'key.pem') };
-  // Renewal programs keep a symbolic link to the latest file.
+  // Renewal programs often keep a symbolic link to the latest file.
   const lead = (name: string, file: string) => {
     symlinkSync(file, `${name}.new`);
     renameSync(`${name}.new`, name);

@@ -1,9 +1,9 @@
 import { Refusal } from './refusal';
 
-/** Documents and queries can have 20 levels, and each level takes up to four nested brackets in JSON. */
+/** Documents and queries can have 20 levels, and each level takes three nested brackets in JSON. */
 const MAX_DEPTH = 100;
 /**
- * Limit of commas and brackets from callers without a role: enough for the largest menu, which a guest's page sends
+ * Limit of commas and opening brackets from callers without a role: enough for a large menu, which a guest's page sends
  * back whole.
  */
 const MAX_STRANGER_PARTS = 50_000;
@@ -12,8 +12,8 @@ const [QUOTE, BACKSLASH, COMMA] = ['"', '\\', ','].map((character) => character.
 const [OPENING, CLOSING] = ['[{', ']}'].map((signs) => [signs.charCodeAt(0), signs.charCodeAt(1)]);
 
 /**
- * Parses JSON from a client. A megabyte of brackets or tiny values would block the server for a second, so they are
- * counted first, which takes a hundredth of that.
+ * Parses JSON from a client. A megabyte of brackets or tiny values would delay all other requests, so they are counted
+ * first, which is faster than parsing.
  */
 export function parseJson(text: string, isStranger: boolean): unknown {
   let depth = 0;

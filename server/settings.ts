@@ -82,7 +82,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
   const key = file('TLS_KEY');
   if (!cert !== !key) throw new CannotStart('TLS_CERT and TLS_KEY are only useful together: one is missing.');
 
-  // The service key has to be long: it gives access to everything, and the number of guesses is unlimited.
+  // The service key has to be long: it gives access to all documents and files, and the number of guesses is unlimited.
   const serviceKey = text('SERVICE_KEY');
   if (serviceKey && !/^[!-~]{20,}$/.test(serviceKey)) {
     throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');

@@ -9,8 +9,8 @@ const staff: (() => void)[] = [];
 const strangers: (() => void)[] = [];
 
 /**
- * Long work awaits this between its steps, so that it never blocks the event loop. One waiting task continues at a
- * time, staff's tasks first. All tasks wait while too much data is buffered for clients.
+ * Long work awaits this between its steps, so that it does not block the event loop for long. One waiting task
+ * continues at a time, staff's tasks first. All tasks wait while too much data is buffered for clients.
  */
 export async function nextTurn(isStranger: boolean): Promise<void> {
   if (performance.now() < turnEnds && hasRoom()) return;

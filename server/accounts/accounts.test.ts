@@ -107,7 +107,7 @@ test('a new password ends all other sessions of the account at once', async () =
   ).toBe('INVALID_LOGIN_CREDENTIALS');
 });
 
-test('an account keeps its e-mail address, and deleting it removes its role record', async () => {
+test('an account keeps its e-mail address, and deleting it reports this address', async () => {
   const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
   expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
   expect(await call('delete', { idToken })).toEqual({});
@@ -169,7 +169,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   started.mockRestore();
 });
 
-test("users can still sign in after the server's date was a day ahead", () => {
+test("the rate limiter allows further attempts after the server's date was a day ahead", () => {
   const signIns = rateLimiter(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   signIns.take('anna');

@@ -27,7 +27,7 @@ export function accountCalls(
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
   // `guesses` limits the attempts of one sender (an IP address or a known device) at one account: guesses from one
-  // network must not lock the user out elsewhere. The other two stop guesses at one account from many addresses, and
+  // network must not lock the user out elsewhere. The other two limit guesses at one account from many addresses, and
   // from one address at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);

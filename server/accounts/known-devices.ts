@@ -4,7 +4,9 @@ import type { HttpRequest, HttpResponse } from '../http';
 /** The longest time for which browsers keep a cookie. */
 const MAX_AGE_SECONDS = 400 * 86_400;
 
-/** A browser sends all its cookies with each call, and Node.js rejects requests with hundreds of them. */
+/**
+ * A browser sends all these cookies with each call about accounts, and Node.js rejects requests with hundreds of them.
+ */
 const MAX_ACCOUNTS = 50;
 
 export type KnownDevices = ReturnType<typeof knownDevices>;
@@ -18,7 +20,7 @@ export function knownDevices(secret: Uint8Array) {
   const cookieName = (email: string) => `device-${sign(email).slice(0, 16)}`;
 
   return {
-    /** Returns the ID that the device got when it signed in to this account, if it did. */
+    /** Returns the device's ID for this account, if it has one. */
     recognize(request: HttpRequest, email: string): string | undefined {
       const cookies = `; ${request.headers.cookie ?? ''}; `;
       const [, device, given = ''] =

@@ -54,8 +54,8 @@ const STORE_RETRY_INTERVAL = 30_000;
 export type Sessions = ReturnType<typeof openSessions>;
 
 /**
- * Each sign-in begins a session. A session ends when the password changes. If nobody uses it for a year, the next start
- * of the server deletes it.
+ * Each sign-in begins a session. A session ends when the password changes or the account is deleted. If nobody uses it
+ * for a year, the next start of the server deletes it.
  */
 export function openSessions(
   database: Database,

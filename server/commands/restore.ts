@@ -17,7 +17,7 @@ import { type Content, checksumIfWhole, contentsOf } from './contents';
 
 process.on('uncaughtException', endWithReason);
 
-/** Option that restores a damaged backup without its missing files. */
+/** Option that restores a backup without its missing or damaged files. */
 const INCOMPLETE = '--incomplete';
 
 /** Prefix of the folder that keeps a replaced database. */
@@ -112,8 +112,8 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen: they ignore
- * changes that are not newer.
+ * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, or 0 if it
+ * cannot be read. Pages ignore changes that are not newer.
  */
 function closeDatabase(file: string): Micros {
   if (!existsSync(file)) return 0;

@@ -118,7 +118,7 @@ test.each([
   ['a body that is no object', 'documents:commit', '[]', 400],
   ['a body that lacks everything', 'documents:runQuery', '{}', 400],
   ['a broken address', 'documents/%E0%A4%A:runQuery', '{}', 400],
-])('%s is refused with an error that the client does not retry', async (_, path, body, status) => {
+])('%s is refused with the right HTTP status', async (_, path, body, status) => {
   const address = `${server.address}/v1/projects/${PROJECT}/databases/(default)/${path}`;
   expect((await fetch(address, { method: 'POST', body })).status).toBe(status);
 });

@@ -21,8 +21,8 @@ const MAX_DOCUMENTS = 500;
 const MAX_ANSWER_SIZE = 20 * 1024 * 1024;
 const MAX_AGGREGATIONS = 5;
 /**
- * Limits for callers without a role, whose larger requests would delay everybody else. Commits have room for the
- * largest document.
+ * Limits for callers without a role, whose larger requests would delay everybody else. Commits may be larger, since one
+ * document can take a megabyte.
  */
 const MAX_STRANGER_REQUEST_SIZE = 64 * 1024;
 const MAX_STRANGER_COMMIT_SIZE = 2 * 1024 * 1024;
@@ -147,7 +147,7 @@ async function aggregate(
   const results = fields.length > 0 ? await documents.run(query, isWanted) : [];
   const numbers = fields.map((): Value[] => []);
   let complete = 0;
-  // Release the documents one by one: once its fields are parsed, each takes ten times the memory of its text.
+  // Release the documents one by one, since their parsed fields take additional memory.
   for (let document = results.pop(); document; document = results.pop()) {
     await nextTurn(query.isOfStranger);
     const values = fields.map((field) => readField(document!.fields, field));

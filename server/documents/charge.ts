@@ -1,6 +1,6 @@
 import { channel } from 'node:diagnostics_channel';
 
-/** How many documents a cloud project would charge for, and where they are. */
+/** How many reads a cloud project would charge for, and what was read. */
 export interface Charge {
   place: string;
   documents: number;
@@ -8,7 +8,7 @@ export interface Charge {
 
 const charges = channel('zelu.documents-read');
 
-/** Reports how many documents were read, for tools that estimate the cost of a cloud project. */
+/** Reports reads to tools that estimate the cost of a cloud project. */
 export function charge(place: string, documents: number) {
   if (documents > 0 && charges.hasSubscribers) charges.publish({ place, documents } satisfies Charge);
 }

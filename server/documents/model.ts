@@ -58,7 +58,7 @@ export interface Verdict {
 /** Finds a single document. */
 export type Lookup = (path: string) => StoredDocument | undefined;
 
-/** What rules can know about a query's results: the fields that the query itself fixes. */
+/** What rules can know about a query: its collection and limit, and the fields that it fixes in all results. */
 export interface QueryShape {
   /** The collection's path, or the document above a collection group ('' for the root). */
   path: string;
@@ -91,7 +91,7 @@ export type Operator =
   | 'ARRAY_CONTAINS'
   | 'ARRAY_CONTAINS_ANY';
 
-/** A comparison with a field. A check for null or NaN is stored as EQUAL or NOT_EQUAL with that value. */
+/** A comparison with a field. A check for null or NaN becomes EQUAL or NOT_EQUAL with that value. */
 export interface FieldFilter {
   field: string[];
   operator: Operator;
@@ -133,14 +133,14 @@ export interface Query {
 
 /** The document database, as other parts of the server use it. */
 export interface Documents {
-  /** The latest time given to a commit or an answer. No document has a later one. */
+  /** The latest time of the logical clock: no commit, answer or document has a later one. */
   readonly time: Micros;
   /** Returns a time later than all before it, for an answer with the current state. Later commits get later times. */
   timeOfAnswer(): Micros;
   find: Lookup;
   /**
-   * Returns the results in order, as they are when the promise resolves. Throws if a real project would lack a
-   * composite index, or if `isWanted` returns false during a long read.
+   * Returns the results in order, as they are when the promise resolves. Rejects if a real project would lack a
+   * composite index, if the results are too large, or if `isWanted` returns false during a long read.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** The number of results of `run`, without reading them if possible. */
@@ -156,11 +156,11 @@ export interface Documents {
    */
   follow(listener: (commit: Commit) => void): () => void;
   /**
-   * Returns the documents in the query's collection (or collection group) that were written after a time, in any order,
-   * even if they do not match its filter. Each is read when it is iterated.
+   * Returns the documents written after a time in the collections that the query reads, in any order, even if they do
+   * not match its filter. Each is read when it is iterated.
    */
   changedSince(query: Query, time: Micros): Iterable<StoredDocument>;
-  /** Paths in the collection (or collection group) that were deleted after a time. Old deletions may be missing. */
+  /** Paths deleted after a time in the collections that the query reads. Old deletions may be missing. */
   deletedSince(query: Query, time: Micros): Iterable<string>;
 }
 

@@ -1,8 +1,8 @@
 import { Refusal } from '../refusal';
 import type { Verdict } from './model';
 
-// A real project limits the cost of its access rules. The same limits apply here, so that whatever works on our own
-// server works there.
+// A real project limits the cost of its access rules. The same limits apply here, so that rules which are too expensive
+// there fail here as well.
 
 /** How many documents the rules may read for one document or query. */
 export const MAX_READS = 10;
@@ -10,7 +10,7 @@ export const MAX_READS = 10;
 const MAX_READS_PER_COMMIT = 20;
 export const MAX_EXPRESSIONS = 1_000;
 
-/** Throws if the access rules deny access, or if checking them costs too much. */
+/** Throws if the access rules deny access, or if evaluating them costs too much. */
 export const requirePermission = (verdict: Verdict): void => sharedPermissionCheck()(verdict);
 
 /** Returns a check like `requirePermission` for several documents of one request, which share its cost limit. */

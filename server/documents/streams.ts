@@ -36,7 +36,7 @@ export function documentStreams({
 /**
  * Ends the stream if its token or session ends, if the role in the account changes, or if the account gets or loses its
  * role record. In each case the client gets the error UNAVAILABLE, so that it reconnects with a fresh token, if it can
- * still get one. Any other error could be taken for the answer to a write.
+ * still get one. An error such as PERMISSION_DENIED could be taken for the answer to a write.
  */
 function endWhenIdentityChanges(
   caller: Caller,

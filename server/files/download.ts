@@ -4,7 +4,7 @@ import type { Files, StoredFile } from './store';
 
 /**
  * Sends a file so that it can never run as a page or a script of this site, whatever a user has uploaded. Only images,
- * audio, video and PDF keep their type. Browsers download types that can contain scripts instead of showing them.
+ * audio, video and PDF keep their type. Browsers download SVG images and all other types instead of opening them.
  */
 export async function download(
   files: Files,

@@ -136,7 +136,7 @@ test('on a full disk, uploads fail without leaving files, and can be finished on
   vi.restoreAllMocks();
 });
 
-test('the access rules apply to every call, but a link with a token opens without an account', async () => {
+test('the access rules apply to uploads, reads and deletions, but not to a link with a token', async () => {
   const { downloadTokens } = await (await upload('papers/licence.pdf', 'secret', 'application/pdf')).json();
   allowed = false;
   expect((await upload('papers/licence.pdf', 'changed')).status).toBe(403);

@@ -22,7 +22,7 @@ interface Upload {
 
 /**
  * Both ways in which the client package sends a file: whole, or in chunks. The access rules are asked before the first
- * byte is accepted.
+ * byte is stored, and again at the end.
  */
 export function uploads(files: Files, shown: (file: StoredFile) => object) {
   const open = new Map<string, Upload>();

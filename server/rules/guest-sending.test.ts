@@ -39,8 +39,8 @@ const others = [
 const lookup = (path: string) => others.find((one) => one.path === path);
 
 /**
- * Orders one portion of every dish. Returns for each part of the order whether the rules allow it, and how many
- * expressions they evaluate.
+ * Orders one portion of every dish. Returns for each part of the order its number of lines, whether the rules allow it,
+ * and how many expressions they evaluate.
  */
 function send(categories: number, dishes: number, formulas: number, stock?: number) {
   const stored = [
@@ -127,7 +127,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
   });
 }
 
-it("the guests' page splits an order only if it is too large for the rules to check at once", () => {
+it("the guests' page sends no more at once than the rules can check, and splits no small order", () => {
   for (const categories of [1, 2, 3, 4, 6])
     for (const dishes of [1, 2, 3, 5, 7])
       for (const formulas of [0, 1, 2, 7, 18])

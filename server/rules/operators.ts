@@ -35,7 +35,7 @@ const decimal: Record<Sign, (left: number, right: number) => number> = {
 
 const notZero = (value: bigint) => (value === 0n ? fail() : value);
 
-/** The result is whole if both numbers are, and otherwise decimal. */
+/** The result is an `int` if both numbers are, and otherwise a `float`. */
 function calculate(left: RuleValue, sign: Sign, right: RuleValue): RuleValue {
   if (typeof left === 'bigint' && typeof right === 'bigint') return whole[sign](left, right);
   return isNumber(left) && isNumber(right) ? decimal[sign](Number(left), Number(right)) : fail();

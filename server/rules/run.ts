@@ -2,10 +2,10 @@ import type { Lookup, StoredDocument } from '../documents/model';
 import { MAX_EXPRESSIONS, MAX_READS } from '../documents/permission';
 import { fail, fromFields, LazyMap, Path, type RuleValue } from './values';
 
-/** Thrown to end the whole request, not only the rule that exceeds the limit. */
+/** Thrown if the rules cost too much. Access is then denied, even if another rule would allow it. */
 export const LIMIT_EXCEEDED = new Error('The rules cost more than a request may.');
 
-/** Evaluates the rules for one request. */
+/** State of the rules while they check one document or query. */
 export class Run {
   /** Values of the variables and parameters in the rules file. Undefined if a query does not specify them. */
   readonly variables: (RuleValue | undefined)[] = [];

@@ -36,7 +36,7 @@ export interface FunctionDeclaration {
   place: Place;
 }
 
-/** Part of a match path: a fixed name, `{one}` for any name, or `{rest=**}` for several. */
+/** Part of a match path: a fixed name, `{one}` for any name, or `{rest=**}` for any number of names. */
 export type Segment = { name: string } | { variable: string; rest: boolean };
 
 export interface Allow {

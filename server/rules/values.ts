@@ -3,8 +3,8 @@ import { formatFieldPath } from '../documents/values/field-paths';
 import { microsOf } from '../documents/values/times';
 
 /**
- * A value inside a rule. Whole numbers are of type bigint, decimals of type number, so that `is int`, `is float` and
- * division work as on the real service.
+ * A value inside a rule. Integers are of type bigint, floats of type number, so that `is int`, `is float` and division
+ * work as on the real service.
  */
 export type RuleValue =
   | null
@@ -84,10 +84,7 @@ export class LazyMap<T> extends RuleMap {
 
 export const mapOf = (entries: Readonly<Record<string, RuleValue>>) => new LazyMap(entries, (value) => value);
 
-/**
- * The fields of a query's results whose values the query itself fixes, by dotted path. A rule that reads another field
- * fails.
- */
+/** What a query fixes in the fields of its results, by dotted path. Reading any other field fails. */
 export class PartlyKnownMap extends RuleMap {
   constructor(
     private readonly known: ReadonlyMap<string, RuleValue>,
@@ -132,7 +129,7 @@ export class Difference {
   }
 }
 
-/** One object for all failures: creating an error with its stack takes longer than evaluating a rule. */
+/** One object for all failures: creating an error with its stack each time would be slow. */
 const FAILURE = new Error('The rule cannot be worked out.');
 
 /** Ends an expression that has no value, such as a missing field. */

@@ -26,7 +26,7 @@ export function readCharacters(strip: Plane, strictness: number): string {
   let characters = '';
   let end = 0;
   for (const { 0: run, index: left } of columns.matchAll(/\.+|[-#]+/g)) {
-    // A stroke this far from the digits is the frame, not a faint 1.
+    // A stroke this far before the next shape is the frame, not a faint 1.
     if (left - end > 0.45 * DIGIT_HEIGHT && characters.endsWith(STROKE)) characters = characters.slice(0, -1);
     end = left + run.length;
     if (run.startsWith(LOW)) {

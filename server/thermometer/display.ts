@@ -20,13 +20,13 @@ interface Reading {
 }
 
 /**
- * Finds the number among the characters of `readCharacters`. Only a unit can follow it. `before` contains the
+ * Finds the number among the characters of `readCharacters`. No other digit can follow it. `before` contains the
  * characters in front of it, which may belong to it. Characters in front of a minus sign are ignored.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
 
-/** Matches characters that would be a number if all digits were clear. */
+/** Matches characters that could be a number if all of them were clear. */
 const UNCLEAR_NUMBER = /^[.c]*-?[\d?.]{1,5}[ic.]*$/;
 
 /** Brightness thresholds. Each row of digits is read with all of them, and most results must agree. */

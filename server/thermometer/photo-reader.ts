@@ -4,7 +4,7 @@ import type { Worker } from 'node:worker_threads';
 const READ_TIMEOUT = 10_000;
 const IDLE_TIMEOUT = 60_000;
 
-/** Reads the number on a display in a photo. Null if there is none, or if it is uncertain. */
+/** Reads the number on a display in a photo. Null if there is none, if it is uncertain, or if reading fails. */
 export type ReadPhoto = (photo: Uint8Array) => Promise<string | null>;
 
 /**

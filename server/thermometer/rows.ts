@@ -16,7 +16,7 @@ export interface Shape {
 const MIN_HEIGHT = 20;
 const MAX_HEIGHT = 64;
 
-/** Largest gap between the segments of a digit, in pixels. */
+/** Largest distance between connected points, in pixels: the segments of a digit do not touch. */
 const MAX_GAP = 2;
 
 /** Returns rows of shapes with similar heights, like the digits of a display. */

@@ -7,7 +7,7 @@ export const MARGIN_ABOVE = 6;
 /** Width in pixels of the margins before the first digit, where a minus sign may stand, and after the last one. */
 export const MARGIN_BESIDE = 64;
 
-/** Cuts a row of digits out of the photo and straightens it, whatever the camera's angle. */
+/** Cuts a row of digits out of the photo and corrects a slight tilt and slant. */
 export function straighten(plane: Plane, row: Shape[]): Plane {
   const points = row.flatMap((shape) => shape.points);
   const tilt = sharpest(steps(-0.24, 0.24, 0.02), (slope) => points.map(([x, y]) => y - slope * x));

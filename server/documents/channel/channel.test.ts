@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 import { channels } from './channel';
 import type { Channel } from './session';
 
-// These tests speak the raw protocol, to try what the client package does only on a bad network.
+// These tests speak the raw protocol, to try what the client package does rarely, such as on a bad network.
 
 let server: Listening;
 let address: string;

@@ -33,7 +33,7 @@ test('a client that stops reading is dropped after a minute, but an idle client 
   const kept = new Outbox(() => {});
   kept.writeTo(quiet.response, false);
   expect(secondsUntilDropped(kept)).toBe(Number.POSITIVE_INFINITY);
-  // The client gives up after 22 seconds without a message.
+  // The client gives up after 22.5 seconds without a message.
   expect(quiet.written.length).toBeGreaterThan(600 / 22);
 
   const stuck = new Outbox(() => {});

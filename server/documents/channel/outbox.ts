@@ -15,7 +15,7 @@ const READ_TIMEOUT = 60_000;
  */
 const MAX_ANSWER_LENGTH = 4_000_000;
 const MAX_CHUNK_LENGTH = 250_000;
-/** How long writing may block the event loop, in ms. */
+/** How long the server writes to clients before other work gets a turn, in ms. */
 const MAX_TURN_TIME = 5;
 /**
  * Limit of unconfirmed messages, in characters. A client that sends nothing only confirms them when an answer ends, so
@@ -64,7 +64,7 @@ export class Outbox {
     this.#backlog = new Backlog(drop);
   }
 
-  /** The answer to each post of the client except the first. The client compares this with its own state. */
+  /** The answer to each post with messages, except the first. The client compares this with its own state. */
   get state(): [hasReader: number, lastSent: number, unconfirmed: number] {
     return [this.#reader ? 1 : 0, this.#next - 1, this.#backlog.size];
   }
@@ -136,7 +136,7 @@ export class Outbox {
     (this.isOfStaff ? Outbox.#ofStaff : Outbox.#ofStrangers).add(this);
   }
 
-  /** Writes to all waiting clients, staff first. If there are hundreds, other work gets a turn in between. */
+  /** Writes to all waiting clients, staff first. If this takes long, other work gets a turn in between. */
   static #writeAll(this: void): void {
     const turnEnds = performance.now() + MAX_TURN_TIME;
     for (const waiting of [Outbox.#ofStaff, Outbox.#ofStrangers]) {

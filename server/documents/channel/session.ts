@@ -27,7 +27,7 @@ export interface Stream {
 /** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
 const MAX_MESSAGE_LENGTH = 32_000_000;
 const MAX_STRANGER_MESSAGE_LENGTH = 1_000_000;
-/** How many messages of one client may wait to be handled. Beyond that, the server reads no more of its requests. */
+/** While this many messages of one client wait to be handled, the server reads no more of its requests. */
 const MAX_WAITING = 10;
 /**
  * How many messages may arrive before an earlier one: a browser sends up to ten requests at once, which may overtake
@@ -39,7 +39,7 @@ const MAX_EARLY = 1_000;
 export class Session implements Channel {
   readonly outbox = new Outbox(() => this.close());
   isTrusted = false;
-  /** Messages from the client that are not handled yet. */
+  /** Size of the client's messages that are not handled yet. */
   readonly #arrived = new Backlog(() => this.close());
   #stream: Stream | undefined;
   #over = false;

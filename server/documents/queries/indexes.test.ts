@@ -14,7 +14,7 @@ const oneKind = where('type', 'EQUAL', 'pulizie');
 const ask = (collectionId: string, query: object, indexes = definitions, allDescendants = false) =>
   requireIndex(indexes, parseQuery(nameOf('a/b'), { from: [{ collectionId, allDescendants }], ...query }));
 
-/** The queries of the application that need a composite index, in the order of the indexes. */
+/** One query for each composite index, in the order of the indexes. */
 const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ['chat_messages', { where: where('channel', 'EQUAL', 'bar'), orderBy: [by('timestamp', 'DESCENDING')] }],
   ['checklist', { where: and(where('fase', 'EQUAL', 'x'), where('is_lost', 'EQUAL', true), since) }],

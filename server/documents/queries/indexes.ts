@@ -85,8 +85,8 @@ function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
 }
 
 /**
- * An index serves a query if it starts with fields in `fixed` and ends with exactly those in `order`. Several such
- * indexes can be merged: then each field in `fixed` must be in one of them.
+ * An index is useful if it starts with fields in `fixed` and ends with exactly those in `order`. One or more useful
+ * indexes serve the query if together they have each field in `fixed`.
  */
 function isServed({ fixed, order }: Need, indexes: Column[][]): boolean {
   const beginnings = indexes

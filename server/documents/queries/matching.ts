@@ -16,7 +16,7 @@ type Test = (document: StoredDocument) => boolean;
 
 const tests = new WeakMap<Query, Test>();
 
-/** Whether a document matches a query, ignoring its limit. */
+/** Whether a document matches a query, ignoring its limit and offset. */
 export function matches(query: Query, document: StoredDocument): boolean {
   let test = tests.get(query);
   if (!test) {

@@ -5,9 +5,9 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * Finds the application's queries that may need an index, for the test of the indexes. The application describes each
- * query by an object, its selection. A module imported with `?selections` exports its selections as functions, with the
- * surrounding code that they need. Values that only other modules know come from `fromCaller()`.
+ * Finds queries of the application that may need an index, for the test of the indexes. The application describes most
+ * of its queries by objects, called selections. A module imported with `?selections` exports its selections as
+ * functions, with the surrounding code that they need. Values that only other modules know come from `fromCaller()`.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -21,7 +21,7 @@ export const writtenSelections: Plugin = {
 
     /**
      * Returns an expression with the code that defines its names. If that code is in a function, there is one result
-     * for each call of the function in this module.
+     * for each call of the function in this module, or one with placeholders if there is no call.
      */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);
@@ -65,7 +65,7 @@ export const writtenSelections: Plugin = {
     const selections = nodes
       .filter(([node]) => isSelection(node))
       .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
-    // If a module has no queries, leave out its code: the test need not run it.
+    // If a module has no selections, leave out its code: the test need not run it.
     const made = selections.map((selection) => `() => ${selection}`);
     return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
   },

@@ -69,7 +69,10 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
     }
   }
 
-  /** Adds all documents of the collections with this name, sorted first, so that the table is written sequentially. */
+  /**
+   * Fills a new list from the collections with this name. The documents are sorted first, so that the table is written
+   * sequentially.
+   */
   function fill(collectionName: string, list: List): void {
     database.function(
       'place_in_list',
@@ -109,8 +112,8 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
 
 /**
  * Each composite index becomes a list, and so does each field in the definitions. Only indexes of array members are
- * left out. A list can be read in both directions, so indexes that differ only in direction share one. The lists that
- * every collection has come first in the result.
+ * left out. Indexes that differ only in direction share one list: it can be read both ways, and results can be sorted
+ * later. The lists that every collection has come first in the result.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
   // Every collection has a list by `timestamp`, so that any register can be read by day.

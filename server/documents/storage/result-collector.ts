@@ -9,7 +9,7 @@ const MAX_RESULT_SIZE = 100 * 1024 * 1024;
 const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 
 interface Result {
-  /** Do not read the document's fields yet: parsed, they take ten times the memory. */
+  /** Do not read the document's fields yet: once parsed, they stay in memory as well. */
   document: StoredDocument;
   /** The document's sort key. Missing if the results are read in order. */
   position?: Key;

@@ -22,7 +22,7 @@ interface Settings {
   follow: Documents['follow'];
 }
 
-/** Answers queries. Long reads are split into steps, so that they delay nobody else. */
+/** Answers queries. Long reads are split into steps, so that they do not block other requests. */
 export function openResults({
   database,
   lists,
@@ -54,7 +54,7 @@ export function openResults({
     const results = collectResults(query);
     const isInOrder = parts.length < 2 && stretches.every(({ inOrder }) => inOrder);
 
-    /** Reads a part of a list for a few milliseconds, and returns what is left of that part, if anything. */
+    /** Reads a part of a list for a few milliseconds. Returns what is still to be read, if anything. */
     function read(collection: number, stretch: Stretch, maxCount: number): Stretch | undefined {
       const { list, from, to } = stretch;
       const ends = performance.now() + MAX_STEP_TIME;

@@ -4,8 +4,8 @@ import { splitPath } from '../values/names';
 import { BY_ID, idKey, type Lists } from './lists';
 
 /**
- * How long the server remembers deletions, in µs. Pages that reconnect within this time receive them. After a longer
- * absence, a page notices from the number of results that some were deleted.
+ * How long the server remembers deletions at least, in µs. Pages that reconnect within this time can receive them.
+ * After a longer absence, a page notices from the number of results that some were deleted.
  */
 const DELETIONS_KEPT = 30 * 24 * 60 * 60 * 1_000_000;
 

@@ -5,22 +5,20 @@ import { pathOf, splitPath } from '../values/names';
 import { type Key, keyOf, typeOf } from '../values/order';
 import { BY_ID, idKey, type List } from './lists';
 
-/** The part of a list that a query has to read. It has all results, and maybe other documents. */
+/** A part of a list that a query has to read. Some of its documents may not be results. */
 export interface Stretch {
   list: List;
   from: Key;
-  /** The first key after this part. */
+  /** The part ends before this key. */
   to: Key;
   backwards: boolean;
-  /** The documents in this part of the list have the same order as the results. */
+  /** Whether reading in this direction gives the documents in the order of the results. */
   inOrder: boolean;
-  /** All documents in this part are results. */
+  /** All documents in this part match the query. */
   exact: boolean;
 }
 
-/**
- * Returns one part of a list or, for an `IN` filter on a field by which a list is sorted, one for each of its values.
- */
+/** Returns one part of a list or, if an `IN` filter can use a list, one part for each of its values. */
 export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
   const whole = chooseStretch(query, lists);
   const choice = requiredFilters(query.filter).find(
@@ -94,8 +92,8 @@ export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
 /**
- * Whether a query can use a list: it must be sorted first by fields for which the query asks one fixed value, and then
- * in the query's order.
+ * Whether a query can use a list: it must be sorted first by fields that the query compares with one fixed value, and
+ * then by the fields that sort the results.
  */
 function isUsable({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);

@@ -228,7 +228,7 @@ describe('pages that reconnect', () => {
     ]);
   });
 
-  test('after a long absence, a page receives only the new results and the total number', async () => {
+  test('after 1,200 missed changes, a page receives only the new results and the total number', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -272,7 +272,7 @@ describe("a page's permission to read", () => {
     expect(page.holds.get(1)).toEqual(new Map());
   });
 
-  test('a document that no longer matches a query is only sent to pages that may read it', async () => {
+  test('a page that may not read a document only learns that it has left the results', async () => {
     guard.read = () => judged(false);
     await commit(set('bars/one/sales/s1', 1));
     const page = new Page();
@@ -283,7 +283,7 @@ describe("a page's permission to read", () => {
   });
 });
 
-test("a visitor can listen to a table's orders, but not to a query that is expensive to match", async () => {
+test("a visitor can listen to a table's orders, but not twice, nor to an expensive query", async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });

@@ -16,13 +16,13 @@ import { documentTopic, queryTopic, type Topic } from './topics';
 
 const MAX_TARGETS = 1_000;
 /**
- * Maximum number of listeners of a page whose user has no role, enough for the guests' page: each listener takes
- * memory, and is compared with each change.
+ * Maximum number of listeners of a page whose user has no role, enough for the guests' page: each listener takes memory
+ * and time.
  */
 const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
 /**
- * How many fields a query of a caller without a role may compare. Guests listen to the orders of one table, found by
+ * How many comparisons a listener may have if its user has no role. Guests listen to the orders of one table, found by
  * its room and its name.
  */
 const MAX_STRANGER_COMPARISONS = 3;
@@ -33,8 +33,8 @@ const MAX_STRANGER_COMPARISONS = 3;
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;
 /**
- * How often each page gets the server's current time, in ms. After a disconnect, the page only asks for changes since
- * that time.
+ * The server sends its current time to each page with listeners at least this often, in ms. After a disconnect, the
+ * page only asks for changes since that time.
  */
 const HEARTBEAT_INTERVAL = 5 * 60_000;
 
@@ -185,7 +185,7 @@ export function openListenStream(
    */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
-  /** Changes in the query's collection while the page was away. Undefined if unknown or too many. */
+  /** Changes in the query's collection while the page was away. Undefined if unknown, too many or too large. */
   function missedSince(
     time: Micros | undefined,
     query: Query,
@@ -222,8 +222,9 @@ export function openListenStream(
 }
 
 /**
- * Whether a visitor may listen to a query. The server compares each change with every query that pages listen to, and
- * one visitor can open thousands of listeners. So visitors' queries may only test for equal values.
+ * Whether a visitor may listen to a query. The server compares each change with all queries that pages listen to in the
+ * same collection, and one visitor can open thousands of listeners. So visitors' queries may only test for equal
+ * values.
  */
 const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&

@@ -14,7 +14,7 @@ export interface Target {
   judge(find: Lookup): Verdict;
 }
 
-/** What a commit did to one document, for all listeners of one browser page. */
+/** What a commit means for one document in the results of a page's listeners. */
 export interface News {
   path: string;
   document: Outcome['document'];

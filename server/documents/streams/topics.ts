@@ -2,12 +2,12 @@ import type { Change, Documents, Query, StoredDocument } from '../model';
 import { matches } from '../queries/matching';
 import { splitPath } from '../values/names';
 
-/** What a commit did to one document, for the pages that follow a topic. */
+/** How a commit affects a topic's results: one document that is in them now, or was before. */
 export interface Outcome {
   path: string;
   /** Whether the document is in the topic's results now. */
   belongs: boolean;
-  /** The document now: null if it is deleted, undefined if the commit did not change it. */
+  /** The document now: null if it is deleted, undefined if it left the results without being changed. */
   document: StoredDocument | null | undefined;
 }
 
@@ -58,7 +58,9 @@ const unlimitedResults =
       return belongs || belonged ? { path, belongs, document: after ?? null } : [];
     });
 
-/** Results of a query with a limit: one document can push another out or let it in, so the query runs again. */
+/**
+ * Results of a query with a limit: one document can push another out or let it in, so the query may have to run again.
+ */
 function limitedResults(query: Query, results: StoredDocument[], documents: Documents): Topic['update'] {
   let members = new Set(results.map(({ path }) => path));
   let latest = Promise.resolve<Outcome[]>([]);

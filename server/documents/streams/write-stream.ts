@@ -10,7 +10,7 @@ const STREAM_TOKEN = Buffer.from('writes').toString('base64');
 
 /**
  * Handles the writes of one page. The channel passes on one batch after the other, and stops after a refused one. The
- * page then gives up only the refused batch, and resends the later ones.
+ * page then gives up at most the refused batch, and resends the others.
  */
 export function openWriteStream(channel: Channel, caller: Caller | null, documents: Documents): Stream {
   let greeted = false;

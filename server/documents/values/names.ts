@@ -1,7 +1,7 @@
 import { PROJECT } from '../../project';
 import { Refusal, shown } from '../../refusal';
 
-/** How pages address the database: a document's name is this plus its path. */
+/** How pages address the database: a document's name is this, a slash and its path. */
 const ROOT = `projects/${PROJECT}/databases/(default)/documents`;
 
 const MAX_ID_SIZE = 1500;
@@ -49,5 +49,8 @@ const isId = (id: string): boolean =>
   !hasLoneSurrogate(id) &&
   Buffer.byteLength(id) <= MAX_ID_SIZE;
 
-/** Whether a text contains half an emoji, as after cutting in the wrong place. The database cannot store that. */
+/**
+ * Whether a text contains half a character, such as half an emoji after a cut in the wrong place. The database cannot
+ * store that.
+ */
 export const hasLoneSurrogate = (text: string): boolean => /\p{Surrogate}/u.test(text);

@@ -15,7 +15,7 @@ export const double = (number: number): Value => ({
   doubleValue: Number.isFinite(number) ? number : (String(number) as 'NaN' | 'Infinity' | '-Infinity'),
 });
 
-/** The sum of whole numbers is a whole number, and stays within 64 bits. */
+/** The sum of integers is an integer, and stays within 64 bits. */
 export function add(a: Value, b: Value): Value {
   if (!('integerValue' in a && 'integerValue' in b)) return double(numberIn(a) + numberIn(b));
   const sum = BigInt(a.integerValue) + BigInt(b.integerValue);

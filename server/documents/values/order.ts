@@ -2,10 +2,10 @@ import type { Fields, Value } from '../model';
 import { pathOf } from './names';
 
 /**
- * The sort order of all values as bytes: one value comes before another exactly if its key does, and equal values have
- * equal keys. Filters, cursors, orders and the stored indexes all compare keys, so that they never disagree.
+ * The sort order of all values as bytes: keys sort like their values, and equal values have equal keys. Integers beyond
+ * 2^53 are rounded. Filters, cursors, orders and the stored indexes all compare keys, so that they never disagree.
  *
- * No key is a prefix of another. So keys can be joined, and then compare like lists.
+ * No value's key is a prefix of another's. So keys can be joined, and then compare like lists.
  */
 export type Key = Buffer;
 
@@ -23,7 +23,7 @@ const TYPE = {
   map: 10,
 } as const;
 
-/** Ends a text, a path, an array or a map, and sorts before everything that could follow. */
+/** Ends a path, an array or a map, and sorts before everything that could follow. */
 const END = Buffer.of(0);
 
 export function keyOf(value: Value): Key {
@@ -50,7 +50,8 @@ export function keyOf(value: Value): Key {
 const LONG_TEXT = 200;
 
 /**
- * Keys of long values are cached: a query may compare the same value a hundred times, and so may hundreds of queries.
+ * Keys of long texts, and of all bytes, arrays and maps, are cached: a query may compare the same value a hundred
+ * times, and so may hundreds of queries.
  */
 const longKeys = new WeakMap<Value, Key>();
 
@@ -98,7 +99,7 @@ function numberKey(number: number): Key {
 
 const textKey = (text: string): Key => Buffer.from(terminated(text));
 
-/** Ends a text with a zero, and escapes zeros inside it so that they still sort first. */
+/** Ends a text with a zero, and escapes zeros inside it, which still sort before all other characters. */
 const terminated = (text: string): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these two are escaped
   `${text.replace(/[\0\x01]/g, (low) => (low === '\0' ? '\x01\x01' : '\x01\x02'))}\0`;

@@ -6,7 +6,7 @@ const LATEST = Date.parse('9999-12-31T23:59:59Z');
 
 /**
  * Parses a time from a client (up to nine decimals, any offset) into the one form that is stored: UTC with six
- * decimals. In this form times sort as text, as long as the year has four digits.
+ * decimals. In this form times sort as text, since all years have four digits.
  */
 export function readTime(input: unknown): string {
   const text = typeof input === 'string' ? input : '';

@@ -4,7 +4,7 @@ import { timeText } from './times';
 
 const texts = new WeakMap<StoredDocument, string>();
 
-/** A document as JSON for the pages. It is serialised once, however many pages receive it. */
+/** A document as JSON for the pages. Cached, since one change can go to many pages. */
 export function wireText(document: StoredDocument): string {
   let text = texts.get(document);
   if (text === undefined) {

@@ -50,8 +50,8 @@ interface Step {
 }
 
 /**
- * Commits that arrive while the disk is busy are saved together in one transaction: waiting for the disk is what makes
- * a write slow, and many can share it. Each commit still succeeds or fails alone.
+ * Commits that wait at the same moment are saved together in one transaction: waiting for the disk is what makes a
+ * write slow, and many can share it. Each commit still succeeds or fails alone, unless the disk fails.
  */
 export function openCommits(
   database: Database,
@@ -125,7 +125,7 @@ export function openCommits(
     return outcomes;
   });
 
-  /** Applies one commit in a nested transaction, which leaves nothing behind if it fails. */
+  /** Applies one commit in a nested transaction, which changes nothing in the database if it fails. */
   const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
     const time = clock.next();
     const now = Date.now() * 1000;

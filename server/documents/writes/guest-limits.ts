@@ -6,15 +6,15 @@ import { splitPath } from '../values/names';
 import { sizeOf } from '../values/size';
 import { isHarmless } from './guest-ticket';
 
-/** Limit of open orders per store. No store has more tables. */
+/** With this many open orders in a store, guests cannot open more. No store has more tables. */
 const MAX_ORDERS = 500;
-/** Limit for guests' tickets per store and day. */
+/** How many bytes of tickets guests can send to a store at once. As many become available again each day. */
 const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
 /**
- * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if the store
- * has too many orders, if a ticket may not be printed, or if guests make changes too quickly. Staff are never limited.
+ * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if it would
+ * open too many orders, if a ticket may not be printed, or if guests make changes too quickly. Staff are never limited.
  */
 export function openGuestLimits(database: Database, find: Lookup): (change: Change) => void {
   const ordersIn = database
@@ -22,15 +22,15 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
       'SELECT count(*) FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?)',
     )
     .pluck();
-  // Limits the changes of each order and of each table record. Twenty guests may order together, with two changes each,
-  // and order the next round soon after.
+  // Limits the changes of each order and of each table record. Twenty guests may order together, each in two parts, and
+  // order the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
   // Limits the changes of all orders in a store, and separately those of all its table records. Many at once are
   // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
   // show only five changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
-  // Limits how often guests change a store's menu: staff cannot order while it changes several times a second. Even a
-  // full restaurant sells dishes with limited stock less often than that.
+  // After a first rush, guests can change a store's menu only once a second: staff cannot order while it changes
+  // several times a second.
   const changesOfMenu = rateLimiter(300, 1_000);
   const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 

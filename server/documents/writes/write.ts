@@ -101,7 +101,10 @@ export function applyWrite(
   return { after, ...(transformResults.length > 0 && { transformResults }) };
 }
 
-/** Why a write fails: an unmet precondition, or a document that is too large. `isGone`: deleted by the same commit. */
+/**
+ * Why a write fails: an unmet precondition, or a document that is too large or has too many values. `isGone`: deleted
+ * by the same commit.
+ */
 export function objectionTo(
   { path, expected: { exists, updateTime } }: Write,
   before: StoredDocument | undefined,
