@@ -18,7 +18,7 @@ export interface Listening {
   stop(): Promise<void>;
 }
 
-/** Connections without any traffic are closed after this time, in ms. Open pages cause traffic more often. */
+/** Connections without any traffic are closed after this time, in ms. Pages with listeners cause traffic more often. */
 const IDLE_TIMEOUT = 2 * 60_000;
 /** How many requests an HTTP/2 connection may have open at once. By default, there is no limit. */
 const MAX_CONCURRENT_REQUESTS = 250;
@@ -82,7 +82,10 @@ function namesOnNetwork(tls: Settings['tls']): string[] {
     .map(({ address }) => address);
 }
 
-/** Uses HTTP/2, since browsers open only six connections with HTTP/1.1. Older clients can still use HTTP/1.1. */
+/**
+ * Uses HTTP/2, since browsers open only six connections to a server with HTTP/1.1. Older clients can still use
+ * HTTP/1.1.
+ */
 function secureServer(
   files: NonNullable<Settings['tls']>,
   answer: (request: HttpRequest, response: HttpResponse) => void,

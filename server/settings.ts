@@ -88,7 +88,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');
   }
 
-  // The PIN is typed on a keypad that has only digits.
+  // On touch screens, the PIN is typed on a keypad without letters.
   const masterPin = text('MASTER_PIN');
   if (masterPin && !/^\d+$/.test(masterPin)) throw new CannotStart('MASTER_PIN can have digits only.');
 

@@ -1,6 +1,6 @@
 import { hasRoom, waitForRoom } from './backlog';
 
-/** How long one task may block the event loop, in ms. */
+/** How long a task may go on before others get a turn, in ms. */
 const MAX_TURN_TIME = 5;
 
 let turnEnds = 0;

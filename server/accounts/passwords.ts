@@ -47,7 +47,7 @@ export async function verifyPassword(password: string, stored = DUMMY_HASH): Pro
   return timingSafeEqual(await hash(password, Buffer.from(salt, 'base64')), Buffer.from(expected, 'base64'));
 }
 
-/** A password that is easy to read out and type: twelve letters and digits without lookalikes. */
+/** A password that is easy to read out and type: twelve letters and digits, but no l, o, 0 or 1, which look alike. */
 export function inventPassword(): string {
   const signs = 'abcdefghijkmnpqrstuvwxyz23456789';
   const letters = Array.from(randomBytes(12), (byte) => signs[byte % signs.length]);

@@ -168,7 +168,7 @@ export function openSessions(
   };
 }
 
-/** When this caller last typed a password, in epoch ms. */
+/** When this caller signed in, in epoch ms. */
 export const signedInAt = (caller: Caller) => Number(caller.claims.auth_time) * 1000;
 
 const fingerprint = (refreshToken: string) => createHash('sha256').update(refreshToken).digest('base64url');

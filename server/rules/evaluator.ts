@@ -18,7 +18,7 @@ import {
 /** A compiled expression, which can be evaluated for any request. */
 export type Evaluate = (run: Run) => RuleValue;
 
-/** The names that are visible at one place of the rules file. */
+/** The variables and functions that are visible at one place of the rules file, without the built-in functions. */
 export interface Scope {
   /** Index of each variable in `Run.variables`. */
   readonly variables: ReadonlyMap<string, number>;

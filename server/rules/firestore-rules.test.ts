@@ -552,7 +552,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
       text: text(words),
     });
 
-    it('a chat message states the role of its sender, which never changes', () => {
+    it('users state their own role in a chat message, technicians any role, and it never changes', () => {
       const says = (name: string, role: string, claims = {}) =>
         allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);

@@ -5,8 +5,8 @@ import type { Role } from '../../app/ground/state';
 import type { Fields, StoredDocument, Value } from '../documents/model';
 import { documentGuard } from './guard';
 
-// If a screen offers what the access rules refuse, the user's work is lost. The rules may allow more than the screens
-// offer.
+// If a screen offers what the access rules refuse, the user's work can be lost. The rules may allow more than the
+// screens offer.
 
 type Attempt = [
   /** `ask all` queries all stores at once, which has its own rules. */

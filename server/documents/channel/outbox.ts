@@ -111,7 +111,7 @@ export class Outbox {
     this.#write();
   }
 
-  /** Keeps a silent connection alive. Returns whether the client still reads. */
+  /** Keeps a silent connection alive. Returns whether the client has read anything lately. */
   tick(): boolean {
     const now = performance.now();
     if (this.#reader && !this.#reader.blocked) {

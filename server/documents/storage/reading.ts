@@ -54,7 +54,7 @@ export function openReading(
   };
 }
 
-/** A query for documents by name only needs the collections that contain them: a few out of hundreds. */
+/** An `IN` query for documents by name only needs the collections that contain them: a few out of hundreds. */
 function collectionsWithNamed(filter: Query['filter']): Set<string> | undefined {
   const named = requiredFilters(filter).find(({ field, operator }) => isName(field) && operator === 'IN');
   if (!named || !('arrayValue' in named.value)) return undefined;

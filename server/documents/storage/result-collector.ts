@@ -4,7 +4,7 @@ import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
-/** Limit for the results of one query, in characters of stored JSON. No page could handle more. */
+/** Limit for the results of one query, in characters of stored JSON. */
 const MAX_RESULT_SIZE = 100 * 1024 * 1024;
 const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 
@@ -71,7 +71,7 @@ export function collectResults(query: Query) {
   }
 
   return {
-    /** Number of results read. */
+    /** Number of results read, without those that have changed since. */
     get count() {
       return read.size;
     },

@@ -27,7 +27,7 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
   const changesOfDocument = rateLimiter(100, 1_000);
   // Limits the changes of all orders in a store, and separately those of all its table records. Many at once are
   // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
-  // show only five changes per second.
+  // show only a few changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
   // After a first rush, guests can change a store's menu only once a second: staff cannot order while it changes
   // several times a second.
