@@ -10,7 +10,7 @@ import { takenDuring } from './swab-record';
 const task = (fields: Partial<CleaningTask>) =>
   ({ id: 'MCS_1', nome: 'Piani', frequenza: 'giornaliera', creatoIl: 0, ...fields }) as CleaningTask;
 
-test("a daily task of yesterday's plan counts as missed if no record names it", () => {
+test("a daily task of yesterday's plan counts as missed if it has no record", () => {
   const hours: [Date, Date] = [new Date(2026, 2, 23, 4), new Date(2026, 2, 24, 3, 59, 59, 999)];
   const end = hours[1].getTime();
   const tasks = [
@@ -33,7 +33,7 @@ test("a daily task of yesterday's plan counts as missed if no record names it", 
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that was created today has missed nothing yesterday.
   expect(missed(end + 1)).toEqual([]);
-  // A reset yesterday afternoon deleted the records of the morning.
+  // A reset in the course of yesterday deleted the records before it.
   const [afternoon, dayBefore] = [end - 8 * 3_600_000, end - 24 * 3_600_000];
   expect(missed(0, afternoon)).toEqual([]);
   expect(missed(0, dayBefore)).toEqual(missed(0));

@@ -105,7 +105,7 @@ describe("a task's status on the staff's board follows from its frequency and la
     ['an unknown frequency', task('annuale'), [], '2026-03-02', '.'],
   ])('status on the board: %s', (_, duty, records, first, signs) => {
     expect(onDays(duty, records, first, signs.length)).toBe(signs);
-    // At 00:40, the previous working day has not ended yet, so each status is the same as at noon.
+    // At 00:40, the previous working day has not ended yet: each status is the same as at noon of that day.
     expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 });

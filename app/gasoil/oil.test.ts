@@ -13,7 +13,7 @@ test('a drum for used oil can be filled exactly to its capacity, and no further'
 
 const inSteps = (level: number, litres: number) => filledUp(holding(level), litres)!;
 
-test('the gauge of a drum warns above 75%, and is red above 90%', () => {
+test('the gauge of a drum, in whole percent, warns above 75 and is red above 90', () => {
   const tones = [75.4, 76, 90, 91, 250].map((level) => fillOf(holding(level)).tone);
   expect(tones).toEqual(['ok', 'warn', 'warn', 'bad', 'bad']);
   expect(fillOf({ max_litri: 0, litri_attuali: 0 }).filled).toBe(0);

@@ -237,7 +237,7 @@ test('a change of the gas stock is made once and reported as done, even if the a
   await expect(cancelOperation(inn, operation!.id, 'Errore')).rejects.toThrow('non si può più annullare');
 });
 
-test('after 500 random steps of four users, no gas cylinder is lost or counted twice', async () => {
+test('after 500 random steps of four users, no full gas cylinder is lost or counted twice', async () => {
   const bar = await serve('Bar', 'Deposito');
   let [steps, refused, loaded] = [0, 0, 0];
   const random = createRandom(7);

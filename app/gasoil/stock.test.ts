@@ -84,7 +84,7 @@ test.each([
   ]);
 });
 
-test('a cylinder costs rent for each full 24 hours since its delivery', () => {
+test('the days of a cylinder in stock are counted in full 24 hours since its delivery', () => {
   const noon = new Date(2026, 2, 10, 12).getTime();
   const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
   expect(days).toEqual([0, 1, 30]);

@@ -31,7 +31,7 @@ const equipment = new Map<string, EquipmentMap>([
   ],
 ]);
 
-test('a machine with any bad reading today counts as one alarm', () => {
+test('a machine with any bad reading today is one alarm, unless it is switched off', () => {
   const reading = (locale: string, macchinario: string, esito: string) =>
     groupRecordFrom({ type: 'temperature', locale, macchinario, esito });
   const machines = machinesOf(
@@ -122,7 +122,7 @@ test("linen is counted where it was last sent: a store, the company's own or an 
   ];
   const company = { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' };
   const book = addMovements(EMPTY_BOOK, movements, company);
-  // Adding the linen movements in two steps gives the same stocks.
+  // Adding the movements in two parts gives the same stocks as adding them all at once.
   for (const place of movements.keys())
     expect(
       addMovements(

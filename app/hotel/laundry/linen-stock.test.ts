@@ -75,7 +75,7 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
     { Hub: '0 0 0 0', Hotel: '7 0 5 0' },
   ],
   [
-    'old records name both places in one text, or neither',
+    'old records name both places in one text, or only the receiver',
     [
       record('SPORCO INVIATO', '', '', 6, { macchinario: 'Da: Hotel ➡️ A: Hub' }),
       record('SPORCO INVIATO', '', 'Hub', 1, { macchinario: 'Lavatrice' }),
