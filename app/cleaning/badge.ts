@@ -34,7 +34,10 @@ function count() {
 
 const MINUTE = 60_000;
 
-/** Updates the sidebar's badge when the plan or the records change, and every minute: tasks become due with time. */
+/**
+ * Updates the sidebar's badge when the plan or the records change and, while the sidebar is visible, every minute:
+ * tasks become due with time.
+ */
 export function keepBadgeCurrent() {
   plan.whenSet(count);
   records.whenSet(count);

@@ -5,7 +5,7 @@ import { printMcsBlankSchedule } from './monthly-sheet';
 import { boardPlan, handleMcsCameraCapture } from './recording';
 import './cleaning.css';
 
-/** The screen that shows staff what to clean, and records it. */
+/** The screen on which staff see what to clean, and record what they have cleaned. */
 export const boardScreen = html`
   ${missedQuestion}
   <header class="screen-head">

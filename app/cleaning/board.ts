@@ -13,19 +13,22 @@ import { boardPlan, startPulizia } from './recording';
 import { type JudgedTask, judgeTasks } from './task-status';
 
 /**
- * The open store's cleaning records that decide which tasks are due, newest first; `null` until they have been read,
- * since an empty list would make all tasks seem undone.
+ * The open store's cleaning records that decide which tasks are due, newest first; `null` while the board has none to
+ * show, since an empty list would make all tasks seem undone.
  */
 export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 
 const show = (content: unknown) => render(content, element('pulizie-dashboard-container')!);
 
-/** Shows the open store's tasks, and listens to their records. Returns whether it has found any tasks. */
+/**
+ * Shows the open store's tasks, and listens to their records. Returns `true` if there are tasks, and the store is still
+ * open.
+ */
 export async function openBoard(): Promise<boolean> {
   const store = openStore();
   const here = stay;
   if (!store) return false;
-  // Until the current tasks have been read, show those that were read last.
+  // Until the current tasks have been read, show those that were read last, if any.
   processMcsKanban();
   const tasks = await readPlan(store).catch((error) => console.warn(error));
   if (here !== stay) return false;

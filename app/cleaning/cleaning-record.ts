@@ -37,8 +37,8 @@ export const DONE_IN_TIME = 'COMPLETATO';
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
 /**
- * Returns each task's last record up to the end of a day. Records dated in the future come from wrong clocks and are
- * ignored.
+ * Returns each task's last record up to the end of a day. Records that are known to be dated in the future come from
+ * wrong clocks, and are ignored.
  */
 export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();

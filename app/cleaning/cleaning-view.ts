@@ -13,7 +13,7 @@ import { followPeriod, isMissed, type ListedCleaning } from './cleaning-record';
 
 const show = (content: unknown) => render(content, element('list-pulizie-archivio')!);
 
-/** Chooses the period for all views of the store's register, and shows its cleaning records. */
+/** Chooses the period of the store's register, which most of its views share, and shows its cleaning records. */
 export function setLocalPuliziePreset(preset: Preset) {
   registerDays.choose(preset);
   loadRegistroPulizie();
@@ -61,7 +61,7 @@ export const mostraFotoPulizia = (foto: string) =>
     '📸',
   );
 
-/** The register's tab with what was cleaned in a store, and by whom. */
+/** The register's tab with a store's cleaning records. */
 export const cleaningView: RegisterView = {
   id: 'pulizie',
   tab: { id: 'btn-reg-pulizie', icon: '🧹', name: 'reg_tab_pulizie' },

@@ -24,13 +24,13 @@ const LATE: TaskStatus = { status: 'late' };
 const TODO: TaskStatus = { status: 'todo' };
 const DONE: TaskStatus = { status: 'done' };
 
-/** How many days in advance a task appears on the board. */
+/** Tasks that are due within this many days are shown as upcoming. */
 const DAYS_AHEAD = 3;
 
 /** Days until a fortnightly task is due again. */
 const FORTNIGHT = 15;
 
-/** A task's status for the staff; `null` while it need not be shown. */
+/** A task's status for the staff; `null` if the board does not show it. */
 export const statusForStaff = (task: Duty, days: Days): TaskStatus | null =>
   byFrequency(RULES, task)?.(task, days) ?? null;
 

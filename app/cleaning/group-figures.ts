@@ -94,8 +94,9 @@ const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfie
 >;
 
 /**
- * Reads only the records that decide what is due. Records contain photos, so those of a month of daily tasks would
- * exceed the size limit of an answer. Today's records come from the query that the head office's main menu uses, too.
+ * Reads today's records of all kinds, from the query that the head office's main menu uses, too. Earlier ones are read
+ * only for tasks that need them: records contain photos, so those of a month of daily tasks could exceed the size limit
+ * of an answer.
  */
 async function readRelevantRecords(tasks: CleaningTask[]) {
   const { midnight } = startOfCompanyDay();

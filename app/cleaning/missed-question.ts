@@ -129,12 +129,14 @@ const ANSWERS = {
   mancato: { esito: 'js_mcs_non_eseguito', note: 'js_mcs_nota_mancato' },
 } as const;
 
-/** Returns the answer that a colleague may have recorded meanwhile. Each task has one answer per day. */
+/**
+ * Returns the task's record of that day, if a colleague has made one meanwhile: the user's answer is then not saved.
+ */
 async function readAnswer({ id, store, day }: MissedTask) {
   const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
   const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);
   if (known) return known;
-  // Without a network, only the records that the board has already loaded count.
+  // If the server does not answer, only the records that the board has already loaded count.
   const recorded = await readDay(store, ...workingHours(day)).catch(() => []);
   return recorded.find(isIt);
 }
@@ -185,7 +187,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
-/** If the question was left open overnight, hides it, and asks about the tasks missed yesterday instead. */
+/** Hides a question that was left open overnight, and asks about the tasks missed yesterday. */
 function restartForNewDay() {
   hideQuestion();
   checkMissedDailyTasks();

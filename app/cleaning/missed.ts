@@ -16,7 +16,7 @@ interface Day {
 
 /** The daily tasks that were planned on a day but have no record. */
 export function missedOn({ hours: [from, to], opened, reset = 0, tasks, records }: Day) {
-  // A reset has deleted this day's records, so the user is not asked about them.
+  // A reset has deleted records of this day, so nobody knows which tasks were done: the user is not asked.
   if (reset >= from.getTime()) return [];
   const ids = new Set(records.map(({ taskId }) => taskId));
   // A task that was deleted and added again has a new ID, so records of deleted tasks are matched by name. Those of

@@ -78,7 +78,7 @@ export const planCard = html`
 /** The plan of the store that is being configured. */
 export const LOCAL_MCS_CONFIG = perStore<CleaningPlan>(() => ({ tasks: [] }));
 
-/** Tasks that could not be saved. They are saved together with the next one. */
+/** Tasks that could not be saved. They are saved together with the next one, or when the user tries again. */
 const unsaved = perStore<NewTask[]>(() => []);
 
 /** Listens to the plan of the open store, as long as it stays open. */
@@ -94,7 +94,7 @@ export function loadMcsAdminConfig() {
   });
 }
 
-/** Fills the form in the language of the interface. */
+/** Sets the form's examples and options, in the language of the interface. */
 function prepareForm() {
   field('mcs-new-name').placeholder = spoken(
     'Es. Sgrassatura Cappa / Igienizzazione Griglie',
@@ -213,7 +213,7 @@ export async function addMcsTask() {
   await addTasks([...unsaved.value, task]);
 }
 
-/** Tasks that cannot be saved stay in `unsaved`, so that the user need not type them again. */
+/** Saves new tasks. Those that cannot be saved go to `unsaved`, so that the user need not type them again. */
 async function addTasks(tasks: NewTask[]) {
   const here = stay;
   unsaved.value = unsaved.value.filter((task) => !tasks.includes(task));

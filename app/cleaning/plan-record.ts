@@ -19,12 +19,12 @@ export const byFrequency = <Entry>(
   { frequenza }: { frequenza: Frequency },
 ): Entry | undefined => table[frequenza];
 
-/** The day of a monthly or weekly task whose plan names none. */
+/** The day on which staff have to do a weekly or monthly task that names none. */
 export const DEFAULT_DAY = 1;
 
 /** A recurring cleaning task of a store. Users can add and remove tasks, but not change one. */
 export interface CleaningTask {
-  /** `MCS_` and the time when the task was created. Cleaning records refer to the task by this ID. */
+  /** Usually `MCS_` and the time when the task was created. Cleaning records refer to the task by this ID. */
   id: string;
   nome: string;
   zona: string;

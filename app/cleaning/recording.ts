@@ -8,7 +8,7 @@ import { save } from '../shell/saving';
 import { addCleaning, DONE_IN_TIME } from './cleaning-record';
 import type { CleaningTask } from './plan-record';
 
-/** The tasks on the board of the open store. */
+/** The open store's tasks, as last read for the board. */
 export const boardPlan = perStore<CleaningTask[]>(() => []);
 
 /** The ID of the task that waits for its photo. */

@@ -61,7 +61,7 @@ export const chemicalsTab = html`
   })}
 `;
 
-/** Only products with this pictogram are shown. The filter stays when the user opens another store. */
+/** The pictogram whose products are shown; `TUTTI` for all. It stays selected when the user opens another store. */
 export let currentSdsFilter = 'TUTTI';
 
 const matchesFilter = ({ pittogrammi }: ListedChemical) =>
@@ -123,7 +123,7 @@ export async function loadSDSData() {
   }
 }
 
-/** Offers the stores whose catalogue this store can use. */
+/** Offers the stores that have their own catalogue. */
 export async function populateMasterDropdown(chosen: string) {
   const store = state.currentDocLocale;
   const stores = await readCentralStores();
@@ -211,7 +211,7 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
   }
 `;
 
-/** Offers the stores whose catalogue this store can use, unless it has its own. */
+/** Runs when the user has chosen which catalogue the store uses. If it is another store's, offers those stores. */
 export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';

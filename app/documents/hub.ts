@@ -19,7 +19,7 @@ import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 /** A tab, or the staff's certificates, which can be printed although they have no tab. */
 type Printable = HubTab | 'attestati';
 
-/** What the print button exports: the open tab or, at first, the staff's certificates. */
+/** What the print button exports: the open tab or, until the first one is opened, the staff's certificates. */
 export let currentDocTab: Printable | null = 'attestati';
 
 const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
@@ -130,5 +130,5 @@ function forgetHub() {
   currentDocTab = null;
 }
 
-/** Forgets which documents are open when the user leaves the store or logs out. */
+/** Forgets which documents are open when the user enters or leaves a store, or logs out. */
 export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

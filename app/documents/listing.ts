@@ -25,8 +25,8 @@ interface Listing<T> {
 const stopFunctions = new Map<string, () => void>();
 
 /**
- * Shows a list and keeps it updated until another list takes its place or, unless `outlivesStore`, the user leaves the
- * store.
+ * Shows a list and keeps it updated until another list takes its place or, unless `outlivesStore`, the user enters or
+ * leaves a store.
  */
 export function showList<T>({ place, from, order, row, reading, none, look, outlivesStore }: Listing<T>) {
   const list = element(place);
@@ -48,7 +48,7 @@ export function showList<T>({ place, from, order, row, reading, none, look, outl
 export const latestFirst = (one: { timestamp?: number }, other: { timestamp?: number }) =>
   (other.timestamp ?? 0) - (one.timestamp ?? 0);
 
-/** A link that opens a stored file in a new tab; nothing if there is no file. */
+/** A link to a stored file; nothing if there is no file. */
 export const fileLink = (
   file_url: string | null | undefined,
   name: string,

@@ -31,5 +31,5 @@ export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
     .filter(Boolean)
     .join(' - ');
 
-/** Noon of a day, in epoch ms, so that the date is the same in other time zones. */
+/** Noon of a day, in epoch ms, so that nearly all time zones show the same date. */
 export const noonOf = (day: string) => +companyHour(day, 12);

@@ -5,7 +5,7 @@ import type { Stock } from './stock';
 /** The store whose gases are shown, and where its cylinders come from. */
 export interface GasStore {
   name: string;
-  /** Whether another store supplies the cylinders, and keeps them in stock. This one then only has its own tanks. */
+  /** Whether another store is to supply the cylinders. If none has been chosen yet, `source` is this store. */
   isServed: boolean;
   /** The store whose stock has the cylinders. */
   source: string;

@@ -192,7 +192,7 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 
 /**
  * Cancels a replacement or a refill: marks its record as cancelled, and corrects the stock. If the cylinder is still
- * connected, the cylinder of the previous replacement (`before`) takes its place again.
+ * connected, the cylinder of the previous replacement (`before`), if any, takes its place again.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(

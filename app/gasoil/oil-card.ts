@@ -108,7 +108,10 @@ export async function addOlioFustoAdmin() {
   if (saved && !isNew) refuse('js_olio_err_fusto_esiste');
 }
 
-/** Removes an oil drum after a confirmation, which warns if the drum is not empty. The records of its oil are kept. */
+/**
+ * Removes an oil drum after a confirmation, which warns if the recorded level is above 0. The records of its oil are
+ * kept.
+ */
 export async function removeOlioFustoAdmin(name: string) {
   const store = openStore();
   if (!store) return;

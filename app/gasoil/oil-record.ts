@@ -152,7 +152,7 @@ interface PickUp {
   form: string;
 }
 
-/** Records that a firm has collected used oil, with a copy of the waste form. */
+/** Records that a firm has collected used oil, with the copy of the waste form if there is one. */
 export const collectOil = (
   store: string,
   pickUp: PickUp,
@@ -220,8 +220,8 @@ function refuse(italian: string, english: string): never {
 }
 
 /**
- * Compresses and uploads the copy of a waste form. Reads from the server before the upload, to fail quickly without a
- * network.
+ * Uploads the copy of a waste form. A photo is compressed first. Reads from the server before the upload, to fail
+ * quickly without a network.
  */
 export async function storeFormCopy(store: string, file: File | undefined) {
   if (!file) return { file_url: null, file_path: null };

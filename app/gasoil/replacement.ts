@@ -136,7 +136,7 @@ export async function saveGasSostituzione() {
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
       // Emptying the form also switches "leaves an empty cylinder" on again. Only the first cylinder at a dispensing
-      // point leaves no empty one. If an empty cylinder is not recorded, the store loses its deposit.
+      // point replaces none. If an empty cylinder is not recorded, the store loses its deposit.
       emptyFields(form);
       showTiles();
     },

@@ -97,7 +97,7 @@ const emptyRow = (empty: EmptyCylinder, store: string, moment: number) => html`
   </tr>
 `;
 
-/** A cylinder returned on its delivery day counts as one day. */
+/** A cylinder held for less than 24 hours counts as one day. */
 function chargedDays(empty: EmptyCylinder, moment: number) {
   const days = daysHeld(empty, moment);
   if (days === null) return 'N/D';

@@ -22,7 +22,7 @@ export interface EmptyCylinder extends Cylinder {
 export interface StockEntry {
   pieni?: Cylinder[];
   vuoti_list?: EmptyCylinder[];
-  /** Number of empty cylinders without details, from earlier years. */
+  /** Number of older empty cylinders, of which no details were recorded. */
   vuoti?: number;
   is_bulk?: boolean;
   max_kg?: number;
@@ -129,7 +129,7 @@ export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinde
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Whole days that a cylinder has been held, for which the supplier charges rent; `null` if unknown. */
+/** Whole days for which a cylinder has been held; `null` if unknown. */
 export function daysHeld({ data_consegna }: Cylinder, now: number): number | null {
   const since = asStartTime(data_consegna);
   return since === undefined ? null : Math.floor(Math.abs(now - since) / DAY);
@@ -139,7 +139,7 @@ export function daysHeld({ data_consegna }: Cylinder, now: number): number | nul
 
 const wholeOr = (number: number | undefined, other: number) => Math.trunc(number ?? 0) || other;
 
-/** A tank's capacity in kg: 100 if none is stored, `NaN` if it cannot be read. */
+/** A tank's capacity in kg: 100 if none above 0 is stored, `NaN` if it cannot be read. */
 export const capacityOf = ({ max_kg }: StockEntry) =>
   isUnknown(max_kg) ? Number.NaN : Math.max(0, wholeOr(max_kg, 0)) || 100;
 

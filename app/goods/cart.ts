@@ -29,7 +29,10 @@ export function updateCartInputUI() {
   temperature.placeholder = text('js_no_temp');
 }
 
-/** Runs when the user has chosen the type of product. On touch screens, opens the keypad for the temperature. */
+/**
+ * Runs when the user has chosen the type of product. If the device uses the on-screen keypad, opens it for the
+ * temperature.
+ */
 export function typeChosen() {
   updateCartInputUI();
   if (needsKeypad()) field('cart-add-temp').focus();
@@ -42,7 +45,7 @@ export const isProductBegun = () =>
 const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product. The second tap of a double tap counts only if the user has already typed another product. */
+/** Adds the product. The second tap of a double tap counts only if the form has a temperature or a lot. */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
   lastPressedAt = timeStamp;
@@ -91,7 +94,7 @@ const isLimitCurrent = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
       (name || text('js_sconosciuto')) === typeName && Object.is(max, limitRef) && noTemp === isNoTemp,
   );
 
-/** Empties the cart if the limit of one of its products has changed. */
+/** Empties the cart if one of its products was checked against a limit that is no longer set. */
 export function dropOutdatedCart() {
   if (!CART_ITEMS.value.every(isLimitCurrent)) emptyCart();
 }

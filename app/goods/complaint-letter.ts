@@ -24,7 +24,7 @@ export async function generateNonConformancePDF(contested: Delivery) {
   }
 }
 
-/** Reads the company's data. If that fails, the letter is created without a letterhead. */
+/** Reads the company's data. If that fails, the letter goes without the company's name and address. */
 const knownCompany = (): Promise<CompanyData | undefined> =>
   readSoon(companyData()).then(
     (company) => company.data(),
@@ -34,7 +34,7 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
 const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-/** Writes the letter, always in Italian. Each function but the last returns the position of the next part. */
+/** Writes the letter, always in Italian. The function of each part returns where the next part begins. */
 function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);

@@ -68,7 +68,7 @@ export const catalogue = groupList(productRecords, byName);
 
 export const productOf = (code: string) => catalogue.records.findLast((product) => product.code === code);
 
-/** The categories in use, in alphabetical order. */
+/** The categories in use, sorted by character code. */
 export const categoriesOf = (products: readonly Categorised[]) =>
   [...new Set(products.map(({ category }) => category))].filter(Boolean).sort();
 

@@ -156,7 +156,7 @@ export const followTodaysReceipts = (store: string, show: (receipts: ListedRecei
     onceAnswered(({ docs }) => show(docs.map(withId))),
   );
 
-/** Listens to a store's deliveries of a period, newest first. */
+/** Shows a store's deliveries of a period, newest first. */
 export const followReceipts = (
   store: string,
   period: { from: Date; to: Date },

@@ -70,7 +70,7 @@ export const operatorColumn = (heading: string, width?: number): Column<Reported
 /** Rows per table. The longer a table, the longer each of its pages takes to print: ten thousand rows never finish. */
 const MAX_TABLE_ROWS = 250;
 
-/** Maximum time in ms without a pause in which the page can react to the user. */
+/** After this time in ms, drawing pauses, so that the page can react to the user. */
 const MAX_BLOCKING_TIME = 40;
 
 export async function drawSection<Row>(

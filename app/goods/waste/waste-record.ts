@@ -85,7 +85,7 @@ export function addWaste(waste: Waste) {
   return batch.commit();
 }
 
-/** Returns the losses of all stores since a moment, newest first, from the group register. */
+/** Returns the losses of all stores from a moment until the end of today, newest first, from the group register. */
 export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
   const found = await readWatched('waste', {
     from: registerRecords<WasteRecord>(),

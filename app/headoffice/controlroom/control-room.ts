@@ -59,7 +59,9 @@ function refreshPressed({ currentTarget }: Event) {
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }
 
-/** Opening this screen refreshes it several times, and users press the button again: only the latest refresh counts. */
+/**
+ * A new refresh can begin before the last one has ended, as when the user presses the button: only the latest counts.
+ */
 const nextRefresh = latestOnly();
 
 /** Refreshes the control room. Does nothing inside a store, where saving a delivery calls this, too. */

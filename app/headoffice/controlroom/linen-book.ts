@@ -13,7 +13,7 @@ const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK
 /** In ms. Linen movements hardly ever arrive later than this from an offline tablet. */
 const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
-/** The linen stocks at the start of today, once this page has computed them. */
+/** The linen stocks at the start of the day on which this page computed them. */
 let beforeToday: ClosedBook | undefined;
 
 /** Saved linen stocks, and the movements since then. */
@@ -34,7 +34,7 @@ export async function readLatest(): Promise<Latest | undefined> {
 
 /**
  * Computes where the linen is now. This depends on all movements ever made: hundreds of thousands after some years. So
- * it starts from saved stocks, and reads only later movements. If there are no valid saved stocks, it waits for the
+ * it starts from saved stocks, and adds only later movements. If there are no valid saved stocks, it waits for the
  * `headline` figures before it reads all movements.
  */
 export async function readBook(

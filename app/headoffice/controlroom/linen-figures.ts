@@ -192,7 +192,7 @@ const from = () => spoken('Da', 'From');
 
 const heading = (words: string) => html`<li><b>${words}</b></li>`;
 
-/** A line with a number of pieces, which unfolds to show the items. */
+/** A line with a number of pieces. If `items` are given, it unfolds to show them. */
 const line = (words: string, pieces: number, items?: ItemCounts) => html`
   <li>
     ${items ? html`<details><summary>${words}</summary>${itemList(items)}</details>` : html`<p>${words}</p>`}

@@ -37,8 +37,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Looks up these phases on the server. Those that have no record and can no longer be done are recorded as missed,
- * unless the user may only read, or the clocks of device and server disagree.
+ * Looks up these phases on the server. Those that have no record and can no longer be done are recorded as missed, if
+ * the user may record, and the clocks of device and server both say that it is too late.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await readPhaseOutcomes(undone);
@@ -52,7 +52,7 @@ export async function settleUndone(undone: UndonePhase[]) {
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
     /** Resolves when the missed phases are recorded. */
     written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
-    /** Whether some phases were not recorded as missed, because the clocks of device and server disagree. */
+    /** Whether some phases were not recorded as missed, because not both clocks say that it is too late. */
     isUnsure: certain.length < missed.length,
   };
 }

@@ -3,7 +3,8 @@ import type { Sensor } from './sensor-record';
 const TWO_HOURS = 2 * 3_600_000;
 
 /**
- * A sensor is offline two hours after its last contact. `abs`: a wrong clock may have dated the contact in the future.
+ * A sensor is offline once its last contact is more than two hours ago. `abs`: a wrong clock may have dated the contact
+ * in the future.
  */
 export const isOnline = ({ ultimo_contatto_ts = 0 }: Sensor, now: number) =>
   Math.abs(now - ultimo_contatto_ts) <= TWO_HOURS;

@@ -8,7 +8,7 @@ import { spoken, text } from '../../shell/dictionary';
 /** The gas and used oil of one store. */
 export interface StoreStock {
   store: string;
-  /** Whether another store keeps the cylinders for this one. */
+  /** Whether the store is set up to get its cylinders from another one. */
   isServed: boolean;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
@@ -59,7 +59,7 @@ export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
     more: `${lot()}: ${lotto ?? ''}${matricola ? ` ${serial()}: ${matricola}` : ''}`,
   }));
 
-/** How full a drum is, in percent. An unknown size counts as one litre, so that any oil raises an alarm. */
+/** How full a drum is, in percent. An unknown size counts as one litre, so that even a litre of oil raises an alarm. */
 const fillOf = ({ litri_attuali, max_litri }: Drum) => (litri_attuali / (max_litri || 1)) * 100;
 
 const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone']): StockLine => ({

@@ -161,7 +161,7 @@ let wasControlRoomRead = false;
 
 /**
  * Reads the records of all stores since a moment of today or yesterday, newest first. Omits records with a future date,
- * which a wrong clock has given them: until that day they would count as the latest. Repeated calls read only the
+ * which a wrong clock has given them: until that day they would count as the latest. Later calls usually read only the
  * changes.
  */
 export async function readGroupSince(moment: Date, by: 'menu' | 'control room'): Promise<GroupRecord[]> {

@@ -175,7 +175,7 @@ const since = (moment: number): Selection<LinenRecord> => ({
 export const readMovementsSince = async (moment: number) =>
   oldestFirst(await readManyOnServer(since(moment)));
 
-/** Reads the linen movements since a moment. Repeated calls read only the changes. */
+/** Reads the linen movements since a moment. Later calls usually read only the changes. */
 export const readMovementsRepeatedly = async (moment: number) =>
   oldestFirst(await readWatched('linen', since(moment)));
 

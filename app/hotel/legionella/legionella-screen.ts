@@ -20,7 +20,7 @@ const tab = (id: string, icon: string, name: ReturnType<typeof label>) => html`
   </button>
 `;
 
-/** The screen on which the store in charge records its measures against legionella in the water. */
+/** The screen on which a store records its measures against legionella in the water. */
 export const legionellaScreen: Screen = {
   mode: 'legionella',
   heading: ['legionella_titolo_testo', 'Registro Legionella'],

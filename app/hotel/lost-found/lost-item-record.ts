@@ -103,7 +103,7 @@ export function addLostItem(store: string, record: DocumentReference<LostItem>, 
   return batch.commit();
 }
 
-/** Another user has already returned the item. */
+/** The item has already been returned, or no longer exists. */
 export class GivenBackAlready extends Error {}
 
 /** Marks an item as returned, or throws if it already was. `withoutNote` is stored if the note is empty. */

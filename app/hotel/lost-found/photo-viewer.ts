@@ -5,7 +5,7 @@ import { drawLayer } from '../../shell/layers';
 
 const VIEWER = 'photo-internal-viewer';
 
-/** Shows a photo as large as the screen allows, above everything else. */
+/** Shows a photo over the page, small enough to fit the screen. */
 export function visualizzaFotoSmarrito(address: string) {
   if (!element(VIEWER))
     drawLayer(

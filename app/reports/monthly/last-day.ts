@@ -61,7 +61,7 @@ const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedSto
 
 /**
  * Records the phases that each fixed store missed on the last day of a month or, if it was closed then, on its last
- * working day.
+ * working day of that month.
  */
 export async function recordLastMissed(month: Named): Promise<void> {
   requireMonthOver(month);
