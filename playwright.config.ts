@@ -3,9 +3,9 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * Even without a window, the `WebUIOmnibox...` features open two hidden pages for the address bar in each browser
- * context, which cost more than a journey itself. The other features are from the test runner's own list, which this
- * one replaces.
+ * Unless the browser is `chromium-headless-shell`, the `WebUIOmnibox...` features open two hidden pages for the address
+ * bar in each browser context, which can cost more than a journey itself. The other features are from the test runner's
+ * own list, which this one replaces.
  */
 const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
@@ -33,7 +33,7 @@ export default defineConfig<Fixtures>({
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // Shorter than the test's timeout: if a button is missing, the test can still report the page's errors.
+    // By default, a test would wait for a missing button until its own timeout.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),

@@ -14,15 +14,15 @@ const RELEASES = 'dist/releases.json';
 
 /**
  * The database client needs this package only for text patterns in pipelines, which the application does not use. It
- * would be a tenth of all that a device loads.
+ * would make the main file a tenth larger.
  */
 const UNUSED_PACKAGES = { re2js: 'data:text/javascript,export const RE2JS = null' };
 
-/** The pages: everything below app/ becomes dist/app. */
+/** Builds the pages from app/ into dist/app. */
 export default defineConfig({
   root: 'app',
   resolve: { alias: UNUSED_PACKAGES },
-  // Import JSON files as one value: a module that exports each of their texts would be half as large again.
+  // Import JSON files as one value: a module that exports each of their texts would be about 60 % larger.
   json: { namedExports: false },
   build: {
     outDir: `../${PAGES}`,
@@ -62,7 +62,7 @@ function lazyParts(): Plugin {
 }
 
 /**
- * Turns the built pages into a release. It keeps the files of the previous one, which open pages still request, and
+ * Turns the built pages into a release. It keeps the files of the previous one, which open pages may still request, and
  * writes the service worker with the list of files that a device has to cache.
  */
 function release(): Plugin {
@@ -93,7 +93,7 @@ function release(): Plugin {
 
 const isSent = (file: string) => !file.endsWith('.map');
 
-/** Moves the source maps out of the pages' folder. Keeps those of the previous release, which devices still run. */
+/** Moves the source maps out of the pages' folder. Keeps those of the previous release, which may still be in use. */
 function putSourceMapsAside(kept: string[]) {
   mkdirSync(SOURCE_MAPS, { recursive: true });
   for (const file of readdirSync(PAGES, { recursive: true, encoding: 'utf8' }))
@@ -102,7 +102,7 @@ function putSourceMapsAside(kept: string[]) {
   for (const map of readdirSync(SOURCE_MAPS)) if (!wanted.includes(map)) rmSync(`${SOURCE_MAPS}/${map}`);
 }
 
-/** Returns the files of the previous release. Building the same files again does not count as a release. */
+/** Returns the files of the previous release. A build with the same file names does not count as a new release. */
 function previousRelease(files: string[]): string[] {
   const [newest = [], before = []]: string[][] = existsSync(RELEASES)
     ? JSON.parse(readFileSync(RELEASES, 'utf8'))
@@ -120,8 +120,8 @@ function removeFilesExcept(wanted: string[]) {
 }
 
 /**
- * Builds the guests' page separately, so that guests' phones load nothing that only staff need, and no staff device
- * caches it.
+ * Builds the guests' page separately, so that guests' phones load nothing that only staff need, and the service worker
+ * does not cache it.
  */
 async function buildGuestPage(): Promise<string[]> {
   const built = await build({

@@ -55,7 +55,7 @@ export function build() {
   });
 }
 
-/** Runs a step, unless its result was already made from exactly these files. */
+/** Runs a step, unless its result is up to date with these files and with this version of Node.js. */
 function onlyIfChanged(stamp, sources, step) {
   const markDone = detectChange(stamp, sources);
   if (!markDone) return;
@@ -64,8 +64,8 @@ function onlyIfChanged(stamp, sources, step) {
 }
 
 /**
- * Returns undefined if the result is up to date with these files. Otherwise returns a function to call once the result
- * has been made.
+ * Returns undefined if the result is up to date with these files and with this version of Node.js. Otherwise returns a
+ * function to call once the result has been made.
  * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
  */
 export function detectChange(stamp, sources) {

@@ -40,7 +40,7 @@ function installBrowser() {
   );
 }
 
-/** Without this font the tests pass, but pictures show boxes in place of emojis. */
+/** Without an emoji font the tests pass, but pictures show boxes in place of emojis. */
 function installEmojiFont() {
   console.log('Installing the signs that the pages draw...');
   if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');

@@ -15,5 +15,5 @@ export const STAFF = {
   manutentore: 'fixer@example.com',
 };
 
-/** The accounts that exist from the start. `backstage.hire` gives them a role, and creates any others. */
+/** The accounts that exist when a journey starts. `backstage.hire` sets their role, and creates any others. */
 export const PEOPLE = [...new Set([...Object.values(ACCOUNTS), ...Object.values(STAFF)]), 'luca@example.com'];

@@ -74,7 +74,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   // them.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
-  // Enter focuses the checkboxes below, and does not save.
+  // Enter moves to the first checkbox below, and does not save.
   await manager.locator('#alg-traces').press('Enter');
   await expect(manager.locator('#alg-processing input').first()).toBeFocused();
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
@@ -112,11 +112,11 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     return readFileSync(await (await download).path(), 'latin1');
   };
   expect(await printed('Tiramisù')).toContain('soia, lupini');
-  // Characters that the PDF's font lacks are printed as a picture: they may name an allergen.
+  // A line with Chinese letters, which the PDF's font lacks, is printed as a picture: it may name an allergen.
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toMatch(/\?\?.*\) Tj/);
-  // No line is wider than the page.
+  // No picture is wider than a paragraph.
   const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
     Number(width),
   );
@@ -290,7 +290,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
     categoria: 'Singolo Piatto',
     componenti_ricetta: [
       { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' },
-      // Older recipes have ingredients without an ID.
+      // Older recipes may have ingredients without an ID.
       { id: '', nome: 'Basilico', categoria: '' },
     ],
   });
@@ -421,8 +421,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // The page reads this label from its cache. Without it, the page would ask the server each time, and that request
-  // would wait behind the held ones.
+  // To print, the page looks for a label with this name. If its cache had none, it would wait for the server, behind
+  // the held requests.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -440,7 +440,7 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
       // One request can ask for the store's copies of the sheets and for the catalogue's sheets. Send the part about
-      // the copies at once, and hold back the rest.
+      // the copies at once, and the whole request later.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;

@@ -1,7 +1,7 @@
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 
-/** A fake Android shell, which records the page's calls. */
+/** A fake Android shell, which records the addresses that the page opens. */
 function installFakeShell() {
   const opened: string[] = [];
   let registered = (_token: string) => {};

@@ -27,7 +27,7 @@ export interface Backstage {
   remove(path: string): Promise<void>;
   /** All documents of a collection. */
   list(path: string): Promise<Fields[]>;
-  /** Creates an account, if necessary, and its role record. The privacy text is accepted. */
+  /** Creates an account, if necessary, and writes its role record. By default, the privacy text is accepted. */
   hire(email: string, record: Fields): Promise<void>;
   fire(email: string): Promise<void>;
 }

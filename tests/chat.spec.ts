@@ -147,7 +147,7 @@ test('two colleagues who contact each other at the same time share one private r
   );
   const manager = await workIn([], {}, { role: 'superadmin' });
   await expect(boss.locator('#chat-badge')).toHaveText('2');
-  // The company manager's badge counts the unread messages of all stores.
+  // The company manager's badge also counts unread messages from the stores.
   await expect(manager.locator('#chat-badge')).toHaveText('3');
   await backstage.write('anagrafica_locali/Bar/chat_messages/1', toManager);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
@@ -237,7 +237,7 @@ test('on a kiosk, the user can mark a typed message as urgent, and it is sent on
   await expect(page.locator('.chat-message')).toHaveCount(1);
 });
 
-test("nobody can post as another user, change messages, or read others' private chats", async ({
+test("staff cannot post as another user, change others' messages, or read others' private chats", async ({
   address,
   backstage,
 }) => {

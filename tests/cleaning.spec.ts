@@ -270,7 +270,7 @@ test("the question about yesterday's cleaning does not block today's, and is ans
   expect(await outcomes()).toEqual(answered);
 });
 
-test('a tablet reads each cleaning record once, and not a month of photos every morning', async ({
+test('in the morning, a tablet does not read the cleaning records of the last weeks again', async ({
   address,
   backstage,
   server,
@@ -288,7 +288,7 @@ test('a tablet reads each cleaning record once, and not a month of photos every 
   await write('older photo', 9, { ...cleaned, timestamp: +at(-18) });
   const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
   await expect(badge(page)).toHaveText('1');
-  // Cleaning records from six weeks ago are not read: the photos of two months can exceed the size limit of an answer.
+  // Cleaning records from six weeks ago are not read: they do not affect which tasks are due now.
   await page.locator('#tab-pulizie').click();
   await expect.poll(() => page.evaluate('CURRENT_PULIZIE_LOGS?.length')).toBe(200);
 

@@ -14,7 +14,7 @@ import type { Server } from './server';
 export interface CloudProject {
   /**
    * Address of the server that sends the pages. It is also the browser's proxy: it connects the cloud's host names to
-   * the simulated cloud, and refuses all others.
+   * the simulated cloud, and refuses all other https connections.
    */
   address: string;
   /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
@@ -79,7 +79,7 @@ async function answerAsHosting(
     const file = settings[pathname];
     answer.writeHead(file ? 200 : 404, { 'content-type': 'application/json' }).end(JSON.stringify(file));
   } else if (pathname === '/sw.js') {
-    // In a build for a cloud project, the service worker also caches `deployment.json`.
+    // In a build for a cloud project, `deployment.json` is on the service worker's list of files.
     const worker = (await text(given)).replace('files:[', 'files:["/deployment.json",');
     answer.writeHead(200, { ...headers, 'content-length': Buffer.byteLength(worker) }).end(worker);
   } else {
@@ -132,7 +132,7 @@ function pathOnOurServer(host: string, path: string) {
 /** Request headers that make the server send the whole file, uncompressed, even if the browser has it in its cache. */
 const WHOLE_FILE = { 'accept-encoding': 'identity', 'if-none-match': '' };
 
-/** Forwards a request to our server. If the server does not answer, the page's connection is closed. */
+/** Forwards a request to our server. If the connection to it fails, the page's connection is closed. */
 const forward = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
   new Promise<IncomingMessage>((given) => {
     const { port } = new URL(server.address);

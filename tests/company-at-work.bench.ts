@@ -21,7 +21,7 @@ const DEVICES = 200;
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
-/** After this time, a page certainly listens for changes to the data that it has read, in ms. */
+/** After this time without input, a page listens for changes to the data that it has read, in ms. */
 const FOLLOW_DELAY = 15_000;
 
 /** Starts the devices' work. The returned function stops it, and returns how long each save took. */

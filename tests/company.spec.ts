@@ -112,14 +112,14 @@ test('the manager sets the company data, and a logo and a print language for all
   await expect.poll(() => prints(elsewhere)).toEqual(['it-IT', logo]);
 });
 
-test('only the company manager can open the company settings', async ({ backstage, visit }) => {
+test('a store manager cannot open the company settings', async ({ backstage, visit }) => {
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
   await boss.evaluate(() => void (globalThis as unknown as Global).openCompanySettings());
   await expect(dialogText(boss)).toHaveText('Accesso riservato al Superadmin.');
 });
 
-test('photos are compressed before the upload', async ({ visit }) => {
+test('photos are compressed and turned upright, and a PDF stays as it is', async ({ visit }) => {
   const page = await visit();
   await page.waitForFunction(() => 'compressImageFile' in globalThis);
   const compressed = await page.evaluate(async () => {
@@ -135,7 +135,7 @@ test('photos are compressed before the upload', async ({ visit }) => {
       const bitmap = await look(small);
       return `${small.name} ${small.type} ${bitmap.width} x ${bitmap.height}`;
     };
-    // An upright phone stores photos in landscape, with an EXIF note to rotate them.
+    // Many phones store an upright photo in landscape, with an EXIF note to rotate it.
     const heldUpright = async () => {
       const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
       const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);

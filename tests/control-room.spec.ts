@@ -350,7 +350,7 @@ test("phases missed yesterday appear in the morning, even if the device's clock 
   // In Rome it is 2:30, and the closing phase can still be signed.
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
 
-  // Nobody worked in the other stores: one is switched off, and one is a till, which has no phases.
+  // Nobody worked in these three stores. The phases of one are switched off, and one is only a till, which has none.
   await open('Osteria');
   await open('Pizzeria', { active: false });
   await open('Chiosco', { comande: true, pos_only: true } as object);
@@ -443,7 +443,7 @@ test('if the clocks of device and server disagree, no future phase is recorded a
     .toMatchObject([{ fase: 'APERTURA', data_str: '2026-03-24' }]);
 });
 
-test('the control room reads each record of the day once, and again only when it changes', async ({
+test('refreshing the control room reads only the records that have changed', async ({
   backstage,
   openOffice,
   server,
@@ -463,7 +463,7 @@ test('the control room reads each record of the day once, and again only when it
     },
   ]);
   await backstage.writeMany(recorded);
-  // Cleaning records are large: they contain photos.
+  // Cleaning records can be large: they may contain photos.
   const task = { id: 'MCS_1', nome: 'Cappa', zona: 'Cucina', frequenza: 'giornaliera', creatoIl: 1 };
   await backstage.write('anagrafica_locali/Bar/config/pulizie', { tasks: [task] });
   const cleaned = { type: 'pulizia', taskId: 'MCS_1', locale: 'Bar', timestamp: Date.now() };

@@ -124,7 +124,7 @@ async function handle(page: Page, subject: string, step: string) {
   await ticket(page, subject).getByRole('button', { name: step }).click();
 }
 
-test('the records of each user reach the colleagues who need them, and the monthly report', async ({
+test("users' records reach the colleagues who need them, and the monthly report", async ({
   address,
   backstage,
   visit,
@@ -151,7 +151,7 @@ test('the records of each user reach the colleagues who need them, and the month
   await press(luca, 'CONFERMA E FIRMA');
   await expect(luca.getByText('Inizio Corsa Completato')).toBeVisible();
 
-  // 7:30. Anna opens the restaurant: a fridge is too warm, and flour has got wet.
+  // 7:30. Anna opens the restaurant: a fridge is too warm, and she throws flour away.
   const anna = await visit(STAFF.utente, { at: at(7, 30) });
   await enterStore(anna, 'Trattoria');
   await press(anna, 'AVVIA APERTURA');
@@ -325,7 +325,7 @@ test('the records of each user reach the colleagues who need them, and the month
   };
   for (const [id, value] of Object.entries(figures)) await expect(office.locator(`#${id}`)).toHaveText(value);
 
-  // On 1 April, the office prints the report of March. It has the records of all users.
+  // On 1 April, the office prints the report of March, with the records of this day.
   await office.clock.setFixedTime(new Date(2026, 3, 1, 9));
   await office.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');

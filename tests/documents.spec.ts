@@ -17,7 +17,7 @@ function dayIn(days: number) {
   return { stored: `${year}-${two(month)}-${two(date)}`, shown: `${date}/${month}/${year}` };
 }
 
-/** Signs in a user who sees the list of stores. */
+/** Creates a user with this role, and signs them in. */
 async function comeTo(backstage: Backstage, visit: Fixtures['visit'], role: string) {
   await backstage.hire(`${role}@example.com`, { role });
   return visit(`${role}@example.com`);
@@ -333,7 +333,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   await page.locator('#btn-save-pest-map').click();
   const link = page.getByRole('link', { name: 'VEDI MAPPA' });
   await link.waitFor();
-  // On a slow network, the user clicks twice.
+  // On a slow network, the user opens the link twice.
   const letGo = await holdRequests(page, /mappa\.pdf/);
   await link.click();
   await expect(link).toHaveCSS('opacity', '0.6');

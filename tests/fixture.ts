@@ -45,12 +45,12 @@ export interface Fixtures {
    *     });
    *     expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
    *
-   * `modules` are switched on in the store. The keys of `records` are paths in the store or, with a slash at the
-   * beginning, in the whole database. Everything else is optional:
+   * `modules` are switched on in the store, and all others off. The keys of `records` are paths in the store or, with a
+   * slash at the beginning, in the whole database. Everything but `modules` is optional:
    *
    *     workIn([], {}, { role: 'admin', device: devices['Pixel 7'], type: 'rooms', at: '2026-03-02T11:30' })
    *
-   * A second call opens a second device: `workIn([], {}, { role: 'admin' })` opens the same store for its
+   * A second call opens a second device: `workIn(['macchinari'], {}, { role: 'admin' })` opens the same store for its
    * administrator.
    */
   workIn(modules: string[], records?: Record<string, Fields>, circumstances?: Circumstances): Promise<Page>;
@@ -78,7 +78,7 @@ interface Circumstances extends Pick<Device, 'at' | 'wrongBy'> {
   device?: Device;
 }
 
-/** The store that `workIn` opens, and its path in the database. */
+/** The store that `workIn` opens by default, and its path in the database. */
 export const STORE_NAME = 'Trattoria';
 export const STORE = `anagrafica_locali/${STORE_NAME}`;
 

@@ -11,7 +11,7 @@ const DELIVERED = new Date().setHours(12, 0, 0, 0) - 30 * 24 * 3_600_000;
 const cylinder = (lotto: string) => ({ lotto, scadenza: null, matricola: null, data_consegna: DELIVERED });
 const TAP = { 'gas_config/impianti': { lista: ['Spina 1', 'Spina 2'] } };
 
-/** Types into the shared dialog. */
+/** Types into the shared dialog, and confirms. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
   await pressDialogButton(page);

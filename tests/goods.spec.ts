@@ -4,7 +4,7 @@ import { STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { dialogText, pressDialogButton } from './steps';
 
-// Deliveries: recorded while the driver waits, rejected if too warm, and counted in the supplier's rating.
+// Deliveries: recorded while the driver waits, checked for their temperature, and counted in the supplier's rating.
 
 const openScreen = (page: Page, mode: 'merci' | 'registro') =>
   page.evaluate((mode) => (globalThis as unknown as Goods).setMode(mode), mode);
@@ -12,7 +12,7 @@ const openScreen = (page: Page, mode: 'merci' | 'registro') =>
 interface Goods {
   setMode(mode: string): void;
   configureLocale(store: string): void;
-  /** Do not await this: without deliveries, it only resolves once the user closes a message. */
+  /** Do not await this: if it shows a message, it only resolves once the user has closed that. */
   generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
 }
 
@@ -23,7 +23,7 @@ async function addOnPhone(page: Page, type: string, figures: string) {
   await page.getByRole('button', { name: 'Aggiungi' }).click();
 }
 
-test('saving a delivery empties the whole form, even fields that a later release adds', async ({
+test('saving a delivery resets the whole form, even fields that a later release adds', async ({
   server,
   workIn,
 }) => {
@@ -253,7 +253,7 @@ test('warm goods are partly accepted, and lead to a letter and a lower supplier 
   await dialog;
   await boss.emulateMedia({ media: 'print' });
   await expect(boss.locator('#app')).toBeHidden();
-  // Each page names the store and the period.
+  // The title, which is also printed on each page, names the store and the period.
   await expect(boss).toHaveTitle(new RegExp(`ALBO FORNITORI.* · ${STORE_NAME.toUpperCase()} · Dal `, 'i'));
   await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
   // The signatures are on the same page as the last supplier.

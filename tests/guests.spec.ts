@@ -111,7 +111,7 @@ async function choose(page: Page, name: string, ...options: string[]) {
   await expect(page.locator('#md-modal-customize')).toBeHidden();
 }
 
-/** Sends the cart with a double tap, as guests do. */
+/** Sends the cart with a double tap, as some guests do. */
 async function send(page: Page) {
   if (await page.locator('#md-modal-cart').isHidden()) await page.locator('#btn-open-cart').click();
   await page.locator('#btn-send-self-order').dblclick();
@@ -894,7 +894,7 @@ test('a phone reads only the allergens of its menu, and refreshes them when it w
   await page.locator('body').tap();
   await expect(dishes).toContainText('🥜 Arachidi');
 
-  // A phone that wakes up has no network yet.
+  // A phone that wakes up may have no network yet.
   await backstage.write('allergeni_catalogo/uova', { tracce: 'Senape' });
   await page.route(/runQuery/, (request) => request.abort(), { times: 1 });
   const isCutOff = page.waitForEvent('requestfailed');

@@ -103,7 +103,7 @@ const upload = (content: string, token: string, name = 'fridge') =>
     body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
   });
 
-test('the first start generates passwords and shows them once', async () => {
+test("the first start generates the manager's password and shows it once", async () => {
   const printed = await start();
   const [, password = ''] = /boss@example\.com, password (\S+)/.exec(printed) ?? [];
   expect(await signIn(password)).toHaveProperty('idToken');
@@ -154,7 +154,7 @@ test('a server still stops on request when its stderr has been closed', async ()
   await stop();
 });
 
-test('a new password set on the server ends the sessions of a running server', async () => {
+test("a password set by command ends that user's sessions, even while the server runs", async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
   expect(await read('any', idToken)).toHaveProperty('missing');

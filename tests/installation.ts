@@ -4,14 +4,13 @@ import { detectChange } from '../setup/prepare.mjs';
 import { ACCOUNTS, PASSWORD, PEOPLE, SERVICE_KEY } from './accounts';
 import { newServer } from './server';
 
-// Installing a server and signing everyone in takes longer than most journeys. So it is done once, and each journey
-// starts with a copy.
+// Installing a server and signing everyone in takes seconds. So it is done once, and each journey starts with a copy.
 
 const FOLDER = join(import.meta.dirname, '../dist/journeys');
 const DATA = join(FOLDER, 'data');
 const SESSIONS = join(FOLDER, 'sessions.json');
 
-/** What a device stores to stay signed in. */
+/** What a device needs to stay signed in, from the server's answer to a sign-in. */
 interface Session {
   localId: string;
   refreshToken: string;
@@ -35,7 +34,7 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Prepares the installation before all journeys, unless server and accounts are the same as last time. */
+/** Prepares the installation before all journeys, unless the last one is still up to date. */
 export default async function prepareInstallation() {
   const done = detectChange('dist/journeys/.made', [
     'dist/server',

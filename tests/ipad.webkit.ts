@@ -4,7 +4,7 @@ import { ServiceBuilder } from 'selenium-webdriver/safari.js';
 import { PASSWORD, STAFF } from './accounts';
 import { test as base, expect, STORE } from './fixture';
 
-// Everyday work in WebKit, the engine of iPads, iPhones and Macs. All other journeys run in Chromium.
+// Everyday work in WebKit, the engine of iPads, iPhones and Safari. All other journeys run in Chromium.
 
 const isMac = process.platform === 'darwin';
 

@@ -227,7 +227,7 @@ test('on a slow network dishes stay ticked, and a cook who finishes a ticket off
   await expect.poll(marks).toEqual([undefined, ...Array(5).fill(null)]);
 });
 
-test('a dish in two categories is sold out, and available again, in both', async ({ workIn }) => {
+test('a dish can be put back on sale, and sells out in both of its categories', async ({ workIn }) => {
   const soldOut = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10, scorta_limite: 0, esaurito: true };
   const menu = [
     { nome: 'Primi', partita: 'cucina', prodotti: [soldOut] },

@@ -58,7 +58,7 @@ function expectWhole(rows: string[]) {
   expect(black).not.toContain(true);
 }
 
-/** Counts the letters on a printed page. The PDF stores each as four digits. */
+/** Counts the letters on a printed page. The PDF stores each as four hexadecimal digits. */
 async function lettersOnPaper(page: Page) {
   const pdf = await page.pdf({ preferCSSPageSize: true });
   const parts = pdf.toString('latin1').matchAll(/\/FlateDecode[^>]*\/Length (\d+)[^>]*>>\s*stream\r?\n/g);
@@ -165,7 +165,7 @@ test('a store adds a product, sets its own shelf life, and prints labels from th
     expectWhole(labels[0]!.rows);
   }
 
-  // The print dialog gets one page per label, even if the screen is zoomed.
+  // The print dialog gets both labels, even if the screen is zoomed.
   await page.evaluate(() => {
     document.documentElement.style.zoom = '1.75';
   });

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { dialogText, enterStore, press, pressAtTill, sendOrder } from './steps';
 
-// A page's listeners while the network comes and goes.
+// A page's listeners when the network comes and goes, or when an iPad loses its storage.
 
 interface Checklists {
   CURRENT_LOCALE: string;
@@ -57,7 +57,7 @@ test('without a network, a document that the device has never read does not coun
 test('a record can be read while a slow device is still storing the list that contains it', async ({
   workIn,
 }) => {
-  // A list of more than 300 records is stored only when the user pauses.
+  // A list of more than 300 records is stored when the user pauses, or after a minute at the latest.
   const sheets = Array.from({ length: 301 }, (_, n) => [
     `/allergeni_catalogo/Piatto-${n}`,
     { nome: `Piatto ${n}`, categoria: 'Singolo Piatto', ingredienti: 'farina, acqua' },
@@ -135,7 +135,7 @@ test('offline, a device that has never read the list of stores does not show it 
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The options screen has a list of stores, too. It still shows that it is loading, not that there are none.
+  // The workspace "Full management" has a list of stores, too. It still shows that it is loading, not that it is empty.
   await expect(stores).toContainText('Caricamento');
   await expect(dialogText(page)).toBeHidden();
 

@@ -295,7 +295,7 @@ test('after a long day on ten devices, each record exists once, and late ones ar
   await luca.context().setOffline(false);
   await signPhase(anna, 'APERTURA', 'Luci accese', '2');
 
-  // No record is missing or stored twice, in the group register or in the store. Only the shift change was missed.
+  // No record is missing or stored twice, in the group register or in the store. Only the shift phase was missed.
   const register = async () =>
     (await backstage.list('registri_haccp'))
       .map(({ timestamp, firmato_il, fase, macchinario, taskNome, fornitore, ...record }) => {

@@ -20,7 +20,10 @@ async function pour(page: Page, litres: string) {
 
 const heading = (page: Page) => page.locator('#sys-modal-title');
 
-/** Makes a change that the server saves, but whose answer gets lost. Until `network.mend()`, its outcome is unknown. */
+/**
+ * Returns a function that makes a change: the server saves it, but the answer gets lost. Until `network.mend()`, the
+ * page does not know the outcome.
+ */
 const losingAnswers = (page: Page, network: Network) => async (press: () => Promise<void>) => {
   network.loseAnswers('documents:commit');
   await press();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, expectHeard, test } from './fixture';
 
-// What happens when the network or the server is gone for a while.
+// What happens when the server is out of reach for a while, or when messages are delayed or overtake each other.
 
 test('changes made without a network survive a reload, and are synchronised afterwards', async ({
   visit,
@@ -90,7 +90,7 @@ test('open pages receive changes again within 4 s after the server’s return', 
   await Promise.all(
     [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
   );
-  // A page that learns that the server is gone uses its cache. The client package alone would go on waiting.
+  // A page that learns that the server is gone uses its cache. The client package alone would first wait ten seconds.
   const isCached = () => cloud.heard.all && 'cached' in cloud.heard.all && cloud.heard.all.cached;
   await ben.waitForFunction(isCached, null, { timeout: 4000 });
   await server.start();

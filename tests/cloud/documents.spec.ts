@@ -60,7 +60,7 @@ test('a page receives another page’s changes, with the values that the server 
     });
 });
 
-test('the server answers every query exactly as the page does from its own cache', async ({ visit }) => {
+test("queries return the same results from the server as from the page's cache", async ({ visit }) => {
   const page = await visit();
   const answers = await page.evaluate(async () => {
     const { db, liteDb, lite, records, doc, Timestamp, Bytes, GeoPoint } = cloud;
@@ -156,7 +156,7 @@ test('a refused write is undone, but the writes sent before and after it are sav
       updateDoc(doc(records('letture'), 'missing'), { value: 1 }),
       setDoc(doc(records('letture'), 'large'), { text: 'x'.repeat(1_100_000) }),
       ...Array.from({ length: 5 }, () => updateDoc(sum, { value: increment(1) })),
-      // This write changes nothing, so no listener fires, but it must be confirmed, too.
+      // This write changes no value, but the server must confirm it, too.
       updateDoc(sum, { value: increment(0) }),
     ];
     const settled = await Promise.allSettled(writes);

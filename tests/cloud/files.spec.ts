@@ -69,9 +69,7 @@ test('without a sign-in, files are refused, and an unknown function is reported 
   expect(answers).toEqual(['storage/unauthorized', 'storage/unauthorized', 'functions/not-found']);
 });
 
-test('for staff, the server reads the number on a photo of a display, or reports a failure', async ({
-  visit,
-}) => {
+test('the server reads the number on a photo of a display, or reports a failure', async ({ visit }) => {
   const photo = readFileSync(
     join(import.meta.dirname, '../../server/thermometer/samples/green-minus-15.3.jpg'),
   );

@@ -1,7 +1,7 @@
 import type { Fields } from '../backstage';
 
 // A believable company for pictures of the screens: a trattoria in the middle of lunch, two more restaurants, a food
-// truck and five hotel rooms, with a month of records. It is the same at every run. Texts that people type are written
+// truck and five hotel rooms, with a month of records. It is the same at every run. Texts in two languages are written
 // 'Italian | English'.
 
 type Document = [path: string, fields: Fields];

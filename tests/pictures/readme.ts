@@ -64,9 +64,9 @@ test('picture of the control room on a desktop screen', async ({ visit }) => {
   await take(page, 'control-room');
 });
 
-/** Saves what the page shows as WebP, which is half as large as JPEG. The test runner itself cannot write it. */
+/** Saves what the page shows as WebP, which is smaller than JPEG. */
 async function take(page: Page, name: string) {
-  // Arial looks like the font of most devices. The test machine may have none of those that the application prefers.
+  // The test machine may lack the fonts that the application prefers. Arial looks similar.
   await page.addStyleTag({ content: ':root { --font: Arial !important }' });
   await page.waitForTimeout(2000); // Wait for the figures of the control room, which arrive one after the other.
   const png = (await page.screenshot()).toString('base64');

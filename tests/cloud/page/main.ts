@@ -14,13 +14,13 @@ import { PASSWORD } from '../../accounts';
 // A page without content, for tests that run their own code in it. It has the real client package, connected as in the
 // application.
 
-/** Latest results of the page's listeners, by the names that tests gave them. */
+/** The latest result of a listener. */
 export type Heard =
   { error: string } | { documents: Record<string, unknown>; pending: boolean; cached: boolean };
 
 const heard: Record<string, Heard> = {};
 
-/** Listens to a query until the page closes. */
+/** Listens to a query, and keeps the latest result under this name in `heard`. */
 function follow(name: string, query: firestore.Query) {
   return firestore.onSnapshot(
     query,
