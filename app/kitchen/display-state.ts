@@ -1,11 +1,11 @@
 /** The tabs of a kitchen station: what to cook now or next, takeaways for much later, and finished courses. */
 export type BoardTab = 'attivi' | 'futuri' | 'completati';
 
-/** What this device's kitchen display shows. Each field is also a global variable. */
+/** What this page's kitchen display shows. Each field is also a global variable. */
 export const display = {
-  /** The station whose tickets are shown, or `null` for the overview of all stations. */
+  /** The station whose tickets are shown, or `null` for the overview of the stations. */
   KDS_PARTITA_ATTIVA: null as string | null,
   KDS_VIEW_MODE: 'attivi' as BoardTab,
-  /** When this device last showed the tickets of each station. */
+  /** When this page last showed the tickets of each station. */
   KDS_LAST_SEEN: {} as Record<string, number>,
 };

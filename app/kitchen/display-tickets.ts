@@ -18,7 +18,10 @@ export type Call = 'later' | 'done' | 'recalled' | 'at once' | 'now' | 'planned'
 export const isFinished = (order: Pick<Order, 'uscite_smarcate'>, station: string, course: number) =>
   Boolean(order.uscite_smarcate[station]?.includes(course));
 
-/** A station's tickets in one tab. The most urgent orders come first; among finished courses, the last changed ones. */
+/**
+ * A station's tickets in one tab. The most urgent orders come first; in the tab of finished courses, the orders changed
+ * last.
+ */
 export function ticketsFor(
   station: string,
   tab: BoardTab,

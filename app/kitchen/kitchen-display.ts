@@ -58,7 +58,7 @@ export function chiudiModaleKDS() {
   if (isDisplayed(DISPLAY)) closeSheet(DISPLAY);
 }
 
-/** Shows the tickets of a station or, with `null`, the overview of all stations. */
+/** Shows the tickets of a station or, with `null`, the overview of the stations. */
 export function impostaPartitaKDS(station: string | null) {
   display.KDS_PARTITA_ATTIVA = station;
   switchKDSView('attivi');
@@ -70,7 +70,7 @@ export function switchKDSView(tab: BoardTab) {
   element('kds-content')?.scrollTo(0, 0);
 }
 
-/** Draws the kitchen display: the tickets of the chosen station or, if none is chosen, the overview of all stations. */
+/** Draws the kitchen display: the tickets of the chosen station or, if none is chosen, the overview of the stations. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
   // Wait for the menu, too: it tells which station prepares a dish.

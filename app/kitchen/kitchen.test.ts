@@ -63,7 +63,7 @@ test.each<[what: string, fields: object, tab: BoardTab | undefined, call?: strin
   ['without a time', {}, 'attivi', 'planned'],
   ['with an odd time', { orario_ritiro: 'presto' }, 'attivi', 'planned'],
   ['in the trash', { cestinato: true }, undefined],
-])('a takeaway %s is in the tab $2, marked as $3', (_, fields, tab, call) => {
+])('a takeaway %s: tab $2, marked as $3', (_, fields, tab, call) => {
   const order = takeaway({ tavolo: 'Ada', ...fields });
   for (const one of ['attivi', 'futuri', 'completati'] as const)
     expect(board([order], 'cucina', one)).toEqual(one === tab ? [`Ada 1 ${call}`] : []);
@@ -105,7 +105,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(board([order], 'bar')).toEqual(['1 1 now']);
   expect(board([order], 'speciale_1')).toEqual([]);
 
-  // The second course is called, then a dish is added to the first.
+  // The second course was called, then a guest has added a dish to the first.
   expect(board([{ ...order, chiamate_uscite: { 1: 5, 2: 1 } }])).toEqual(['1 1 now', '1 2 now']);
 
   const done = { ...order, uscite_smarcate: { cucina: [1] }, uscite_ripristinate: { cucina: [2] } };

@@ -16,8 +16,8 @@ import { isFinished } from './display-tickets';
 import { combined, finishCourse, type Mark, markDish, restoreCourse } from './marks';
 
 /**
- * Changes an order for the chosen station. Does nothing if a colleague has finished or reopened the course at the same
- * moment: the pressed ticket is then gone.
+ * Changes an order for the chosen station. Does nothing if a colleague has finished or reopened the course meanwhile:
+ * the pressed ticket is then gone.
  */
 async function mark(
   id: string,
@@ -50,7 +50,7 @@ interface Batch {
 
 /**
  * The cook's changes that are being saved, such as dishes marked as ready, by order ID. `running`: resolves when the
- * last batch is saved. `waiting`: the batch that further changes can join.
+ * last batch is saved or has failed. `waiting`: the batch that further changes can join.
  */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
@@ -84,7 +84,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // The cook's changes are undone, and no waiter was called: say so.
+    // The display no longer shows the cook's changes, and perhaps no waiter was called: say so.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }

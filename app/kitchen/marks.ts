@@ -41,8 +41,8 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
 });
 
 /**
- * The picked-up courses. Includes courses whose dishes were all served one by one: no waiter has to pick them up any
- * more.
+ * The picked-up courses. Includes finished courses whose dishes were all served one by one: no waiter has to pick them
+ * up any more.
  */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
   const isBrought = (stationCourse: StationCourse) => {
@@ -72,8 +72,9 @@ function finished(order: Order, stationCourse: StationCourse, menu: Category[]):
 }
 
 /**
- * Marks a dish as ready or not. `seen` is the order as the cook saw it. The last ready dish finishes the course. If the
- * number of portions has changed meanwhile, nothing is marked.
+ * Marks a dish as ready or not. `seen` is the order as the cook saw it. Once all dishes of the course are ready or
+ * served, the course is finished. If the dish is gone or its number of portions has changed meanwhile, nothing is
+ * marked.
  */
 export function markDish(
   order: Order,

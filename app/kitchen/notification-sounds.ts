@@ -9,9 +9,9 @@ interface Strike {
 
 interface Sound {
   strikes: Strike[];
-  /** How fast a tone fades. Urgent sounds are short. */
+  /** How fast a tone fades. The tones of urgent sounds are short. */
   fading: number;
-  /** Share of high notes, which are audible in a noisy kitchen. */
+  /** Volume of the higher octaves, which are audible in a noisy kitchen. */
   brightness: number;
 }
 

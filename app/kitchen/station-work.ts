@@ -4,13 +4,13 @@ import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
 
-/** How many courses a station has to make now or later, and how many are done. */
+/** How many courses a station has to make now or next, and how many it has finished lately. */
 export interface StationWork {
   station: Station;
   now: number;
   waiting: number;
   done: number;
-  /** Whether new work has arrived since this device last showed the station's tickets. */
+  /** Whether new work has arrived since this page last showed the station's tickets. */
   isNew: boolean;
 }
 

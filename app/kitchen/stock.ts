@@ -10,7 +10,7 @@ export function withStock(menu: Category[], dish: string, stock: number | null):
   return menu.map((category) => ({ ...category, prodotti: category.prodotti.map(stocked) }));
 }
 
-/** Parses a number of portions, and ignores decimals. No number, or a negative one, means no limit. */
+/** Parses a number of portions, and ignores decimals. An empty, unreadable or negative number means no limit. */
 export function typedStock(typed: string): number | null {
   const portions = typedLeading(typed);
   return portions !== null && portions >= 0 ? portions : null;

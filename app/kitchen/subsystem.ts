@@ -25,7 +25,7 @@ import {
   toggleEsauritoKDS,
 } from './stock-panel';
 
-/** The kitchen display, its sounds, and the stock. */
+/** The kitchen display, the notification sounds, and the stock. */
 export const kitchen = {
   sheets: [stockPanel],
   operations: { renderViewKDS, renderSchermataKDS },

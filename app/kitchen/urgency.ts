@@ -5,11 +5,11 @@ import { sellingDay } from '../workflow/working-day';
 
 const MINUTE = 60_000;
 
-/** Takeaways due later than this are not shown among the dishes to cook now. */
+/** How long before its time a takeaway usually appears among the dishes to cook. */
 const MAX_LEAD_TIME = 120 * MINUTE;
 /** A takeaway due within this time is prepared at once. */
 const URGENT_TIME = 5 * MINUTE;
-/** A takeaway overdue by this time no longer comes first, unless its customer has come. */
+/** A takeaway overdue by this time no longer comes first, unless the kitchen was told to make it at once. */
 const MAX_OVERDUE = 60 * MINUTE;
 /** How long finished courses stay visible after the last change of their order. */
 const DONE_VISIBLE_TIME = 180 * MINUTE;
@@ -24,7 +24,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
   return Number.isNaN(moment) ? undefined : moment;
 }
 
-/** Whether it is too early to prepare the order. An order for today is never too early once its customer has come. */
+/** Whether it is too early to prepare the order: never for today's orders that the kitchen was told to make at once. */
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= MAX_LEAD_TIME) return false;

@@ -66,7 +66,7 @@ export function apriModificaCategoria(position: number) {
   openSheet(DIALOG, 'edit-category-name');
 }
 
-/** Adds the current name of a formula to its earlier ones, since open orders still refer to it. */
+/** Adds the current name of a formula to its earlier ones, since open orders may refer to it. */
 const withFormerName = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
   is_ayce === true ? { nomi_precedenti: [...nomi_precedenti.filter((name) => name !== nome), nome] } : {};
 

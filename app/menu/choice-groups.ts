@@ -156,7 +156,7 @@ export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte',
 /** What each list shows now. Unchanged lists are not filled again: filling those of all groups takes a second. */
 const shownIn = new WeakMap<Element, readonly unknown[]>();
 
-/** Filters a group's raw materials by name. */
+/** Filters the raw materials that can be added to a group, by name. */
 export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
   const list = field(`comp-material-${group}`);
   const shown = [sheets.records, wanted, linguaAttuale];

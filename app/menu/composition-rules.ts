@@ -3,7 +3,7 @@ import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { typedAmount, typedCount } from './typed-numbers';
 
-/** The initial settings for a dish that has not offered guests any choices before. */
+/** The initial settings for a dish that has none yet. */
 export const newComposition = (): ComposedDish => ({
   attivo: true,
   max_inclusi: 4,
@@ -12,7 +12,7 @@ export const newComposition = (): ComposedDish => ({
   gruppi: [{ nome: 'Scegli gli ingredienti', max_scelte: 0, opzioni: [] }],
 });
 
-/** A copy of a dish's choices, for editing. If the number of included choices is missing or 0, it becomes 4. */
+/** A copy of a dish's choices, for editing. If the number of included choices is 0 or unknown, it becomes 4. */
 export const editableCopy = (dish: ComposedDish): ComposedDish => ({
   ...structuredClone(dish),
   max_inclusi: dish.max_inclusi || 4,

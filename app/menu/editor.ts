@@ -94,7 +94,7 @@ function drawEditor() {
   renderProdottiMenu(position);
 }
 
-/** Returns from the dishes to the categories: a phone shows only one of these columns. */
+/** Returns from the dishes to the categories: a narrow screen shows only one of these columns. */
 function backToCategories() {
   const card = element('menu-categories')!.querySelector('[aria-current]');
   choose(undefined);

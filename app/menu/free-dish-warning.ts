@@ -4,8 +4,8 @@ import { type Message, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
 /**
- * Warns after a category was saved: if its formula has no price or cannot be sold, or if it is no longer a formula and
- * has dishes without a price.
+ * Warns if saving a category has caused a problem: its formula has no price or cannot be sold, or it is no longer a
+ * formula and has dishes without a price.
  */
 export function warnOfFreeDishes(category: Category, before?: Category) {
   const wasFormula = before !== undefined && isFormula(before);

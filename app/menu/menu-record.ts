@@ -10,7 +10,7 @@ interface StoredMenu {
   menu: Category[];
 }
 
-/** A change of the menu. It finds its category or dish even if that has moved, and throws if it is gone. */
+/** A change of the menu. The menu may be newer than the one that the user saw: categories and dishes may have moved. */
 export type MenuChange = (menu: Category[]) => Category[];
 
 /** The open store's menu. It must not be changed until `isMenuRead`. */
@@ -22,7 +22,9 @@ export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande
 /** The stored menu as last known, without changes that are still being saved. */
 const serverMenu = perStore<Category[]>(() => []);
 
-/** How many changes are being saved. Each store has its own object: changes of the previous store do not count. */
+/**
+ * How many changes are being saved. Each visit to a store has its own object: changes of an earlier visit do not count.
+ */
 const pendingChanges = perStore(() => ({ changes: 0 }));
 
 /** Listens to the open store's menu. Screens subscribe with `CONFIG_MENU.whenSet`. */
@@ -56,8 +58,8 @@ const changeMenu = (store: string, change: MenuChange) =>
 let saving: Promise<unknown> = Promise.resolve();
 
 /**
- * Changes the open store's menu: at once on the screen, and one change after the other on the server. After a failure,
- * the screen shows the stored menu again.
+ * Changes the open store's menu: at once on the screen, and one change after the other on the server. Once all are
+ * done, the screen shows the stored menu, without those that have failed.
  */
 export async function editMenu(store: string, wanted: MenuChange) {
   const change: MenuChange = (menu) => rejectDuplicateFormulas(menu, wanted(menu));

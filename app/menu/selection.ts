@@ -21,7 +21,7 @@ export const selection = {
     if (position !== null) this.category = categoryAt(CONFIG_MENU.value, position);
   },
 
-  /** The category's current position, or `null` if none is selected or it was removed. */
+  /** The category's current position, or `null` if none is selected or it can no longer be found. */
   get position(): number | null {
     const place = this.category ? placeOf(CONFIG_MENU.value, this.category) : -1;
     return place < 0 ? null : place;

@@ -1,7 +1,7 @@
 import { boardOf, NO_STATION } from '../ordering/menu';
 import { STATIONS } from '../ordering/stations';
 
-/** The stations that the menu editor offers for a category. The names are longer than in `STATIONS`. */
+/** The stations that the menu editor offers for a category. Some names are longer than in `STATIONS`. */
 const CHOICES: Record<string, string> = {
   cucina: '🍳 Cucina (Primi, Secondi)',
   pizzeria: '🍕 Pizzeria / Forno',

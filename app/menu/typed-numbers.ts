@@ -5,8 +5,8 @@ import { exact } from '../ordering/account';
 /** Parses an amount and rounds it to cents. Invalid or negative amounts become 0. */
 export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed) ?? 0));
 
-/** The text of an amount in a field. An unreadable one is shown as "?", which cannot be saved. */
+/** The text of an amount in a field. An unreadable one is shown as "?", not as 0. */
 export const amountText = (amount: number) => (isUnknown(amount) ? '?' : String(amount));
 
-/** Parses a whole number. Invalid input, or a number below `least`, becomes `least`. */
+/** Parses a number, and drops its decimals. Invalid input, or a number below `least`, becomes `least`. */
 export const typedCount = (typed: string, least = 0) => Math.max(least, typedWhole(typed) ?? 0);

@@ -70,8 +70,8 @@ interface LocalChange {
 const localChanges = new Map<string, LocalChange>();
 
 /**
- * If the listener has not delivered a change after this time, in ms, the change is dropped: a colleague has closed the
- * order.
+ * If the listener has not delivered a change after this time, in ms, the change is dropped: a colleague has probably
+ * closed the order.
  */
 const LOCAL_CHANGE_TIMEOUT = 15_000;
 
@@ -190,8 +190,8 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 }
 
 /**
- * The open orders by table key. If two orders have the same key, such as takeaways with the same name and time, one of
- * them gets the key followed by its ID.
+ * The open orders by table key. If several have the same key, such as takeaways with the same name and time, all but
+ * the last get the key followed by their ID.
  */
 function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};
@@ -210,7 +210,7 @@ export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTI
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
   id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
-/** Thrown if a colleague has closed the order. The user whose change fails sees the message. */
+/** Thrown if a colleague has closed the order. The message is meant for the user. */
 export class OrderIsClosed extends Error {
   constructor(readonly order: string) {
     super(
@@ -238,8 +238,8 @@ export async function waitForArrival(store: string, mark: string): Promise<numbe
 }
 
 /**
- * The time of a change. An order left over from last night keeps its old time: staff who tidy it up in the morning must
- * not make it look current, or today's guests at that table would see it on their phones.
+ * The time of a change. A table's order left over from last night keeps its old time: staff who tidy it up in the
+ * morning must not make it look current, or today's guests at that table would see it on their phones.
  */
 function modificationTime(order: Order) {
   const [now, before] = [+storeNow(), order.timestamp_modifica];

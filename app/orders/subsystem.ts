@@ -49,7 +49,7 @@ const REFRESH_INTERVAL = 10_000;
 
 const sheets = [reservationBook, roomsEditor, optionsSheet];
 
-/** Closes and empties the dialogs: unfinished input must not be saved in the next store. */
+/** Closes the dialogs, and empties their forms: unfinished input must not be saved in the next store. */
 function closeSheets() {
   for (const { id } of sheets) {
     hide(id);

@@ -31,7 +31,7 @@ export interface TicketItem {
   prima?: TicketItem;
 }
 
-/** A remark, a paid extra, or a variant of the dish, such as its dough. */
+/** A remark, an extra, or a variant of the dish, such as its dough. */
 export interface ItemDetail {
   testo: string;
   tipo: 'nota' | 'extra' | 'custom';

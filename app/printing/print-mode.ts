@@ -5,7 +5,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
-/** How this device prints: directly, through the store's queue, or not at all. */
+/** How this device prints tickets: directly, through the store's queue, or not at all. */
 type PrintMode = 'native' | 'web' | 'disabled';
 
 /** The print mode is stored for the device, not for a user or a store. */

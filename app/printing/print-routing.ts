@@ -110,7 +110,7 @@ export async function printFor(store: string, ...ticket: Parameters<typeof smist
   if (store === openStore()) await smistaStampaFisica(...ticket);
 }
 
-/** Prints an order's tickets for its stations, one after the other. */
+/** Prints an order's tickets for its stations, in the sequence of `slips`. */
 export async function printSlips(
   store: string,
   { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,

@@ -207,7 +207,7 @@ Grazie e Arrivederci!
   );
 });
 
-test('no line of a pre-bill is wider than the paper', () => {
+test('on a pre-bill, no line with a price is wider than the paper', () => {
   const prices = [9.5, 10, 100, 12345.6];
   const lines = prices.map((prezzo) => ({
     nome: 'Fiorentina di chianina alla brace',

@@ -22,8 +22,8 @@ import { billPreview, copyPreview } from './preview';
 import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
 
 /**
- * The bill data of the open table. `undefined` if there is nothing to print, or if the user has opened another table
- * meanwhile.
+ * The bill data of the open order. `undefined` if it was never sent or there is nothing to print, or if the user has
+ * left it meanwhile.
  */
 async function billOfOpenTable(): Promise<(BillData & { unsent: Unsent }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;

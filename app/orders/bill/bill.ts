@@ -63,7 +63,7 @@ export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
 
 export const isCoverPaid = ({ covers: { cost, owed } }: Account) => cost > 0 && owed === 0;
 
-/** Everything on the printed bill except its lines. */
+/** Company, customer, covers and payments for the printed bill. */
 export function billNote({ sala, company, order, account }: BillData): Partial<TicketNote> {
   const isAsporto = isTakeaway({ sala });
   const { online, cassa, due, surplus, covers, isPaid } = account;

@@ -8,7 +8,7 @@ import { euro, tightEuro } from '../../shell/prices';
 import { whenText } from '../takeaway/takeaway-orders';
 import { type BillData, isCoverPaid, isDelivered, paidLines, seatsOf, takeawayTitle } from './bill';
 
-/* Previews of printouts for guests. Everything printed for guests is in Italian. */
+/* Previews of bills and order slips. Like the printed ones, they are in Italian. */
 
 export const row = (name: unknown, value: unknown = nothing) =>
   html`<p class="receipt-row"><span>${name}</span> <b>${value}</b></p>`;

@@ -69,7 +69,7 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
-  // The price of a composed dish depends on its choices, so it is checked later.
+  // The price of a composed dish depends on its choices, so whether it is free is only checked after those.
   if (!dish?.componibile?.attivo && isFreeToTakeAway(id, prezzo)) return refuseFormulaDish(nome);
   const line = {
     id,
@@ -91,7 +91,10 @@ export function aggiungiAlCarrello(
   entryChanged(changedSince(before));
 }
 
-/** Finds a dish on the menu. If several categories contain it, the one that is open on the screen counts. */
+/**
+ * Finds a dish on the menu. If several categories contain it, the one that is open on the screen counts, or else the
+ * first.
+ */
 function findDish(id: string): { dish: Dish; category: Category } | undefined {
   const menu = menuOfTable();
   for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
@@ -171,8 +174,8 @@ function removePortion(line: OrderLine) {
 }
 
 /**
- * A new portion has the menu's current price. If the line is cooked or paid, the portion goes into the next free
- * course.
+ * Copies a line for a new portion, at the current price. If the line is cooked or paid, the portion goes into the next
+ * free course.
  */
 const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
@@ -182,8 +185,9 @@ const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
 });
 
 /**
- * The price of a new portion: the menu's current one. If several categories sell the dish at different prices, it is
- * unclear which one applies, so the line's price stays. As a takeaway, a formula dish has its own price.
+ * The price of a new portion: the menu's current one. The line's price stays if the menu lacks the dish or a formula
+ * includes it, or if categories sell it at different prices: it is unclear which one applies. As a takeaway, a formula
+ * dish has its own price.
  */
 function currentPrices({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(

@@ -18,7 +18,9 @@ import { draft } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { lineStates } from './line-states';
 
-/** How many lines fit on the screen at most. A line takes up 85 px, the header and the footer 215 px. */
+/**
+ * Estimates how many lines fit on the screen at most. A line takes up about 85 px, the header and the footer 215 px.
+ */
 const linesPerScreen = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 
 /** Key of the line that shows its buttons on a phone: the one touched or added last. */

@@ -52,7 +52,7 @@ export const cartLine = (
   </article>
 `;
 
-/** Warns that an item ordered by a guest is cheaper than on the menu, or not on it. */
+/** Warns that an item ordered by a guest is cheaper than on the menu, or has no known price there. */
 export const doubtMark = (doubt?: Doubt) =>
   doubt
     ? html`<span class="chip warn">⚠️ ${doubt.menuPrice === undefined ? spoken('Non è nel menu', 'Not on the menu') : `${spoken('Nel menu:', 'On the menu:')} ${euro(doubt.menuPrice)}`}</span>`
@@ -126,8 +126,8 @@ function courseButtons(line: OrderLine, position: number) {
 }
 
 /**
- * Time between the taps of a double tap, in ms. The second tap was meant for the line that the first one has removed,
- * not for the next line in its place.
+ * Maximum time between the taps of a double tap, in ms. The second tap was meant for the line that the first one has
+ * removed, not for the next line in its place.
  */
 const DOUBLE_TAP_TIME = 400;
 let lastRemovedAt = Number.NEGATIVE_INFINITY;

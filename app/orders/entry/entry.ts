@@ -91,7 +91,7 @@ export function continueAsNewOrder() {
   entryChanged();
 }
 
-/** From now on, closing the dialog asks only about new changes. */
+/** From now on, only later changes of the lines count as unsent. */
 export function allowClosing() {
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
 }
@@ -99,7 +99,7 @@ export function allowClosing() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** Each line as it was when the dialog was opened, or `undefined` if it is new or differs in more than its portions. */
+/** Each line as it was opened or last sent, or `undefined` if it is new or differs in more than its portions. */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
@@ -115,7 +115,10 @@ export const tableOfEntry = () => ({ sala: entry.SALA_ATTUALE ?? '', tavolo: ent
 
 export const isTakeawayEntry = () => isTakeaway(tableOfEntry());
 
-/** The order on the server. At a table, a guest or a colleague may have created it since the dialog was opened. */
+/**
+ * The stored order, as far as this device knows. At a table, a guest or a colleague may have created it since the
+ * dialog was opened.
+ */
 export const storedOrder = (): OpenOrder | undefined =>
   entry.ID_COMANDA_ATTUALE
     ? openOrder(entry.ID_COMANDA_ATTUALE)

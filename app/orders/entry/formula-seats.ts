@@ -79,7 +79,7 @@ const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' |
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
 
-/** Counts the portions added since the dialog was opened, which are sent next. */
+/** Counts the portions that are not sent yet. */
 export const unsent = (counts: (line: OrderLine) => boolean) =>
   Math.max(0, portionsOf(entry.CARRELLO_COMANDA, counts) - portionsOf(opened.carrello, counts));
 

@@ -31,7 +31,7 @@ import { forgetUnconfirmedOrder, type Printout, unconfirmedOrder } from './uncon
 /** Whether an order is being sent. Meanwhile, the dialog is locked. */
 export let isSending = false;
 
-/** Sends the changes and closes the dialog. */
+/** Sends the changes, and closes the dialog once they are stored. */
 export async function inviaComanda() {
   const store = openStore();
   if (store && !isSending && (await confirmSending()))

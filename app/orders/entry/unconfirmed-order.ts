@@ -10,8 +10,8 @@ export interface Printout {
 }
 
 /**
- * An order that was sent, but got no answer from the server. `mark` identifies it when the page asks the server which
- * attempt was stored. `tries` contains what is left to print for each attempt.
+ * An order that was sent, but has no answer from the server yet. `mark` identifies it when the page asks the server
+ * which attempt was stored. `tries` contains what is left to print for each attempt.
  */
 interface UnconfirmedOrder {
   store: string;

@@ -154,7 +154,8 @@ const remarksOf = ({ note }: OrderLine) =>
     .join(' | ');
 
 /**
- * The omitted ingredients of a line, which are stored as "Senza ...". Free text such as "senza sale" does not count.
+ * The omitted ingredients of a line, which are stored as "Senza ...". Free text of the staff, such as "senza sale",
+ * does not count.
  */
 const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;

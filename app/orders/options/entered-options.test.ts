@@ -42,7 +42,7 @@ test('an unknown pick-up method is dropped, so that the default applies', () => 
   expect(optionsFrom({ metodo: 'a voce', timeout: '60' })).toEqual({ timeout: 60 });
 });
 
-test('options that depend on a disabled switch are stored as disabled', () => {
+test('switches that depend on a disabled one are stored as off, but not the payment methods', () => {
   expect(optionsToStore(ALL_ON)).toEqual({
     ...ALL_ON,
     timeout: 45,

@@ -6,7 +6,7 @@ import type { Order } from '../../ordering/order';
 import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
-/** The values of options that a store has not saved. */
+/** What the staff's page uses for options that a store has not saved. */
 const DEFAULTS: ServiceOptions = {
   metodo: 'manuale',
   timeout: 45,

@@ -228,8 +228,8 @@ export function apriOpzioniComande() {
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
 /**
- * The options when the sheet was opened. If the user has not changed an option, its latest value is kept: a colleague
- * may have changed it meanwhile.
+ * The options when the sheet was opened or last saved. If the user has not changed an option, its latest value is kept:
+ * a colleague may have changed it meanwhile.
  */
 let openedOptions: Partial<ServiceOptions> = {};
 

@@ -32,7 +32,7 @@ test('duplicate names of tables or rooms are rejected', () => {
   expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
-test('old rooms get numbered tables, and a room that a colleague has moved is found by its name', () => {
+test('a stored number of tables becomes table names, and a moved room is found by its name', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
     'Veranda',

@@ -139,7 +139,7 @@ function startNewReservation() {
   field('reservation-day').value = automaticDay;
 }
 
-/** The day that the form has set by itself, not the user. */
+/** The day that the form may change by itself. If the field shows another one, the user has chosen it. */
 let automaticDay = '';
 
 /** Derives the day from the time, unless the user chose one. If the dialog stays open overnight, the day moves on. */
@@ -220,8 +220,8 @@ export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
 /**
- * Loads a reservation into the form. Unsaved changes of the same reservation stay. Asks the user before unsaved changes
- * of another reservation are lost.
+ * Loads a reservation into the form. Unsaved changes of the same reservation stay. Asks the user before other unsaved
+ * input is lost.
  */
 export async function apriModificaPrenotazioneTavolo(id: string) {
   const form = element('reservation-form')!;

@@ -67,7 +67,7 @@ const reservationsOf = (store: string) =>
     ),
   );
 
-/** Listens to the open store's reservations. Screens subscribe with `PRENOTAZIONI_MAP.whenSet`. */
+/** Listens to the open store's reservations from today on. Screens subscribe with `PRENOTAZIONI_MAP.whenSet`. */
 export function avviaAscoltoPrenotazioni() {
   const store = openStore();
   if (!store) return;
@@ -94,7 +94,7 @@ export async function readEarlierReservations() {
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
   const { since, reservations } = upcoming.value;
-  // The listener's query does not find days stored in another format, even future ones: keep those reservations here.
+  // The listener's query can miss days stored in another format, even future ones: keep those reservations here.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
   past.value = byId(found.filter((one) => !isFollowed(one)));

@@ -105,7 +105,7 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
-/** How many tables fit on the screen at most. */
+/** How many tables of a room are drawn first. The others follow a moment later. */
 const SCREENFUL = 60;
 
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`

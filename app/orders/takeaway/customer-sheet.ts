@@ -118,7 +118,7 @@ function fill(customer: Partial<Customer>) {
   showAddress();
 }
 
-/** The day that the form has set by itself, not the user. */
+/** The day that the form may change by itself. If the field shows another one, the user has chosen it. */
 let automaticDay = '';
 
 /** Derives the day from the time, unless the user chose one. */

@@ -35,7 +35,9 @@ export async function stampaPreContoVeloce(id: string) {
   );
 }
 
-/** Whether dishes were added or removed after the customer had paid. */
+/**
+ * Whether something is still due, or has to be refunded, after a payment at the till: the dishes have changed since.
+ */
 const hasChanged = ({ cassa, due, surplus }: Account) => cassa > 0 && (due > 0 || surplus > 0);
 
 function noteOf(order: OpenOrder, company: string): Partial<TicketNote> {

@@ -68,7 +68,7 @@ export const isAllCollected = (order: Order, menu: Category[]) =>
 
 const HOUR = 3_600_000;
 
-/** Time until an order is deleted from the trash, in ms. Negative if that time is over or unknown. */
+/** Time until an order leaves the trash, in ms. Negative if that time is over or unknown. */
 export const timeInTrash = ({ timestamp_eliminazione: since }: Order, now: number) =>
   since ? since + 24 * HOUR - now : -1;
 
