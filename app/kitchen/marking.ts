@@ -16,7 +16,7 @@ import { isFinished } from './display-tickets';
 import { combined, finishCourse, type Mark, markDish, restoreCourse } from './marks';
 
 /**
- * Changes an order for the chosen station. Does nothing if a colleague has finished or reopened the course meanwhile:
+ * Changes an order for the chosen station. Saves nothing if a colleague has finished or reopened the course meanwhile:
  * the pressed ticket is then gone.
  */
 async function mark(

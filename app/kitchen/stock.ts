@@ -2,7 +2,8 @@ import { typedLeading } from '../ground/numbers';
 import type { Category, Dish } from '../ordering/menu';
 
 /**
- * Sets the stock of a dish in all categories that contain it: if one of them still says "sold out", orders are refused.
+ * Sets the stock of a dish in all categories that contain it: if one of them still says "sold out", the dish cannot be
+ * ordered.
  */
 export function withStock(menu: Category[], dish: string, stock: number | null): Category[] {
   const stocked = (one: Dish): Dish =>

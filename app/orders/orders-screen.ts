@@ -16,7 +16,7 @@ import { followRooms } from './room/rooms-record';
 import { renderViewSala } from './room/table-map';
 import './orders.css';
 
-/** Each tab has its own element. The open tab is redrawn whenever the orders change, and every few seconds. */
+/** Each tab has its own element. The open tab is redrawn whenever the orders change, and every ten seconds. */
 const TABS: [tab: OrdersTab, sign: string, name: string, draw: (place: HTMLElement) => void][] = [
   ['sala', '🍽️', 'SALA & TAVOLI', renderViewSala],
   ['asporto', '🛍️', 'ASPORTO', (place) => operations.renderViewAsporto(place)],

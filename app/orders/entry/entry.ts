@@ -91,7 +91,7 @@ export function continueAsNewOrder() {
   entryChanged();
 }
 
-/** From now on, only later changes of the lines count as unsent. */
+/** From now on, `hasUnsentLines` only reports later changes. */
 export function allowClosing() {
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
 }

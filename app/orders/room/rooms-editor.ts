@@ -205,8 +205,8 @@ export async function rinominaTavolo(room: number, table: number) {
 const outdatedCodes = perStore(() => new Map<string, string>());
 
 /**
- * Closes the dialog, and reminds the user to print new QR codes for renamed tables: with the old ones, guests order for
- * tables that no longer exist.
+ * Closes the dialog. If guests can order by phone, reminds the user to print new QR codes for renamed tables: with the
+ * old ones, they order for tables that no longer exist.
  */
 function closeEditor() {
   closeSheet(EDITOR);

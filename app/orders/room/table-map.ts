@@ -177,7 +177,7 @@ function paymentBadge(order: OpenOrder) {
   `;
 }
 
-/** The button that ends a table's call. */
+/** The button that ends a table's call, if it has one. */
 function answerButton(state: TableState, order: OpenOrder) {
   if (state === 'conto' || state === 'servizio')
     return html`

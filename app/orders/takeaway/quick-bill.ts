@@ -12,7 +12,7 @@ import { address, detail, receipt, row, totals } from '../bill/preview';
 import { openOrder } from '../order-record';
 import { whenText } from './takeaway-orders';
 
-/** The order whose bill is being loaded. Further taps are ignored. */
+/** The order whose bill is being loaded. Further taps on its button are ignored. */
 let loadingOrder: string | null = null;
 
 /** Shows and prints the bill of a takeaway. */
