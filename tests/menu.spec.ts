@@ -73,8 +73,8 @@ test('a menu keeps all changes that two managers and the kitchen make at the sam
   await expect.poll(async () => (await dishes()).length).toBe(16);
   expect((await dishes())[5]).toEqual({ id_catalogo: 'Primi-Funghi', nome: 'Funghi da Primi', prezzo: 9.5 });
 
-  // At the same moment, a colleague changes another price, the kitchen marks a dish as sold out, and the first category
-  // is deleted.
+  // While the owner and a colleague type new prices, the kitchen marks a dish as sold out, and the first category is
+  // deleted.
   const colleague = await workIn(['comande'], {}, { role: 'admin' });
   await openEditor(colleague);
   await card(colleague, 'Primi').click({ position: { x: 10, y: 10 } });
@@ -95,7 +95,8 @@ test('a menu keeps all changes that two managers and the kitchen make at the sam
   await expect(dialogText(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
-  // A colleague renames the category while the kitchen sets a dish's stock. The owner's page still shows the category.
+  // A colleague renames the category while the kitchen sets a dish's stock. The owner's page keeps showing the
+  // category, under its new name.
   await card(colleague, 'Primi').getByTitle('Modifica Categoria').click();
   await colleague.locator('#edit-category-name').fill('Paste');
   await Promise.all([
@@ -121,7 +122,7 @@ test('a menu keeps all changes that two managers and the kitchen make at the sam
   expect((await dishes()).filter(({ prezzo }) => prezzo === 99)).toEqual([]);
 });
 
-test('the manager sets up a composed dish, and a waiter selects, changes and sends its choices', async ({
+test('a dish with choices can be set up in the menu, and then ordered and changed', async ({
   workIn,
   backstage,
 }) => {

@@ -137,7 +137,7 @@ test('the front desk sees only hotel rooms, and a reader only the group view', a
   await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
 });
 
-test('the master PIN only works for managers, and no device stores it', async ({
+test('the master PIN works for managers but not for staff, and the device does not store it', async ({
   backstage,
   server,
   visit,
@@ -373,7 +373,8 @@ test('the back button opens the previous screen, and asks before unsaved input i
 
 test('the page reloads when the user returns to it from another site', async ({ visit }) => {
   const page = await visit();
-  // When the user returns, the browser restores the page as it was. But its database is closed, so it has to reload.
+  // When the user returns, the browser may restore the page as it was. But its database is then closed, so it has to
+  // reload.
   const begun = page.waitForEvent('load');
   await page.evaluate(() => {
     dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));

@@ -4,16 +4,18 @@ import { test as base } from './fixture';
 /** A relay between the pages and their server, which behaves like a weak network. */
 export interface Network {
   address: string;
-  /** Requests arrive, but their answers get lost: from now on, or from the first request that contains `to`. */
+  /**
+   * Requests arrive, but their answers get lost: from the next request on, or from the first one that contains `to`.
+   */
   loseAnswers(to?: string): void;
   /** Connections stay open, but no data comes through. */
   fallSilent(): void;
   /**
-   * Connections that are open now pass on no more data, but report no error. New ones work. A device that wakes up
-   * finds its network like this.
+   * Connections that are open now pass on no more data, but report no error. New ones work. A device that wakes up may
+   * find its network like this.
    */
   abandonOpen(): void;
-  /** Closes all connections, and refuses new ones. */
+  /** Closes all connections, and new ones at once. */
   cut(): void;
   /** Everything works again, on new connections. */
   mend(): void;

@@ -164,7 +164,7 @@ test('a store that closes at 02:00 and opens at 03:00 signs each phase for its o
   await confirm.click();
   await expect.poll(closings).toContain(`RITARDO ${+at('03-26T04:02')}`);
 
-  // The closing of the new day is not offered before its opening is signed.
+  // An early closing is not offered while the new day's opening is still due.
   await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
   const early = page.getByRole('button', { name: 'Forza Chiusura Anticipata' });
   await expect(early).toBeHidden();

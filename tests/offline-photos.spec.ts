@@ -49,8 +49,8 @@ test('queued photos are sent once there is a network, even if the record of one 
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await pressDialogButton(cook);
 
-  // The second photo is uploaded, but the record to which it belongs does not exist yet. The message about unsent
-  // photos does not count this photo.
+  // The second photo is uploaded, but the record to which it belongs does not exist yet. So the next message does not
+  // count this photo as one to be sent.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);

@@ -391,9 +391,9 @@ test('a notification opens the application, and not an open window of the guests
 });
 
 /**
- * Simulates an iPad. A full one aborts each transaction that stores something, without an error. It also fails to
- * delete the sign-in until the page has deleted the database that reserves space. An iPad that falls asleep aborts one
- * transaction that stores something.
+ * Simulates an iPad. A full one aborts each transaction in which Firestore stores something, without an error, and
+ * cannot delete the sign-in. It has space again once the page has deleted the database that reserves some. An iPad that
+ * falls asleep aborts one such transaction of Firestore.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });

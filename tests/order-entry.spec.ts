@@ -76,7 +76,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await pressAtTill(anna, 'Coperti');
   await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
   for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
-  // On a phone, a line shows its buttons once its name is touched.
+  // On a phone, only one line shows its buttons: the one that was added last, or whose name was touched since.
   const touch = (dish: string) => line(anna, dish).locator('header b').first().click();
   await expect(line(anna, 'Tiramisù')).toHaveClass(/is-unfolded/);
   await touch('Pasta');
@@ -158,7 +158,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   expect(await portions()).toHaveProperty(['PastaSenza Aglio | senza sale'], 1);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
-  // The first course is ready and picked up: new dishes get the next one, which can be called.
+  // Once the first course is ready and picked up, new dishes get the next one, which can be called.
   await backstage.write(`${STORE}/comande_attive/${id}`, {
     uscite_smarcate: { cucina: [1] },
     uscite_consegnate: { bar: [1] },
@@ -763,7 +763,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await pressDialogButton(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // At a free table, the till closes without a question, since there are no guests yet.
+  // At a free table, a new number of covers alone causes no question.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();

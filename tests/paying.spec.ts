@@ -102,7 +102,7 @@ test('a tablet that has just opened the store shows totals with the cover charge
   ]);
 });
 
-test('phone, till, map and printed bill agree on what is paid after every change', async ({
+test('phone, till, map and printed bill agree on what is paid and what is still owed', async ({
   address,
   backstage,
   browser,

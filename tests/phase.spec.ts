@@ -223,7 +223,7 @@ test('an open phase drops a machine that is switched off meanwhile', async ({ ba
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 });
 
-test('two devices sign a minibar at the same time, an answer is lost, and the guest pays once', async ({
+test('two devices check the same minibar, an answer is lost, and each drink is charged once', async ({
   backstage,
   workIn,
 }) => {

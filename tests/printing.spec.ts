@@ -143,8 +143,8 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await expect(card).toContainText('In attesa di stampa adesso: 0');
   for (const _ of ['fold', 'unfold']) await card.locator('summary').click();
   await expect(card).toContainText('In attesa di stampa adesso: 3');
-  // The page queued all tickets at once. When it prints directly, it pauses between them, but here the phone may fall
-  // asleep meanwhile.
+  // The page queued all tickets at once, without the pauses of direct printing: if the phone fell asleep in a pause,
+  // the later tickets would have to wait.
   const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
     .map(({ timestamp }) => timestamp)
     .sort();

@@ -29,7 +29,7 @@ const save = async (page: Page) => {
   await pressDialogButton(page);
 };
 
-/** An old reminder to change the oil. The page asks about it once, shortly after the user opens the store. */
+/** An old reminder to change the oil. The page asks about it shortly after the user opens the store. */
 const OLD_NOTICE = {
   'avvisi_pendenti/old': {
     tipo: 'CAMBIO_OLIO',
@@ -56,7 +56,7 @@ const photograph = (page: Page) =>
 const byTime = (one: { timestamp?: unknown }, other: { timestamp?: unknown }) =>
   Number(one.timestamp) - Number(other.timestamp);
 
-test('readings of all equipment types, in and out of their limits, are recorded', async ({
+test('readings of fridges, fryers, chillers, ovens and pools are recorded with their outcome', async ({
   backstage,
   workIn,
 }) => {

@@ -8,8 +8,8 @@ import { passTime } from './load/hours';
 import { openScreen, SCREENS } from './load/screens';
 import { pickStore } from './steps';
 
-// What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores with
-// 10,000 records a day, 1,000 allergen sheets, 2,000 products.
+// What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores that
+// together make 10,000 records a day, 1,000 allergen sheets, and 2,000 products.
 
 const RECORDS = 100_000;
 const HOUR = 3_600_000;
@@ -66,7 +66,7 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** The same figures as in `DAY`, for each screen of a store: two devices in each of the 300 stores open it. */
+/** People, repeats and hours, as in `DAY`, for any screen of a store: two devices in each of the 300 stores open it. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;
@@ -162,7 +162,7 @@ test('how many documents a large company reads in a day', async ({
     await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
     await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
   };
-  // The head office has opened the control room on this computer before, so long lists are already stored on it.
+  // The head office opens the control room on the same computer every day. So measure a later visit, not the first.
   const known = await visit('manager', device);
   await openControlRoom(known);
   await known.waitForTimeout(IDLE_TIME);

@@ -8,7 +8,7 @@ import { dialogText, enterStore, pressDialogButton } from './steps';
 const STORE = 'anagrafica_locali/Hotel Mare';
 const MODULES = { macchinari: true, merci: true, buffet: true };
 
-/** Adds a reading from midnight some days ago. */
+/** Adds a reading from just after midnight, some days ago. */
 const addReading = (backstage: Backstage, daysAgo: number, fields: Record<string, unknown>) => {
   const timestamp = new Date();
   timestamp.setDate(timestamp.getDate() - daysAgo);
@@ -409,7 +409,7 @@ test('without a network, products can be put on the buffet and withdrawn', async
   server.thaw();
   await expect(page.locator('#buffet-active-list')).toContainText('Latte');
 
-  // An offline device with an empty cache does not claim that its lists are empty.
+  // An offline device that has never loaded a list does not claim that it is empty.
   await backstage.hire('luca@example.com', { role: 'utente' });
   const other = await visit('luca@example.com');
   await enterStore(other, 'Hotel Mare');

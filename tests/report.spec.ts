@@ -198,7 +198,7 @@ async function furnish(backstage: Backstage) {
     backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
     machine('Vasca', 'spa', 26, 30),
-    // This fridge is now a freezer. Its earlier readings are printed with the limits of that time.
+    // This fridge became a freezer later, and was then deleted. Its readings are printed with the limits of their time.
     backstage.write(`${store}/macchinari/Frigo`, {
       ...{ name: 'Frigo', type: 'freddo', min: -25, max: -18, deleted: true },
       limiti_precedenti: [{ min: 0, max: 4, fino_a: MARCH + 86_400_000 }],

@@ -269,7 +269,7 @@ test('a new reservation does not overwrite the one that is open in the form', as
   await expect.poll(() => backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
 });
 
-test('the names of rooms with a calling table stay visible on a phone while scrolling', async ({
+test('on a phone, the names of rooms whose tables need a waiter stay visible while scrolling', async ({
   workIn,
 }) => {
   const tavoli = Array.from({ length: 30 }, (_, table) => String(table + 1));

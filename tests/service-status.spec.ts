@@ -149,7 +149,7 @@ test('a page reloads once for each announced version, but not because of a cache
   await expect.poll(() => offline.starts).toBe(2);
 });
 
-test('a new version waits while a page has unsaved input, but at most four hours', async ({
+test('unsaved input delays a new version until the page has not been touched for four hours', async ({
   backstage,
   workIn,
 }) => {
@@ -201,7 +201,7 @@ test('a new version waits while a page has unsaved input, but at most four hours
   await cook.clock.setFixedTime(begun + 4.1 * 3_600_000);
   await expect.poll(() => pages.starts).toBe(3);
 
-  // A kitchen display does not reload, since it may be waiting for the evening's first order.
+  // An open kitchen display does not reload: the new page would ask for the store, and nobody would see the next order.
   await enterStore(cook, STORE_NAME);
   await cook.locator('#tab-comande').click();
   await cook.locator('#tab-comande-kds').click();

@@ -75,7 +75,8 @@ test('if the application cannot be loaded, the sign-in card offers to reload the
   await signIn(page, ACCOUNTS.manager);
   await expect(page.locator('#privacy-modal')).toBeVisible();
 
-  // A signed-in user sees the empty frame at once, and the sign-in card only after an error.
+  // Without a saved first screen, a signed-in user sees the empty frame at once, and the sign-in card only after an
+  // error.
   await holdBack();
   await page.reload();
   await expect(page.locator('#starting')).toBeVisible();

@@ -26,7 +26,7 @@ export async function pickStore(page: Page, store: string) {
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 
-/** The content of all databases in the page's browser, as one text: the next user could read it. */
+/** The content of the page's databases on this device, as one text: the next user could read it. */
 export const readDatabases = (page: Page) =>
   page.evaluate(async () => {
     const settle = <T>(request: IDBRequest<T>) =>

@@ -163,7 +163,7 @@ const BROKEN = {
   manutentore_assegnato: STAFF.manutentore,
 };
 
-test('a second user who takes the same step is told that the ticket has changed', async ({
+test('a user whose step in a ticket comes too late is told that the ticket has changed', async ({
   backstage,
   openOffice,
   visit,

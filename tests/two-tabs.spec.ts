@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE_NAME, test } from './fixture';
 import { enterStore } from './steps';
 
-// Two tabs of one browser share one cache, and only one of them talks to the server.
+// The tabs of a browser share one cache, and only one of them listens to the server.
 
 /** Settings of a store. Each text contains the store's name, so that a test can tell the stores apart. */
 const settingsOf = (store: string, limit: number) => ({

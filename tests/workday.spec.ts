@@ -442,7 +442,8 @@ test('a manager sets hours, checks and products, while a colleague also changes 
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // The stored end of the closing is 0, which the application reads as 23:00. The user changes only the start.
+  // The stored end of the closing is 0, which the application reads as 23:00. If the user changes only the start, 23 is
+  // saved.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect

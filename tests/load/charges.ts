@@ -4,14 +4,14 @@ import { pathToFileURL } from 'node:url';
 import type { Charge } from '../../server/documents/charge';
 import type { Server } from '../server';
 
-/** Number of documents read, by collection. */
+/** How many document reads a cloud project would charge for, by collection and for the access rules. */
 export type Reads = Map<string, number>;
 
-/** A screen counts as complete after this time without reads, in ms. */
+/** An action counts as complete after this time without reads, in ms. */
 const QUIET_TIME = 1500;
 const MAX_WAIT = 30_000;
 
-/** Starts a server that logs the documents it reads. */
+/** Starts a server that logs the document reads that a cloud project would charge for. */
 export async function startCounting(server: Server) {
   const file = join(server.folder, 'charges');
   writeFileSync(file, '');
@@ -46,7 +46,7 @@ export async function startCounting(server: Server) {
   }
 
   return {
-    /** Reads caused by an action, by collection. */
+    /** Runs an action, and returns the reads from its start until the server is quiet again. */
     async after(act: () => Promise<unknown>) {
       await waitUntilQuiet();
       take();

@@ -57,7 +57,10 @@ export const openCaller = (address: string, token: string): Pick<Writer, 'commit
   },
 });
 
-/** Follows a collection below a document. Calls `heard` with each document in it, and again after each change. */
+/**
+ * Follows a collection below a document. Calls `heard` with each document in it, and with each one that is added or
+ * changed later.
+ */
 export function follow(
   address: string,
   token: string,

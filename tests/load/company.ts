@@ -35,7 +35,10 @@ export const storeAt = (number: number) =>
 
 type Document = [path: string, fields: Fields];
 
-/** Random IDs, as in the application: the client compares IDs all the time, and a common prefix would slow it down. */
+/**
+ * IDs that begin differently, as in the application: the client compares IDs all the time, and a common prefix would
+ * slow it down.
+ */
 const idAt = (number: number) => `${(Math.imul(number + 1, 0x9e3779b1) >>> 0).toString(36)}r${number}`;
 
 const write = ([path, plain]: Document) => ({
@@ -110,7 +113,9 @@ function record(number: number, timestamp: number): Fields {
   }
 }
 
-/** The store's own copy of a phase signed this many minutes after midnight. */
+/**
+ * A store's record of a phase, signed this many minutes after last midnight. Negative numbers mean yesterday evening.
+ */
 const signed = (place: string, fase: string, minutes: number): Document[] => [
   [
     `${place}/checklist/${fase}`,
@@ -135,7 +140,7 @@ const stores = () =>
         `${place}/config/checklist`,
         { APERTURA: each(30, (check) => ({ text: `Controllo ${check}`, type: 'standard' })) },
       ],
-      // One store in twenty has not signed last night's closing and today's opening.
+      // One store in twenty has signed neither last night's closing nor today's opening.
       ...(number % 20 ? signed(place, 'CHIUSURA', -120) : []),
       ...(number % 20 ? signed(place, 'APERTURA', 30) : []),
       [`${place}/gas_config/giacenze`, { CO2: { is_bulk: true, current_kg: 10, max_kg: 100 } }],
@@ -182,7 +187,7 @@ const label = (number: number) => ({
   categoria: 'Freschi',
 });
 
-/** The catalogues that all stores share. */
+/** The catalogues and settings that all stores share. */
 const catalogues = (): Document[] => [
   ...each(1000, (number): Document => [`allergeni_catalogo/piatto${number}`, sheet(number)]),
   ...each(

@@ -7,7 +7,10 @@ export interface Damaged {
   body: string;
 }
 
-/** Pseudo-random numbers from 0 to 1. The same seed gives the same ones, so that failures can be reproduced. */
+/**
+ * Pseudo-random numbers like those of `Math.random()`. The same seed gives the same ones, so that failures can be
+ * reproduced.
+ */
 export function randomFrom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -18,7 +21,7 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** Nesting depth of the last text in `ODD_JSON`. */
+/** How many maps are nested in the last text of `ODD_JSON`. */
 const DEEP = 2_000;
 const ODD_JSON = [
   ...[
@@ -73,7 +76,7 @@ export function damage(request: Request, tokens: string[], random: () => number)
   };
 }
 
-/** Replaces a random value inside a JSON text, or the whole text. */
+/** Replaces a random value or key inside a JSON text, or the whole text. */
 function replacePart(json: string, other: string, random: () => number): string {
   const beginnings = [0, ...Array.from(json.matchAll(/[:,[](?=["{[\dtfn-])/g), ({ index }) => index + 1)];
   const from = beginnings[Math.floor(random() * beginnings.length)]!;

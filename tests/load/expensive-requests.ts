@@ -1,6 +1,7 @@
 import { nameOf } from './page-stream';
 
-// Requests that anybody can send without an account. Each has a few MB at most, but is expensive to answer.
+// Requests that anybody can send without an account. Each has a few MB at most, but could keep the server busy for
+// long.
 
 const STORE = nameOf('anagrafica_locali/Bar');
 const order = (id: string) => `${STORE}/comande_attive/${id}`;

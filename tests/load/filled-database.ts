@@ -6,10 +6,10 @@ import { openDocuments } from '../../server/documents/store';
 
 const BATCH = 500;
 
-/** Writes documents directly into the database of a stopped server: a million of them within two minutes. */
+/** Writes documents directly into the database of a stopped server: a million requests would take too long. */
 export async function fillDatabase(folder: string, documents: number, write: (number: number) => object) {
   const database = openDatabase(join(folder, DATABASE_FILE));
-  // With one transaction and a cache of 1 GB, the tables are written only once, at the end.
+  // With one transaction and a cache of 1 GB, the tables are not written to disk again for each batch.
   database.pragma('cache_size = -1000000');
   database.exec('BEGIN');
   const store = openDocuments({

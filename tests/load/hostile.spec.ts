@@ -17,7 +17,10 @@ const ROOT = nameOf('').slice(0, -1);
 /** The longest acceptable wait for the server, in ms, even on a busy machine. */
 const MAX_WAIT = 5_000;
 
-/** Writes and reads again and again. The returned function stops this and returns the longest wait. */
+/**
+ * Writes and reads again and again. The returned function stops this and returns the longest time that one write and
+ * one read have taken, in ms.
+ */
 async function startWorking(address: string, token: string): Promise<() => Promise<number>> {
   const { commit, close } = await openWriter(address, token);
   const write = { update: { name: nameOf('sys_config/work'), fields: { done: { booleanValue: true } } } };
@@ -47,7 +50,7 @@ async function startWorking(address: string, token: string): Promise<() => Promi
   };
 }
 
-test('damaged requests are answered, and neither stop the server nor delay others', async ({ server }) => {
+test('damaged requests are answered, and neither stop the server nor block others', async ({ server }) => {
   const { address } = server;
   const token = await signIn(address, ACCOUNTS.manager);
   const stopWorking = await startWorking(address, token);
@@ -77,7 +80,7 @@ test('damaged requests are answered, and neither stop the server nor delay other
   expect(await stopWorking()).toBeLessThan(MAX_WAIT);
 });
 
-test('requests that are expensive to answer delay nobody else', async ({ server }) => {
+test('requests that are expensive to answer do not block others', async ({ server }) => {
   const token = await signIn(server.address, ACCOUNTS.manager);
   const manager = openCaller(server.address, token);
   for (const write of EXPENSIVE_DOCUMENTS) await manager.commit([write]);
@@ -106,7 +109,7 @@ test('a client that holds back one message cannot fill the memory with later one
   expect(server.complaints).toBe('');
 });
 
-test('clients that read nothing or never finish their request do not affect others', async ({
+test('clients that read nothing or never finish their request do not block others', async ({
   server,
   backstage,
 }) => {
@@ -116,7 +119,7 @@ test('clients that read nothing or never finish their request do not affect othe
   for (let number = 0; number < DOCUMENTS; number++) {
     await backstage.write(`${catalogue}/${number}`, { text: 'x'.repeat(900_000) });
   }
-  // The clients below ask for ten times as much as this small server can hold.
+  // The clients below ask for much more data than this small server can hold.
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
 

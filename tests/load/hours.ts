@@ -9,8 +9,8 @@ interface Hours {
 }
 
 /**
- * Runs in the page before all other code. Tracks the page's `setInterval` tasks of a second or more, so that a test can
- * run them early. Requests to the server still take their real time.
+ * Runs in the page before the page's own code. Tracks the page's `setInterval` tasks of a second or more, so that a
+ * test can run them early. Requests to the server still take their real time.
  */
 export function trackRepeatedTasks() {
   const repeated = new Map<number, { run: () => void; every: number; left: number }>();

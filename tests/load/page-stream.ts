@@ -51,7 +51,9 @@ export async function openStream(
     return answer;
   }
 
-  /** Receives messages by long polling: reads each answer as it arrives, and requests the next one when it ends. */
+  /**
+   * Receives messages as they arrive. They come in one long answer of the server: when it ends, requests the next one.
+   */
   async function listen() {
     for (;;) {
       await readTexts(await ask('GET', '&CI=0'), (text) => {

@@ -32,7 +32,7 @@ let fixedWork = Number.NaN;
 export const timeText = (time: number) =>
   `${`${Math.round(time)} ms`.padStart(8)} ${`(${(time / fixedWork).toFixed(1)}x)`.padStart(8)}`;
 
-/** Makes a page as slow as on an average phone with an average connection. */
+/** Makes a page about as slow as on a phone with a mobile connection. */
 export async function slowDown(page: Page): Promise<CDPSession> {
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 
-/** How to find the records of each screen, by its tab: a selector, and a text that the records contain. */
+/**
+ * How to recognise the content of each screen, by its tab: a selector, and a text in the first element that it finds.
+ */
 export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-dashboard': ['#mode-dashboard .day-line', 'Chiusura'],
   'tab-rilevazione': ['#mode-rilevazione .tile', 'Frigo'],
@@ -21,7 +23,7 @@ export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-opzioni': ['#config-locale-cards', ''],
 };
 
-/** Presses a tab, and returns the time until the records of its screen are visible. */
+/** Presses a tab, and returns the time until this content is visible, in ms. Returns `NaN` after 15 s without it. */
 export const openScreen = (page: Page, tab: string) =>
   page.evaluate(
     ([tab, place, words]) =>

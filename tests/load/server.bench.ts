@@ -77,7 +77,10 @@ test('how fast the server answers 50 pages that write', async ({ server, address
   ]);
 });
 
-/** Time of a small write to disk. If it is near 0, the folder is not on a disk, and the other figures mean little. */
+/**
+ * Median time of a small write to disk, in ms. If it is near 0, the folder is probably in memory, and the other figures
+ * mean little.
+ */
 function timeOfDisk(folder: string): number {
   const file = openSync(join(folder, 'trial'), 'w');
   const times = each(100, () => {
@@ -153,7 +156,7 @@ test('how long a waiter waits while all guests of a full restaurant order on the
 
   /**
    * Sells a dish as the pages do, and retries if the menu has changed since it was read. With a `token`, a waiter
-   * changes the table's order. Without one, a guest creates a new order.
+   * creates or changes the table's only order. Without one, a guest creates a new order.
    */
   async function order(table: string, token?: string) {
     const id = token ? table : crypto.randomUUID();
@@ -244,7 +247,7 @@ test('how fast a chat message reaches 100 devices', async ({ address }) => {
   let wanted = '';
   let missing = new Set<number>();
   let allHeard = () => {};
-  /** Connects an office device: it counts the messages of every store, and shows one conversation. */
+  /** Connects an office device: it follows the recent messages of every store, and one conversation. */
   const openDevice = async (device: number) => {
     const hear = ({ documentChange }: { documentChange?: { document: { name: string } } }) => {
       if (documentChange?.document.name !== wanted) return;
@@ -338,7 +341,7 @@ const is = (fieldPath: string, op: string, value: object) => ({
   fieldFilter: { field: { fieldPath }, op, value },
 });
 
-/** Median time for the first 100 results of the register. */
+/** Median time of a query for 100 records of the register, in ms. */
 async function timeOfQuery(address: string, token: string, filters: object[], direction: string) {
   const structuredQuery = {
     from: [{ collectionId: 'registri_haccp' }],

@@ -13,7 +13,7 @@ import {
 import { type Ledger, openLedger } from './ledger';
 import { nameOf } from './page-stream';
 
-// People who constantly save data of every kind, and note what the server has confirmed.
+// People who constantly save readings, stock, photos and a password, and note what the server has confirmed.
 
 const PEOPLE = 10;
 export const ITEMS = 20;
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Every other person saves like a transaction, with a request for each batch. The others use a stream.
+    // Every other person saves the stock like a transaction, with a request for each batch. The others use a stream.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,

@@ -4,7 +4,7 @@ import { expect, STORE, test } from '../fixture';
 import { press } from '../steps';
 import { nameOf } from './page-stream';
 
-// Anybody can send orders from the guests' menu, even thousands by script. The staff must still be able to work.
+// Anybody can send orders as the guests' menu does, even thousands by script. The staff must still be able to work.
 
 const SALA = 'Sala';
 const order = {
@@ -41,7 +41,7 @@ const RECORDS = {
   },
 };
 
-/** Sends this many writes without an account, some at a time, and returns how many succeeded. */
+/** Sends this many writes without an account, 20 at a time, and returns how many succeeded. */
 async function flood(address: string, count: number, record: (number: number) => [string, object]) {
   let next = 0;
   let taken = 0;
@@ -75,7 +75,7 @@ async function expectAll(page: Page) {
   await expect(content).toContainText('Rossi');
 }
 
-test('staff see all their orders even after a visitor has sent thousands by script', async ({
+test("staff see all their orders even after a visitor's script has sent thousands of requests", async ({
   backstage,
   server,
   workIn,

@@ -5,7 +5,7 @@ import { type Network, test } from '../network';
 import type { Server } from '../server';
 import { randomFrom } from './damage';
 
-// Several people save records of all kinds through a network that disconnects, falls silent and loses answers, while
+// Several people save records of many kinds through a network that disconnects, falls silent and loses answers, while
 // the server is killed and pages are reloaded. What the page said about each record must be true. `npm run endurance`
 // does this ten times, all but the first time for longer, and each time differently.
 
@@ -237,7 +237,7 @@ async function startAnew(page: Page) {
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
-  // Until the application has loaded, the page shows a saved copy of its first screen.
+  // Until the application has loaded, the page may show a saved copy of its first screen.
   await page.waitForFunction(
     () => 'selectLocale' in globalThis && !document.querySelector('#location-buttons-list[data-picture]'),
     undefined,
@@ -270,7 +270,7 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** Returns the records that contradict what the page said, or are missing in some of their collections. */
+/** Returns the records whose copies contradict what the page said, or each other. */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();
@@ -300,7 +300,7 @@ test('on a bad network, a record exists once if reported as saved, and not if re
     pages.map(async (page) => {
       await listen(page);
       await startAnew(page);
-      // Open each screen once, as on any device in use, so that its files are loaded.
+      // Open the screens of these records once, as on any device in use, so that their files are loaded.
       for (const { mode } of Object.values(KINDS)) {
         await page.locator(`#tab-${mode}`).dispatchEvent('click');
         await page.waitForTimeout(300);
