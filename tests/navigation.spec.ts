@@ -429,15 +429,19 @@ test('the sidebar shows all tabs that a store can have, even on a low screen', a
     'legionella_control',
   ];
   modules.push('gas', 'smaltimento', 'tamponi', 'allergeni', 'comande', 'etichette');
-  for (const [role, hasTouch, count, least] of [
-    ['utente', true, 15, 40],
-    ['admin', false, 17, 36],
+  for (const [role, hasTouch, height, count, least] of [
+    ['utente', true, 768, 15, 40],
+    ['admin', false, 768, 17, 36],
+    ['admin', true, 820, 17, 41],
   ] as const) {
-    const device = { viewport: { width: 1024, height: 768 }, hasTouch, isMobile: hasTouch };
+    const device = { viewport: { width: 1024, height }, hasTouch, isMobile: hasTouch };
     const page = await workIn(modules, {}, { role, device });
     const tabs = page.locator('.sidebar-nav .tab').filter({ visible: true });
     await expect(tabs).toHaveCount(count);
-    await expect(tabs.last()).toBeInViewport({ ratio: 1 });
-    expect((await tabs.first().boundingBox())!.height).toBeGreaterThanOrEqual(least);
+    const [first, last, logout] = await Promise.all(
+      [tabs.first(), tabs.last(), page.locator('#logout-btn')].map(async (one) => (await one.boundingBox())!),
+    );
+    expect(last!.y + last!.height).toBeLessThanOrEqual(logout!.y);
+    expect(first!.height).toBeGreaterThanOrEqual(least);
   }
 });
