@@ -3,9 +3,8 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * Unless the browser is `chromium-headless-shell`, the `WebUIOmnibox...` features open two hidden pages for the address
- * bar in each browser context, which can cost more than a journey itself. The other features are from the test runner's
- * own list, which this one replaces.
+ * The `WebUIOmnibox...` features can open hidden pages in each browser context, which slows the tests down. The other
+ * features are from the test runner's own list, which this one replaces.
  */
 const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
@@ -33,7 +32,7 @@ export default defineConfig<Fixtures>({
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // By default, a test would wait for a missing button until its own timeout.
+    // By default, a click on a missing button waits until the test times out.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),

@@ -40,10 +40,7 @@ export default defineConfig({
   plugins: [lazyParts(), release()],
 });
 
-/**
- * Replaces Vite's helper for `import()` with `ground/lazy-loading.ts`, and passes it all files that the module needs,
- * including the module's own.
- */
+/** Replaces Vite's helper for `import()` with `ground/lazy-loading.ts`, which gets a list of all files to load. */
 function lazyParts(): Plugin {
   return {
     name: 'parts',

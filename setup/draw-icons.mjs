@@ -9,7 +9,7 @@ const logo = readFileSync(`${FOLDER}/logo.svg`, 'utf8');
 const SLATE = '#0f172a';
 
 draw('image.png', 128, 128, 'transparent');
-// Devices crop these icons to their own shape: the background fills the square, and the logo keeps off its edge.
+// Devices crop these icons, so the logo needs a background and a margin.
 draw('icona_app.png', 180, 160, SLATE);
 draw('icona_app_192.png', 192, 162, SLATE);
 draw('icona_app_512.png', 512, 432, SLATE);

@@ -21,7 +21,7 @@ const SOURCES = [
   'vite.server.config.ts',
 ];
 
-/** Installs and builds what has changed. If installing fails, tries again once `installCompiler` has succeeded. */
+/** Installs and builds what has changed. If installing fails, `installCompiler` returns whether to try again. */
 export function prepare(installCompiler = () => false) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < MIN_NODE_VERSION[0] || (major === MIN_NODE_VERSION[0] && minor < MIN_NODE_VERSION[1])) {
@@ -64,8 +64,8 @@ function onlyIfChanged(stamp, sources, step) {
 }
 
 /**
- * Returns undefined if the result is up to date with these files and with this version of Node.js. Otherwise returns a
- * function to call once the result has been made.
+ * Returns undefined if nothing has changed since the step was last done. Otherwise returns a function that marks the
+ * step as done.
  * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
  */
 export function detectChange(stamp, sources) {
@@ -89,7 +89,7 @@ function fingerprint(sources) {
   return hash.digest('hex');
 }
 
-/** Runs npm, if possible the one that started this script, and returns whether it succeeded. */
+/** Runs npm, and returns whether it succeeded. */
 export function npm(...call) {
   const own = process.env.npm_execpath;
   const [program, first] = own ? [process.execPath, [own]] : ['npm', []];

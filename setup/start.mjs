@@ -1,7 +1,6 @@
 import { prepare } from './prepare.mjs';
 
-// Installs and builds what has changed, and then runs a command in this same process: the server (`npm start`), or the
-// command that the first argument names (`npm run password`, `role`, `backup`, `restore`).
+// Installs and builds what has changed. Then starts the server (`npm start`), or another command (`npm run backup`).
 
 const [command = 'main'] = process.argv.slice(2);
 prepare();

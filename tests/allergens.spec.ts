@@ -19,7 +19,7 @@ const ticked = (page: Page) =>
     .allTextContents()
     .then((names) => names.map((name) => name.trim().split(' ')[0]).join(''));
 
-/** Opens a sheet in the form, which reads it from the server. */
+/** Opens a sheet in the form, and waits until it has loaded. */
 async function edit(page: Page, name: string) {
   await pressIn(page, name, 'Modifica');
   await expect(page.getByLabel('Nome Prodotto / Piatto')).toHaveValue(name);
@@ -70,8 +70,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // No ingredient declares sesame or nuts. Merging the ingredients removes both from the form, and a message names
-  // them.
+  // No ingredient declares sesame or nuts, so merging the ingredients removes both from the form.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
   // Enter moves to the first checkbox below, and does not save.
@@ -144,13 +143,13 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // Typing an allergen shows this notice even while the filter for another allergen is on.
+  // While a filter is on, the notice still says that the search only finds names.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');
   await expect(sheet).toBeVisible();
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();
-  // A notice names the menu items without a sheet: they may contain milk, too.
+  // Menu items without a sheet may contain milk, so a notice names them.
   const linked = await boss
     .locator('#local-alg-select option', { hasText: 'Tiramisù' })
     .getAttribute('value');
@@ -186,7 +185,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await pressDialogButton(manager, 'Conferma');
   await expect(sheet).toContainText('RITIRATA');
 
-  // The page warns of a misspelt allergen: it may be the one in the filter.
+  // A misspelt allergen could be milk, so the page shows a warning.
   const unclear = boss.locator('#local-alg-files');
   await expect(unclear).toBeHidden();
   await backstage.write(`${STORE}/allergeni_attivi/salsa`, raw('Salsa', ['Late']));
@@ -227,8 +226,7 @@ test('switching an allergen sheet to a file requires an upload, and keeps its al
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // The manager replaces the file with a typed sheet again. The sheet keeps its allergens, but loses its link to a
-  // product that does not exist.
+  // The manager replaces the file with a typed sheet, which keeps the allergens.
   await edit(manager, 'Burro');
   await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -322,7 +320,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
     allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
   });
 
-  // A dish whose sheet was a file also gets its ingredients' allergens.
+  // A sheet that replaces a file also lists the ingredients' allergens.
   await backstage.write('allergeni_catalogo/file', {
     ...raw('Cannelloni', []),
     categoria: 'Singolo Piatto',
@@ -421,8 +419,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // To print, the page looks for a label with this name. If its cache had none, it would wait for the server, behind
-  // the held requests.
+  // Printing needs a label with this name in the cache. Otherwise the page would wait for the requests that the test
+  // holds.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -439,8 +437,8 @@ test('until a changed sheet arrives, the store warns that allergens may be missi
   await page.route(/documents|Listen.channel/, async (route) => {
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
-      // One request can ask for the store's copies of the sheets and for the catalogue's sheets. Send the part about
-      // the copies at once, and the whole request later.
+      // Only the catalogue must answer late. If the request also asks for the store's own sheets, send that part at
+      // once.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;

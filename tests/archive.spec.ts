@@ -38,7 +38,7 @@ test("the archive lists a store's phases, and a missed one can be justified once
   await expect(row('TURNO')).toContainText('PERSA');
   await expect(row('SOSTA')).toContainText('👤 Operatore');
 
-  // No button calls this function. So the test itself adds the field from which the function reads the reason.
+  // None of the screens has this field for the reason, so the test adds it.
   await page.evaluate(() => {
     const reason = document.createElement('input');
     reason.id = 'giustifica-LOST_TURNO_2026-03-24';

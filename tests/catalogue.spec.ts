@@ -49,7 +49,7 @@ test('a product keeps its supplier if it is edited before the suppliers have loa
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  // The product's old name is stored, too: minibars that were filled earlier have its lots under that name.
+  // The old name is stored, too: minibars that were filled earlier still use it.
   const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
   await expect.poll(stored).toMatchObject(renamed);
 });
@@ -129,7 +129,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await backstage.write('global_suppliers/1', { name: 'acque Dolomiti', piva: '0123', active: true });
   const manager = await openOffice('GESTIONE TOTALE');
 
-  // A store's configuration offers the suppliers even if their register was never opened.
+  // A store's options offer the suppliers before the user has opened the supplier list.
   await manager.getByRole('button', { name: `Opzioni Store: ${STORE_NAME}` }).click();
   await expect.poll(() => offered(manager, '#loc-merci-supp')).toContain('acque Dolomiti');
   await manager.locator('#btn-back-locali-list').click();
@@ -159,7 +159,7 @@ test('a supplier is added, offered to stores and products, and deactivated', asy
   await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
-  // A product keeps its supplier, even if this is inactive now and another one is added meanwhile.
+  // A product keeps its inactive supplier, even if another supplier is added.
   await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: '⬅️ Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();

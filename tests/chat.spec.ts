@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`in Trattoria, a manager assigned to ${assigned} gets Bar's messages until Bar is deleted`, async ({
+  test(`a deleted store has no unread messages for a manager assigned to ${assigned}`, async ({
     backstage,
     workIn,
   }) => {

@@ -46,7 +46,7 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
     await boss.locator('#mcs-new-freq').selectOption(frequency);
     if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
     await boss.locator('#mcs-new-name').fill(name);
-    // Enter saves the task, and so does a double click, but only once.
+    // Enter saves the task. A double click saves it only once.
     if (day) await boss.keyboard.press('Enter');
     else await boss.locator('#btn-add-mcs-task').dblclick();
     await expect(card.getByText(name)).toBeVisible();
@@ -155,7 +155,7 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // The question was left open overnight: the next tap replaces it with the question about the 23rd.
+  // The question stayed open overnight. The next tap only shows the new question, about the 23rd.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);

@@ -7,15 +7,11 @@ import { text } from 'node:stream/consumers';
 import { ACCOUNTS } from './accounts';
 import type { Server } from './server';
 
-// Simulates a cloud project with two servers. One sends the pages with the headers of `firebase.json`, and the other
-// answers requests to the cloud's host names. Both forward the requests to our own server, so a journey finds its
-// records there, as usual. If our own server is stopped, the pages have no network.
+// Simulates a cloud project with two servers: one for the pages, and one for the cloud's host names. Both forward their
+// requests to our own server, which has the records.
 
 export interface CloudProject {
-  /**
-   * Address of the server that sends the pages. It is also the browser's proxy: it connects the cloud's host names to
-   * the simulated cloud, and refuses all other https connections.
-   */
+  /** Address of the server that sends the pages. The browser also uses it as a proxy, to reach the simulated cloud. */
   address: string;
   /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
   settings: Record<string, object | undefined>;

@@ -14,14 +14,11 @@ import type { Server } from './server';
 // that follow their store and save readings. How long does another user wait?
 
 const DEVICES = 200;
-/**
- * Pause between two readings of a device, in ms. It is `RUSH_INTERVAL` while the stores' screens are measured, to test
- * the server's limits, and `BUSY_DAY_INTERVAL` while the head office's screens are measured.
- */
+/** Pause between two readings of a device, in ms. The short one tests the server's limits. */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
-/** After this time without input, a page listens for changes to the data that it has read, in ms. */
+/** Time without input after which a page starts to listen for changes, in ms. */
 const FOLLOW_DELAY = 15_000;
 
 /** Starts the devices' work. The returned function stops it, and returns how long each save took. */
@@ -90,7 +87,7 @@ async function startDevices(address: string, pause: number): Promise<() => numbe
 
 const officeLines: string[] = [];
 
-/** Measures how long the page takes to meet each condition after `press`, and the processor time of page and server. */
+/** Measures the time from `press` until each condition is true, and the processor time of page and server. */
 async function time(
   what: string,
   aim: string,
@@ -150,7 +147,7 @@ async function openOffice(office: { page: Page; server: Server }) {
     () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
     headline,
   );
-  // Refresh once before the page listens to the data that it has read, and once after.
+  // Refresh once before the page starts to listen for changes, and once after.
   for (const again of ['again at once', 'again later']) {
     await page.evaluate(
       (ids) => {

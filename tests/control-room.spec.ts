@@ -350,7 +350,7 @@ test("phases missed yesterday appear in the morning, even if the device's clock 
   // In Rome it is 2:30, and the closing phase can still be signed.
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
 
-  // Nobody worked in these three stores. The phases of one are switched off, and one is only a till, which has none.
+  // Nobody worked in these three stores. Only Osteria has phases that can be missed.
   await open('Osteria');
   await open('Pizzeria', { active: false });
   await open('Chiosco', { comande: true, pos_only: true } as object);
@@ -384,7 +384,7 @@ test('missed phases are not recorded when a manager opens the workspace "Full ma
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
 
-test("the control room shows who works at night, and in the morning a room's missed cleaning", async ({
+test("the control room shows a room's cleaning as late at night, and as missed in the morning", async ({
   backstage,
   visit,
 }) => {
@@ -437,7 +437,7 @@ test('if the clocks of device and server disagree, no future phase is recorded a
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-24T10:00', wrongBy: -86_400_000 });
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-  // Only phases that are over on both clocks are recorded as missed.
+  // A phase counts as missed only if it is over by both clocks, the device's and the server's.
   await expect
     .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
     .toMatchObject([{ fase: 'APERTURA', data_str: '2026-03-24' }]);
@@ -497,7 +497,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // The waste figures already listen to this record. The other figures have only read it, and start to listen later.
+  // The waste figures already listen for changes to this record. The other figures do not yet.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

@@ -87,7 +87,7 @@ test('a large document of a van is uploaded completely or not at all', async ({ 
   const address = await list.getByRole('link', { name: 'Apri' }).getAttribute('href');
   expect((await (await page.request.get(address!)).body()).length).toBe(20_000_000);
 
-  // A name typed for one van's document does not appear in the form of the next van, which has no documents yet.
+  // A document name that was typed for one van does not appear in the form of another van.
   await page.locator('#mezzo-doc-name').fill('Libretto');
   await page.getByRole('button', { name: '🔙 INDIETRO' }).click();
   await openDocuments(page, 'Camion');
@@ -251,7 +251,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
     },
   ]);
 
-  // Day, technician and outcome stay in the form. The visit recorded last comes first in the list.
+  // The technician stays in the form. The latest entry comes first, even with an older date.
   await expect(page.locator('#pest-tipo')).toHaveValue('');
   await page.locator('#pest-tipo').fill('Blatte');
   await page.locator('#pest-data').fill('2026-02-01');
@@ -327,7 +327,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   await pressDialogButton(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
-  // A stored file is shared, too: if the page opened it by a link, the file would replace the application.
+  // Stored files are shared instead of opened. Otherwise, the file would replace the application.
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();

@@ -29,8 +29,8 @@ export interface Fixtures {
   /** Reads and writes the database directly, past the pages. */
   backstage: Backstage;
   /**
-   * Opens the application in a new browser context. `as` is one of the `ACCOUNTS` or an e-mail address; without it,
-   * nobody is signed in. The accounts of `PEOPLE` are signed in already; for others, this function types the password.
+   * Opens the application in a new browser context. `as` is the user: one of the `ACCOUNTS` or an e-mail address.
+   * Without it, nobody is signed in.
    */
   visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: Device): Promise<Page>;
   /** Opens a workspace of the head office as the manager, who has accepted the privacy text. */
@@ -138,8 +138,8 @@ export const test = base.extend<Fixtures>({
       else if (email) await signIn(page, email);
       return page;
     });
-    // Close the pages, or they would look for their server during the next tests. A page that is just reloading may
-    // keep the browser from closing it, so do not wait for ever.
+    // Open pages would keep looking for their server during the next tests. Closing can hang while a page reloads, so
+    // limit the wait.
     const closed = Promise.all(opened.map((context) => context.close()));
     await Promise.race([closed, new Promise((done) => setTimeout(done, CLOSE_TIMEOUT))]);
     expect(faults).toEqual([]);
@@ -182,8 +182,8 @@ export const test = base.extend<Fixtures>({
 });
 
 /**
- * If a journey has set the device's clock, the server seems to have the same time, less `wrongBy`. Otherwise the page
- * would notice the difference, and correct its time.
+ * Makes the server report the device's time, less `wrongBy`. Otherwise the page would correct the time that a journey
+ * has set.
  */
 function shiftServerTime(wrongBy: number) {
   const ask = globalThis.fetch;
@@ -198,7 +198,6 @@ function shiftServerTime(wrongBy: number) {
   };
 }
 
-/** The page's own functions that open a store, without its PIN. */
 interface Entrance {
   CURRENT_ROLE: string;
   enterSuperadminMode(mode: string): void;
@@ -234,7 +233,7 @@ const MISSING_INDEX = /requires an index/;
 /** Logged on an iPad whose storage a journey has filled. The page itself tells the user. */
 const NO_ROOM = /Failed to persist write.*the device may be full/;
 
-/** Whether a message reports a fault, and not an error that a journey has caused on purpose. */
+/** Whether a console message reports a fault. Expected errors do not count. */
 const isFault = (message: ConsoleMessage) =>
   MISSING_INDEX.test(message.text()) ||
   (message.type() === 'error' &&

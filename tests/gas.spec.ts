@@ -66,7 +66,7 @@ test('cylinders are delivered, replaced and returned, and a replacement can be c
   await pressDialogButton(barman, 'Conferma');
   await expect(dialogText(barman)).toContainText('eseguiti con successo');
   await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
-  // A dispensing point that the user chooses while a replacement is being saved stays chosen.
+  // While the page saves, the user chooses the next dispensing point. It stays chosen.
   await barman.route(COMMITS, async (change) => {
     await barman.getByRole('button', { name: 'Spina 2' }).click();
     await change.continue();
@@ -262,8 +262,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(dialogText(cook)).toContainText('0 Lt');
   await pressDialogButton(cook);
-  // The cook chose the drum while it was empty, so the pick-up form still suggests 0 litres. Opening the screen again,
-  // even twice at once, updates the litres and keeps the chosen fryer.
+  // The pick-up form still shows the 0 litres of the empty drum. Opening the screen again updates them.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };

@@ -12,7 +12,7 @@ const openScreen = (page: Page, mode: 'merci' | 'registro') =>
 interface Goods {
   setMode(mode: string): void;
   configureLocale(store: string): void;
-  /** Do not await this: if it shows a message, it only resolves once the user has closed that. */
+  /** Do not await this function: it may wait until the user closes a message. */
   generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
 }
 

@@ -354,10 +354,7 @@ test('extras show their allergens, as dishes do', async ({ backstage, sitDown })
   await expect(page.locator('.cart-line')).toContainText('Allergeni non dichiarati');
 });
 
-/**
- * Translates the page as a browser does for guests from abroad: it replaces the text nodes. Safari does not mark
- * translated pages, and removes lit-html's comments between the texts.
- */
+/** Simulates how Safari translates a page: it replaces the texts, and removes lit-html's comments between them. */
 const translate = (page: Page) =>
   page.evaluate(() => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
@@ -500,8 +497,7 @@ test('a large order that is sent in parts arrives completely or not at all', asy
   backstage,
   sitDown,
 }) => {
-  // The access rules check each category whose stock changes. These are too many for one request, so the order is sent
-  // in parts.
+  // This order changes the stock of too many categories for one request, so it is sent in parts.
   const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];
   const stations = ['cucina', 'griglia', 'dolci'];
   const menuWith = (last: number) => [
@@ -543,7 +539,7 @@ test('a large order that is sent in parts arrives completely or not at all', asy
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test('dishes that arrived without a confirmation leave the cart, and are paid with the rest', async ({
+test('after a lost answer, only unsent dishes stay in the cart, and the guest pays for all', async ({
   address,
   backstage,
   sitDown,
@@ -623,8 +619,8 @@ test('a double tap does not press the button that appears in the same place', as
     for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
   };
 
-  // After the button that adds a dish, other buttons appear in the same place: first the one that opens the cart, and
-  // then the one that sends the order. Further taps must not press them.
+  // After adding a dish, the guest taps twice more in the same place. This must neither open the cart nor send the
+  // order.
   for (const name of ['Tagliatelle', 'Tagliolini']) {
     await page.getByRole('button', { name: `: ${name}` }).click();
     await tap(page.locator('#btn-confirm-customize'), 3);
@@ -697,7 +693,7 @@ test('if the staff close the table while a guest orders, the guest first sees th
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  // The total now includes a formula seat for this guest's dish, but not the seats of the closed order.
+  // The total now includes a formula seat: the seats of the closed order no longer count.
   await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');

@@ -202,7 +202,7 @@ test('two desks and housekeeping handle a stay until check-out, and register a f
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
-test('a missed cleaning, or one dated in the future, does not make a room ready', async ({
+test('a room does not count as clean if its cleaning was missed or is dated in the future', async ({
   backstage,
   visit,
 }) => {
@@ -265,8 +265,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // Checking out Verdi also deletes the minibar bill of Rossi, the guest before. So the desk is shown that bill first,
-  // with any item that was found missing in the meantime.
+  // Checking out Verdi deletes the minibar bill of the previous guest, Rossi. So the desk sees that bill first.
   await pressDialogButton(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
@@ -303,7 +302,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   expect(await backstage.read('anagrafica_locali/Camera 102')).toMatchObject({ ultimo_ospite: 'Verdi' });
 });
 
-test('a guest who arrives before the cleaning gets fresh beds, and no earlier minibar charges', async ({
+test("if a room is cleaned after a new guest's arrival, the previous guest pays for the minibar", async ({
   backstage,
   workIn,
 }) => {
@@ -389,7 +388,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     { store: 'Hotel', at: at(24, 10) },
   );
   await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
-  // A central laundry whose store was deleted stays selected until the head office replaces it.
+  // The central laundry stays selected, although its store was deleted.
   await backstage.write('system_control/config', { lavanderia_globale: { main_hub: 'Chiusa' } });
 
   const office = await openOffice('GESTIONE TOTALE');
@@ -502,7 +501,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
     email: STAFF.utente,
   });
 
-  // Items that the user counts while a linen record is being saved belong only to the next record.
+  // While a linen record is being saved, the user already counts items for the next one.
   server.freeze();
   // The user taps to the left of the 0. Typing 5 must still enter 5, and not 50.
   await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
@@ -528,7 +527,7 @@ test('linen goes from a hotel to the central laundry and an outside one, and com
   await expect(dialogText(maid)).toContainText('non è ancora salvato');
 });
 
-test('a cold boiler, a flushed room and a laboratory report enter the legionella register', async ({
+test('the legionella register lists a cold boiler, a flushed room and a laboratory report', async ({
   backstage,
   openOffice,
   workIn,

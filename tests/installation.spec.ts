@@ -219,7 +219,7 @@ test('another system can read and write with its key, as the guide shows', async
   ]);
 });
 
-test('restoring a backup brings back all data, dated so that open pages notice the change', async () => {
+test('restoring a backup brings back all records and files, with new update times', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
@@ -247,7 +247,7 @@ test('restoring a backup brings back all data, dated so that open pages notice t
   };
   expect(await photo('fridge')).toBe('right');
 
-  // Even if the wrong backup is restored twice, the replaced data still exists.
+  // A second restore does not delete the data that the first one replaced.
   await stop();
   await run('restore', backup);
   await start();
@@ -263,7 +263,7 @@ test('restoring a backup brings back all data, dated so that open pages notice t
   expect(await photo('freezer')).toBe('later');
 });
 
-test('files that root restores belong to the user of the server', async () => {
+test('if root restores a backup, its files belong to the owner of the data folder', async () => {
   test.skip(process.getuid?.() !== 0, 'Only root can give files away.');
   const data = join(folder, 'data');
   await start({ ADMIN_PASSWORD: 'password' });

@@ -10,15 +10,11 @@ const FOLDER = join(import.meta.dirname, '../dist/journeys');
 const DATA = join(FOLDER, 'data');
 const SESSIONS = join(FOLDER, 'sessions.json');
 
-/** What a device needs to stay signed in, from the server's answer to a sign-in. */
 interface Session {
   localId: string;
   refreshToken: string;
 }
 
-/**
- * The built server with the first two accounts. With `data`, a copy of the prepared installation, it has all `PEOPLE`.
- */
 const install = (data?: string) =>
   newServer(
     join(import.meta.dirname, '../dist/server/main.js'),
@@ -34,7 +30,7 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Prepares the installation before all journeys, unless the last one is still up to date. */
+/** Prepares the installation that all journeys copy. Does nothing if it is up to date. */
 export default async function prepareInstallation() {
   const done = detectChange('dist/journeys/.made', [
     'dist/server',

@@ -90,7 +90,7 @@ test('the page still works after a visit to another address in the same tab', as
   backstage,
   ipad,
 }) => {
-  // Wait first: WebKit does not keep a page in memory that the user leaves while something is still loading.
+  // Let the page finish loading: otherwise, WebKit would not keep it in memory after the user leaves.
   await pause(1000);
   await ipad.get('about:blank');
   await ipad.get(server.address);
@@ -103,8 +103,8 @@ test('an order that a colleague enters appears on an iPad at once', async ({ bac
   await press(ipad, '#tab-comande');
   await see(ipad, '.table-tile', 'LIBERO');
   for (const guests of [2, 3, 4]) {
-    // Without long polling, WebKit would hold back a change until more data arrives. Wait until no other data is on its
-    // way: it would hide this fault.
+    // Without long polling, WebKit would show a change only when more data arrives. Pause, so that no other data hides
+    // this fault.
     await pause(2000);
     await backstage.write(`${STORE}/comande_attive/1`, {
       ...{ sala: 'Sala', tavolo: 'Uno', tipo_ordine: 'tavolo', stato: 'in_attesa', coperti: guests },

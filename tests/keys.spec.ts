@@ -39,7 +39,7 @@ for (const [name, device] of [
     await page.locator('#vehicle-temp-fresh').tap();
     await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
     await expect(page.locator('#numpad-display')).toHaveText('-12.5');
-    // The user taps a toast away in the middle of a number.
+    // The user closes a message while typing a number.
     await page.evaluate(() => showCustomAlert('✅ Salvato!'));
     await page.locator('#sys-btn-confirm').tap();
     await expect(page.locator('#sys-modal')).toBeHidden();

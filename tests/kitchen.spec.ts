@@ -237,8 +237,7 @@ test('a dish can be put back on sale, and sells out in both of its categories', 
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
-  // Pressing "SBLOCCA" first moves the focus out of the field, which saves the typed stock and so unblocks the dish.
-  // The click that follows must not block it again.
+  // Leaving the field saves the stock, which unblocks the dish. The click on "SBLOCCA" must not block it again.
   const portions = cook.locator('.kds-stocked input');
   await portions.fill('9');
   await press(cook, 'SBLOCCA');
@@ -256,7 +255,7 @@ test('a dish can be put back on sale, and sells out in both of its categories', 
   await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
 });
 
-test('a tablet whose browser only plays sounds loaded during a click still rings for new orders', async ({
+test('a new order rings, even if the browser needs a click before it plays sounds', async ({
   backstage,
   workIn,
 }) => {

@@ -270,7 +270,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
     expect(rows.slice(226).join('')).not.toContain('#');
   }
 
-  // If the allergens do not fit on the label, "[…]" marks the missing ones, and the traces still follow.
+  // If the label is too small for all allergens, it shows "[…]" and still names the traces.
   await page.evaluate(
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
@@ -325,7 +325,7 @@ test('a device that may have outdated shelf lives shows a warning', async ({ bac
   await expect(wizard).toContainText('SCADENZA');
   await expect(wizard).toContainText('il prodotto può scadere prima');
 
-  // A label dialog that was opened before the latest shelf lives arrived keeps its warning.
+  // An open label dialog keeps its warning, even when the new shelf lives arrive.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-labels').click();
   await page.getByRole('button', { name: 'Salmone' }).click();

@@ -19,8 +19,8 @@ const numbered = (name: string, number: number) => `${name} ${String(number).pad
 const lines: string[] = [];
 
 /**
- * Measures the time until something is on the screen, by the page's own clock: from the press to the first frame that
- * has these words in this place. The test itself would only notice it once the page is idle.
+ * Measures the time from the press until `place` shows `words`, by the page's own clock. The test would notice them too
+ * late.
  */
 async function time(page: Page, what: string, press: () => Promise<unknown>, place: string, words = '') {
   const shown = await page.evaluateHandle(

@@ -18,7 +18,7 @@ const followChecklist = (page: Page, store: string) =>
     shared.loadChecklistSafe();
   }, store);
 
-/** The number of items of the opening phase; `null` while it is not known whether there are any. */
+/** The number of items in the opening phase, or `null` if the checklist has not loaded. */
 const items = (page: Page) =>
   page.evaluate(() => {
     const { checklistLoaded, CONFIG_CHECKLISTS } = globalThis as unknown as Checklists;
@@ -135,7 +135,7 @@ test('offline, a device that has never read the list of stores does not show it 
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
-  // The workspace "Full management" has a list of stores, too. It still shows that it is loading, not that it is empty.
+  // The list of stores in "Full management" still shows that it is loading, not that it is empty.
   await expect(stores).toContainText('Caricamento');
   await expect(dialogText(page)).toBeHidden();
 

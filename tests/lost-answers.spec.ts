@@ -4,7 +4,7 @@ import { expect, STORE } from './fixture';
 import { type Network, test } from './network';
 import { COMMITS, dialogText, press, pressDialogButton } from './steps';
 
-// The server saves a change, but its answer gets lost. A retry must not count again, but an intended repetition must.
+// The server saves a change, but its answer gets lost. A retry must not save the change a second time.
 
 const OIL = {
   'macchinari/1': { name: 'Friggitrice', type: 'olio' },
@@ -33,7 +33,7 @@ const losingAnswers = (page: Page, network: Network) => async (press: () => Prom
 
 const ARRIVED = 'La registrazione è arrivata';
 
-test('an oil transfer counts once if repeated before its outcome is known, otherwise twice', async ({
+test('an oil transfer that the user repeats before its confirmation counts only once', async ({
   backstage,
   network,
   workIn,
@@ -164,7 +164,7 @@ test('a new dining room is reported as saved after a lost answer, and its form i
   });
 });
 
-test('after a lost answer, the user has to close a ticket again only if it is still open', async ({
+test('the page asks again to close a ticket only if the first attempt was not saved', async ({
   backstage,
   network,
   workIn,
@@ -236,7 +236,7 @@ test('a record that has arrived is not reported as failed if its retry is refuse
     'config/pulizie': { tasks: [{ id: 'p', nome: 'Piani', zona: 'Cucina', frequenza: 'giornaliera' }] },
   });
   const sendAgain = async () => {
-    // Once the badge appears, the page has closed the connection on which the answer could still arrive.
+    // When the badge appears, the old connection is closed: the lost answer can't arrive any more.
     await expect(page.locator('#offline-badge')).toBeVisible();
     network.mend();
     await allAnswered(page);

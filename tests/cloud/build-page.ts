@@ -45,7 +45,7 @@ export default async function buildPage() {
   done();
 }
 
-/** Lets managers query `letture` in all stores. The application never sends this query, so its own rules refuse it. */
+/** Adds a rule that lets managers query `letture` in all stores. Only the tests need it. */
 const withGroupRule = (rules: string) =>
   rules.replace(
     'match /databases/{database}/documents {',

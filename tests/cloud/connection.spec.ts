@@ -60,7 +60,7 @@ test('changes made without a network survive a reload, and are synchronised afte
   await ben.evaluate(listen);
   await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
 
-  // While Anna is offline, Ben writes too much for the server to send her each change.
+  // Ben writes a lot while Anna is offline. The server cannot send her each change.
   const awayWhile = async (open: Record<string, boolean>) => {
     await anna.context().setOffline(true);
     await ben.evaluate(async (open) => {
@@ -90,7 +90,7 @@ test('open pages receive changes again within 4 s after the server’s return', 
   await Promise.all(
     [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
   );
-  // A page that learns that the server is gone uses its cache. The client package alone would first wait ten seconds.
+  // When the server is gone, the page soon uses its cache. The client package alone would first wait ten seconds.
   const isCached = () => cloud.heard.all && 'cached' in cloud.heard.all && cloud.heard.all.cached;
   await ben.waitForFunction(isCached, null, { timeout: 4000 });
   await server.start();
@@ -116,7 +116,7 @@ async function expectOrderKept(page: Page) {
   await expectHeard(page, 'orders', { 'table 4': { dishes: NUMBERS } });
 }
 
-test('a waiter behind a proxy that buffers answers can order', async ({ server, visit }) => {
+test('changes reach the page even if a proxy holds back incomplete answers', async ({ server, visit }) => {
   const { port } = new URL(server.address);
   const proxy = createServer((asked, answer) => {
     const passed = request({ port, method: asked.method, path: asked.url, headers: asked.headers });

@@ -64,7 +64,7 @@ test('picture of the control room on a desktop screen', async ({ visit }) => {
   await take(page, 'control-room');
 });
 
-/** Saves what the page shows as WebP, which is smaller than JPEG. */
+/** Saves a screenshot as WebP, which is smaller than JPEG. */
 async function take(page: Page, name: string) {
   // The test machine may lack the fonts that the application prefers. Arial looks similar.
   await page.addStyleTag({ content: ':root { --font: Arial !important }' });
