@@ -140,8 +140,7 @@ export function startApplication() {
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilServerWorkIsDone)
     .then(reloadWhenReachable);
-  // Let the database start before reserving space: if the reserve took the last free space, the database would fail
-  // until the browser restarts.
+  // Reserve space only after the database has started: the database needs some space, too.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);
 
@@ -173,7 +172,7 @@ export function startApplication() {
   onAuthStateChanged(auth, accountChanged);
 }
 
-/** Returns functions that draw the parts that the sign-in card and the choice of stores do not need. */
+/** Returns functions that run later, since the sign-in card and the choice of stores can appear without them. */
 function everything(): (() => void)[] {
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   return [

@@ -20,7 +20,7 @@ const mayChange = (file: string) => !file.startsWith('/assets/');
 /** After this time the cache is used, in ms: in a cold room, packets get lost without an error. */
 const NETWORK_TIMEOUT = 1500;
 
-/** Newer browsers accept routes that say who answers a request: most requests then need not start the worker. */
+/** Newer browsers accept routes, which answer most requests without starting the worker. */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
 }
@@ -87,8 +87,7 @@ async function networkFirst(event: FetchEvent, file: string) {
 }
 
 /**
- * Returns a file from the network, and caches it only if it contains settings. A page may already belong to a newer
- * release, whose own worker caches all its files together.
+ * Returns a file from the network. Only settings are cached here: other files may already belong to a newer release.
  */
 async function fromNetwork(event: FetchEvent, file: string) {
   const answer = await fetch(event.request);
@@ -107,7 +106,7 @@ self.addEventListener('notificationclick', (event) => {
 
 async function focusWindow() {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  // The guests' menu may be open in a window of its own: that is not the application.
+  // Ignore windows with another page, such as the guests' menu.
   const open = windows.find(({ url }) => PAGE.includes(new URL(url).pathname));
   await (open ? open.focus() : self.clients.openWindow('/'));
 }

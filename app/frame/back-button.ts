@@ -26,8 +26,7 @@ let steps: Screen[] = [];
 let position = 0;
 
 /**
- * Delay before a screen is added to the history, in ms; the two cards above are added at once. A store may open with
- * one screen and switch to another immediately: only the last one is added.
+ * Delay before a screen of the work area is added to the history, in ms. A screen that is replaced sooner is not added.
  */
 const SETTLE_TIME = 250;
 
@@ -40,8 +39,7 @@ let timer: ReturnType<typeof setTimeout>;
  */
 export function connectWayBack(leaving: typeof returnTo) {
   returnTo = leaving;
-  // After a reload, the page does not know the earlier steps, so the history starts again here. Going back to the first
-  // step instead could leave the application, and a device without a network could not return.
+  // After a reload, the page does not know the earlier screens, so the history starts again here.
   if (browserStep()) history.replaceState({ step: 0 }, '');
   addEventListener('popstate', followBrowser);
   element('btn-back')?.addEventListener('click', () => history.back());
@@ -118,10 +116,7 @@ function goTo(screen: Screen) {
 
 let isAsking = false;
 
-/**
- * Shows the screen to which the user has gone back or forward. If the current screen stays, for instance because only a
- * dialog was closed, returns the browser's history to the step of that screen.
- */
+/** Handles the browser's back and forward buttons. If the current screen stays, the browser's history returns to it. */
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
   const step = browserStep();
@@ -169,8 +164,8 @@ function isAnythingToClose() {
 const isMenuOpen = () => element('btn-menu')?.ariaExpanded === 'true';
 
 /**
- * Whether the user can return to a screen. Screens of a store that the user has left are not available, since the store
- * may ask for its PIN. Neither are screens whose tab is hidden.
+ * Whether the user can return to a screen. The screens of a store that the user has left are excluded: the store may
+ * ask for its PIN.
  */
 const isWithinReach = ({ card, workspace, mode }: Screen) =>
   card !== undefined ||

@@ -43,7 +43,7 @@ export function drawInIdleTime() {
   });
 }
 
-/** Pauses the drawing after a sign-in, until the code of the first screen continues it. */
+/** Pauses the drawing in idle time. `drawInIdleTime` continues it. */
 export function pauseDrawing() {
   isPaused = true;
 }

@@ -11,10 +11,7 @@ interface Managed {
   form: TemplateResult;
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
-  /**
-   * `isOn` tells whether the form is changing an existing record. `end` stops that: otherwise, the next new record
-   * would overwrite the existing one.
-   */
+  /** `isOn` tells whether the form is changing an existing record. `end` stops that before a new record is added. */
   change?: { isOn: () => unknown; end: () => unknown };
 }
 
@@ -57,8 +54,8 @@ export const markFormFilled = (form: HTMLElement) => void editChecks.set(form, t
 export const hasUnsavedInput = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
 
 /**
- * Asks whether to discard a form's input. If the user keeps it, shows the form and returns `true`. With `isCertain`,
- * keeps the input without asking.
+ * Asks the user whether to discard a form's input. Returns `true` if the input is kept. With `isCertain`, it is kept
+ * without asking.
  */
 export async function staysInForm(form: HTMLElement, isCertain = false) {
   const goesOn = isCertain || !(await confirmDiscard());

@@ -89,8 +89,7 @@ export function applyRolePermissions() {
   showSidebar(entries);
 
   if (entries.has('tab-parco')) return setMode('parco');
-  // A store that is only a till has no home screen, so open the orders instead. Do the same if the user has just made
-  // the store a till in the options.
+  // A store that is only a till has no home screen, so open the orders instead.
   if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
     setTimeout(() => isTillOnly(sidebarContext()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');

@@ -53,7 +53,7 @@ export interface RegisterView {
   /** The view's name: `switchRegistroView` opens the view by this name, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
   tab: { id: string; icon: string; name: TextKey };
-  /** Drawn once. Content that changes later needs its own element. */
+  /** Drawn only once, so the view has to update its changing parts itself. */
   content: TemplateResult;
   /** The view's own filters, beside the filter for the days. */
   filters?: TemplateResult;
@@ -79,7 +79,7 @@ export interface Subsystem {
   groupRegister?: TemplateResult;
   /** Dialogs that the screens open over the page. */
   sheets?: Sheet[];
-  /** Functions that other folders call but must not import. */
+  /** Functions that other folders call through `operations` instead of importing them. */
   operations?: Partial<Operations>;
   /** Further names on the global object, for code outside our modules. */
   outside?: Record<string, unknown>;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { isTillOnly, moduleTabs, type SidebarContext, sidebarFor } from './tabs';
 
-describe('the module tabs that a store offers', () => {
+describe('a store’s type and modules decide which module tabs it shows', () => {
   it.each([
     [
       'a room has its readings even if they are switched off',
@@ -20,7 +20,7 @@ describe('the module tabs that a store offers', () => {
   });
 });
 
-describe('the sidebar entries that a user sees', () => {
+describe('the user’s role, workspace and store decide which sidebar entries are shown', () => {
   const store: SidebarContext = {
     role: 'utente',
     mode: null,

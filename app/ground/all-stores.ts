@@ -4,8 +4,8 @@ import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { readWatched } from './watched';
 
 /*
- * Reads records of hundreds of stores with a few collection group queries. These need a network, and a role that may
- * see the whole company. When the user pauses, a listener starts: later reads then download only the changes.
+ * Reads records of hundreds of stores with a few collection group queries. This needs a network, and a role that may
+ * see the whole company.
  */
 
 /**
@@ -21,8 +21,8 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
 }
 
 /**
- * Reads one document of each store, such as its schedule. Always pass all stores: a call for other stores would cancel
- * the query of a screen that still waits for its answer.
+ * Reads one document of each store, such as its schedule. Always pass all stores: a call with a different list can
+ * cancel the previous one.
  */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const found = await Promise.all(

@@ -129,8 +129,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
     const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // A listener has to continue from the latest change on the first page: the records there may have changed again
-    // while the other pages were read.
+    // Use the time of the first page: its records may have changed while the other pages were read.
     if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }

@@ -23,7 +23,10 @@ afterEach(() => {
   setCompanyZone();
 });
 
-/** Sets the device's clock, and lets the server answer with its own time. `took` is the response time in ms. */
+/**
+ * Sets the device's clock to `device`, and simulates an answer from a server whose clock shows `server`. `took` is the
+ * response time, in ms.
+ */
 function hear(device: string, server: string, age = '', took = 0) {
   vi.useFakeTimers({ now: new Date(device) });
   detectClockOffset(new Headers({ date: new Date(server).toUTCString(), age }), Date.now() - took);
@@ -67,8 +70,8 @@ test('records get the device’s time, or the server’s time if the device’s 
 const DAY = 24 * HOUR;
 
 /**
- * Columns: what has happened to the device, and then in ms: its clock offset before, how far its clock and its
- * monotonic clock have advanced, and its clock offset afterwards.
+ * The numbers are in ms: the old clock offset, the advance of the device's clock, the advance of `performance.now()`,
+ * and the expected clock offset.
  */
 test.each([
   ['has run for an hour', DAY, HOUR, HOUR, DAY],
@@ -131,10 +134,7 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-/**
- * Returns a function that sets a new device's clock, and returns the clock's state and the day. With `server`, the
- * server first answers with that time.
- */
+/** Simulates a new device. The returned function sets its clock, and returns the clock's state and the day. */
 async function newDevice() {
   withStorage();
   vi.resetModules();
@@ -147,7 +147,7 @@ async function newDevice() {
   };
 }
 
-test('a server whose date jumps back is ignored, unless the device shows the same date', async () => {
+test('a server date that jumps back is ignored, but accepted if the device shows the same date', async () => {
   const says = await newDevice();
   expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
   expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);

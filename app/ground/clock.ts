@@ -52,8 +52,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // If the server shows an earlier time than it once did, store that time only if the device's clock agrees. After a
-    // power cut, both may have lost the date, but they would hardly show the same one.
+    // Store an earlier time than before only if the device's clock agrees: after a power cut, the server's clock may be
+    // wrong.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }
@@ -64,9 +64,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server's clock was reset to a past date, as by a power cut with an empty clock battery. If the device's
- * clock, too, is behind the latest time that the server has reported, that time may have been wrong: then this returns
- * `false`.
+ * Whether the server's clock was reset to a past date, for instance by a power cut. If the device's clock is also
+ * behind `latestServerTime`, that time may be wrong instead.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;
@@ -127,9 +126,8 @@ function currentOffset() {
 }
 
 /**
- * Forgets the clock offset if a user seems to have set the device's clock: if the clock has jumped back by a minute or
- * more, or was behind and is now about right. Any other jump forward counts as sleep. `maxIdle` is how long the device
- * may have been switched off, in ms.
+ * Forgets the clock offset if a user seems to have set the device's clock. Most jumps forward only mean that the device
+ * has slept. `maxIdle` is how long the device may have been switched off, in ms.
  */
 function dropOffsetIfClockWasSet(jump: number, maxIdle: number) {
   if (clockOffset === null) return;
@@ -160,8 +158,8 @@ const isClockWrong = () => Math.abs(currentOffset() ?? 0) >= TOLERANCE;
 export const serverNow = () => new Date(Date.now() - (currentOffset() ?? 0));
 
 /**
- * The earlier of the device's and the server's time; 1970 while the server's is unknown. Either clock may be wrong. So
- * what is recorded only once, such as a missed phase, has to wait until both clocks say that it is over.
+ * The earlier of the device's and the server's time, or 1970 while the server's is unknown. With it, no phase counts as
+ * missed only because one clock is ahead.
  */
 export const timeOnBothClocks = () =>
   new Date(currentOffset() === null ? 0 : Math.min(Date.now(), +serverNow()));

@@ -36,12 +36,12 @@ export function connectCloud() {
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
 }
 
-/** In ms. A page that fails so soon after its start is not reloaded: it might reload for ever. */
+/** A page that fails within this time after its start is not reloaded, in ms: it might reload for ever. */
 const MIN_UPTIME = 60_000;
 
 /**
- * Some failures appear only in Firestore's log. An iPad that wakes up may have lost its storage for a moment: the page
- * would then show old data and save nothing. A device that is full at its first visit has no cache at all.
+ * Firestore reports some failures only in its log. After an internal error, the page would show old data and save
+ * nothing.
  */
 async function handlePackageLog({ message }: { message: string }) {
   if (message.includes('Falling back to memory cache')) markInMemory();

@@ -20,9 +20,8 @@ let reconnectedAt = Number.NEGATIVE_INFINITY;
 const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Whether colleagues' devices may still be sending offline records: while the server does not answer, and for a minute
- * after it answers again. `since` is when the caller first missed such a record (`performance.now()`). The minute
- * begins at `since` at the latest, so a network that keeps dropping does not prolong the wait.
+ * Whether colleagues' devices may still be sending offline records. `since` is when the caller first noticed that one
+ * is missing (`performance.now()`). It limits the wait if the network keeps dropping.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;
@@ -57,10 +56,8 @@ export function watchServer(onCheck: (isLost: boolean) => void) {
 const LEASE_TIME = 5000;
 
 /**
- * Only one tab of a browser, the primary one, receives the server's changes, and shares them with the others. While it
- * is frozen, as behind a print preview, another tab takes over. When that tab closes, Firestore would make the first
- * one primary again, but without the changes in between. To prevent this, Firestore has to check earlier which tab is
- * primary. It does so on `visibilitychange`, so this function fires that event after a freeze.
+ * After a freeze, lets Firestore check whether this tab is still the primary one, which receives the server's changes
+ * for all tabs. Firestore does this at each `visibilitychange` event.
  */
 function checkLeaseAfterFreeze() {
   let lastCheck = performance.now();

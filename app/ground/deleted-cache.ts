@@ -1,10 +1,9 @@
 import { isFirestoreCache } from './full-device';
 
 /*
- * Notices that the user has deleted the browsing data while the page is open. The database package would continue with
- * a new, empty cache, and store there that the records of its listeners do not exist: the user's role would stay
- * missing for good, and with it all access. So each cache has an ID, and a page never gets another cache than its first
- * one. Import this module before the page stores anything.
+ * Notices that the user has deleted the browsing data while the page is open. Firestore would continue with an empty
+ * cache, in which the user's role stays missing. So each new cache gets an ID, and a page only uses its first cache.
+ * Import this module before the page stores anything.
  */
 
 /** The cache's ID is in the name of an empty object store, after this prefix: reading a name needs no transaction. */
@@ -30,7 +29,7 @@ IDBFactory.prototype.open = function (name, version) {
     const id = [...request.result.objectStoreNames].find((store) => store.startsWith(ID_PREFIX)) ?? '';
     ownId ??= id;
     if (id === ownId) return;
-    // Hide this connection from Firestore, so that it stores nothing in the new cache.
+    // Keep Firestore from using the new cache.
     event.stopImmediatePropagation();
     request.result.close();
     resolveCacheDeleted();

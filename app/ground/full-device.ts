@@ -2,9 +2,8 @@ import { inTime } from './timeouts';
 import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 
 /*
- * On a full device, Firestore cannot store changes any more, but marks them as received, so it would never request them
- * again. To prevent this, the cached records and these marks stay as they are from then on. Pending writes are still
- * sent. Import this module before the page stores anything.
+ * On a full device, Firestore cannot store new data from the server, but would mark it as received and never request it
+ * again. This module prevents that. Pending writes are still sent. Import this module before the page stores anything.
  */
 
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
@@ -60,8 +59,8 @@ function watchStorage() {
       transaction.addEventListener('complete', () => {
         failedAttempts = 0;
       });
-      // If a record is larger than the free space, WebKit reports an error, and Firestore aborts the transaction.
-      // `handleAbort` ignores such an abort, so the failure is counted here.
+      // WebKit refuses a record that does not fit, and Firestore aborts the transaction. `handleAbort` ignores that, so
+      // count the failure here.
       transaction.addEventListener(
         'error',
         ({ target }) => {
@@ -76,7 +75,7 @@ function watchStorage() {
   function handleAbort(transaction: IDBTransaction) {
     const hasError = Boolean(transaction.error);
     if (!hasError && abortedByPackage.has(transaction)) return;
-    // If WebKit itself aborts, it sets no error, and Firestore would take that for success.
+    // When WebKit itself aborts a transaction, it sets no error, and Firestore would assume success.
     if (!hasError) Object.defineProperty(transaction, 'error', { value: storageError('QuotaExceededError') });
     if (!isQuotaError(transaction) || !isFirestoreCache(transaction.db)) return;
     // On a full device, Firestore only deletes sent writes from its queue. Even that needs space, so free the reserve.
@@ -87,8 +86,8 @@ function watchStorage() {
   let failedAttempts = 0;
 
   /**
-   * A transaction also fails when an iPad falls asleep, but only once. Firestore gives up after three attempts: so the
-   * second failure means a full device, and the third attempt succeeds because it stores nothing.
+   * The second failure in a row means that the device is full. When an iPad falls asleep, a transaction fails only
+   * once.
    */
   function countFailedAttempt(isCertain = false) {
     failedAttempts += 1;
@@ -99,10 +98,7 @@ function watchStorage() {
 
   const { add, delete: remove, get, put } = IDBObjectStore.prototype;
 
-  /**
-   * Firestore calls `add` only to queue a user's write. On a full device this has to throw, so that the write fails
-   * visibly.
-   */
+  /** Firestore calls `add` only for a user's writes. On a full device, they have to fail, so that the user notices. */
   IDBObjectStore.prototype.add = function (...args) {
     if (isDeviceFull() && isFirestoreCache(this.transaction.db))
       throw storageError('IndexedDbTransactionError');
@@ -122,7 +118,8 @@ function watchStorage() {
     if (this.name === COUNTER) counter = value;
     return this.getKey('') as IDBRequest<IDBValidKey>;
   };
-  // Firestore updates a record by deleting and storing it. The second step is skipped, so skip the first, too.
+  // Firestore updates a record by deleting it and storing it again. A full device cannot store it, so do not delete it
+  // either.
   IDBObjectStore.prototype.delete = function (key) {
     const stays = isDeviceFull() && /^(remote|target)/.test(this.name);
     return stays ? (this.getKey('') as IDBRequest<undefined>) : remove.call(this, key);
@@ -133,8 +130,8 @@ function watchStorage() {
     return found;
   };
 
-  // Tabs announce their listeners to each other in `localStorage`. A full device could not store these listeners in the
-  // database, where other tabs look for them: so do not announce them.
+  // On a full device, do not announce listeners to other tabs: the database cannot store the details that those tabs
+  // need.
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (key, value) {
     if (!isDeviceFull() || !/^firestore_(clients|targets)/.test(key)) setItem.call(this, key, value);

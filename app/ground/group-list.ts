@@ -29,7 +29,7 @@ export interface GroupList<T> {
 
 /**
  * Creates a list that all screens share. Set `isStored` if the page already listens to the same collection elsewhere:
- * the cache then has the records, and the fast lite client need not read them first.
+ * then the lite client need not read it first.
  */
 export function groupList<T>(
   source: () => CollectionReference<T>,

@@ -2,7 +2,7 @@ import { disableNetwork, enableNetwork, type Firestore, waitForPendingWrites } f
 
 /**
  * Disconnects a client while its page is hidden. Browsers open only six connections to a plain http address, and each
- * listening client holds one: a seventh page could not load. Pending writes are sent first.
+ * listening client uses one.
  */
 export function connectWhileSeen(database: Firestore) {
   let isAway = false;

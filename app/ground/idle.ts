@@ -1,9 +1,6 @@
 /** The user counts as idle after this time without a click, a key or scrolling, in ms. */
 const IDLE_TIME = 6000;
-/**
- * Maximum time to wait until the user pauses, in ms. The work then starts anyway: until it does, the page misses
- * colleagues' changes.
- */
+/** Maximum time to wait for a pause of the user, in ms. After that, the work starts anyway. */
 const MAX_WAIT = 60_000;
 const USER_EVENTS = ['click', 'keydown', 'scroll'];
 

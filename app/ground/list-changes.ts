@@ -1,6 +1,6 @@
 /**
- * Returns a list without one entry: the one at `position` or, if colleagues have changed the list meanwhile, the first
- * one with the same content. If there is none, the list stays as it is.
+ * Returns a list without the entry `gone`. If colleagues have changed the list, the entry may no longer be at
+ * `position`.
  */
 export function without<T extends object | string>(list: T[] = [], gone: T, position: number): T[] {
   const at = isSame(list[position], gone) ? position : list.findIndex((entry) => isSame(entry, gone));

@@ -11,10 +11,7 @@ import {
 import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
-/**
- * A slot is a name for one listener. The map has the function that stops it. A new listener in the same slot ends the
- * previous one.
- */
+/** For each slot, the function that stops its listener. A slot is a name that only one listener can have at a time. */
 const slots = new Map<string, () => void>();
 
 export function release(slot: string) {
@@ -24,8 +21,8 @@ export function release(slot: string) {
 }
 
 /**
- * Reserves a slot for a listener that starts later. Returns a marker: once `stopOf` returns anything else, the slot has
- * been released or reused.
+ * Reserves a slot for a listener that starts later. The slot stays reserved as long as `stopOf` returns the same
+ * function as this call.
  */
 export function hold(slot: string): (() => void) | null {
   release(slot);
@@ -142,11 +139,7 @@ function listen<T>(
   };
 }
 
-/**
- * A document that is missing in the cache may still exist, and defaults would replace what a colleague has configured.
- * So it counts as missing only once the server has confirmed that. An empty query result is passed on at once, with
- * `metadata.fromCache`, and again when it is confirmed.
- */
+/** A document that the cache lacks may still exist. So it only counts as missing once the server has confirmed that. */
 function followConfirmed<T>(
   source: DocumentReference<T> | Query<T>,
   show: (found: Found<T>) => void,

@@ -12,9 +12,8 @@ import { db } from './database';
 import { inTime, isLocalWriteError, NoAnswer, pause } from './timeouts';
 
 /*
- * A lost answer does not mean a lost write: the package retries, and the server may refuse the second attempt, because
- * the record exists or a colleague has changed it since. A user who is told of a failure enters the record twice. So
- * the three functions below report no failure if they find out that the record has arrived.
+ * A write may have arrived even if the server refuses it: the package repeats a write whose answer was lost. The next
+ * three functions then report no failure, or the user would enter the record twice.
  */
 
 /** Adds a record under a new random ID. If the server says that it exists, an earlier attempt has arrived. */
@@ -72,8 +71,8 @@ export async function waitForAnswers() {
 const RETRY_TIMEOUT = 2000;
 
 /**
- * Returns the record of a failed commit if the server has it, or throws the commit's error. While the outcome is
- * unknown, it throws a `NoAnswer` whose `later` settles with the result.
+ * Returns the record of a failed commit if the server has it. Otherwise, throws the commit's error, or a `NoAnswer`
+ * while the outcome is unknown.
  */
 export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
   if (isLocalWriteError(refusal)) throw refusal;
@@ -83,8 +82,8 @@ export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Er
   try {
     const found = await trackAnswer(look());
     if (found !== undefined) return found;
-    // The server does not have the record. If the commit was not refused, but got no answer, it may still arrive: the
-    // `catch` block then asks again later.
+    // The server does not have the record. If the commit got no answer, it may still arrive: the `catch` block asks
+    // again later.
     throw refusal;
   } catch (error) {
     if (!isNoAnswer(error as Error)) throw refusal;

@@ -39,7 +39,7 @@ test.each([
   if (!typed.includes('kg')) expect(typedNumber(typed)).toBe(number);
 });
 
-test('a number of pieces may not have decimals, be a barcode, or be written "1.000"', () => {
+test('a number of pieces is rejected if it has decimals or separators, or is a barcode', () => {
   const typed = ['12', '1,2', '8001234567890', '1.000', '1.000,00'];
   expect(typed.map(typedCount)).toEqual([12, null, null, null, null]);
 });
@@ -69,7 +69,7 @@ test('a temperature typed without its decimal point is rejected', () => {
     null,
     null,
   ]);
-  // A pizza oven can have 420 °C, a boiler or a roast cannot.
+  // A pizza oven can have 420 °C, but food and water cannot.
   expect(['420', '755'].map(typedOvenTemperature)).toEqual([420, null]);
   expect(typedTemperature('420')).toBeNull();
 });

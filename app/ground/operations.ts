@@ -1,7 +1,6 @@
 /**
- * Functions that their callers must not import: the import would lead to a higher layer, or form a circle. Exactly one
- * subsystem offers each: the compiler reports a missing one, and the page does not start if two subsystems offer the
- * same.
+ * Functions that other folders call without importing them: the import would be circular, or lead to a higher layer.
+ * Exactly one subsystem offers each function.
  */
 export interface Operations {
   // Load the group's register, and open a store's configuration.
@@ -77,8 +76,7 @@ export interface Operations {
   // Begins or continues a phase. Only `forceEarly` opens it before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // The on-screen keyboards call these functions: while the user types a reading or a search, and to send a chat
-  // message.
+  // The on-screen keyboards call these functions.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;

@@ -44,7 +44,7 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Sets the function that runs at each call of `focusOn`: another screen may have appeared. */
+/** Sets the function that `focusOn` calls, since a new screen may have appeared. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };
@@ -54,7 +54,7 @@ export function focusOn(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = typeof heading === 'string' ? document.querySelector<HTMLElement>(heading) : heading;
-  // Makes a heading focusable. A button is focusable already, and has to stay in the tab order.
+  // Headings are not focusable by default, but buttons are.
   if (place && place.tabIndex < 0) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }

@@ -19,8 +19,8 @@ export function setPendingMark() {
 }
 
 /**
- * Removes the mark that this user has pending writes. A page without a cache keeps the mark, since it does not see
- * whether writes are still queued on the device.
+ * Removes the mark for this user's pending writes. A page without a cache cannot see whether some are left, so it keeps
+ * the mark.
  */
 export const clearPendingMark = () => isInMemory() || localStorage.removeItem(ownKey());
 

@@ -15,9 +15,8 @@ interface Timed {
 const MAX_FOLLOWED = 300;
 
 /**
- * Shows a store's records of a period, newest first. A listener covers the newest ones, so they are also available
- * offline. The lite client reads the rest once. If a user is waiting, call the returned function: the lite client then
- * reads the whole period at once.
+ * Shows a store's records of a period, newest first. A listener follows the newest ones, and the lite client reads the
+ * others once. If a user is waiting, call the returned function, which reads the whole period at once.
  */
 export function followPeriod<T extends Timed>(
   slot: string,
@@ -49,13 +48,13 @@ export function followPeriod<T extends Timed>(
       for (const [id, record] of followed) known.set(id, record);
       const oldest = found.size < MAX_FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const [id, { timestamp }] of before) {
-        // A record has left the listener's result. If it is older than `oldest`, it only had to make room for a new
-        // one. Otherwise, it was deleted, or refused by the server.
+        // Remove records that no longer exist. Those older than `oldest` may only have made room for new ones in the
+        // result.
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();
-      // Read the older records, too. A result from the cache may have gaps: then read all. Timestamps are finer than a
-      // `Date`, so add 1 ms.
+      // Read the older records, too. If this result comes from the cache, it may have gaps, so read all. The extra 1 ms
+      // covers the fraction that a `Date` cuts off.
       if (found.size === MAX_FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
     },
     stopWith,
@@ -69,7 +68,7 @@ export function followPeriod<T extends Timed>(
       const rows = await readMany(until(end));
       if (mine !== stopOf(slot)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
-      // Without a network, these rows come from the cache: if there are none, the server may still have some.
+      // Do not show an empty list that only comes from the cache: the server may have records.
       if (known.size || isHeard) showKnown();
     } catch (error) {
       if (mine === stopOf(slot)) stopWith(error as Error);

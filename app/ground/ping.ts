@@ -7,8 +7,8 @@ const TIMEOUT = 3000;
  * Checks whether the server answers, and updates the clock offset. Our own server returns an ID that changes when it
  * restarts.
  *
- * Browsers open only six connections to a plain http address, and guests' menus in other tabs can use all of them. So
- * this request omits the credentials: such requests have connections of their own.
+ * Other tabs may use all connections that the browser allows. Requests without credentials have connections of their
+ * own, so this one still works.
  */
 export async function pingServer(ownServer: boolean | undefined): Promise<Response> {
   const request = {

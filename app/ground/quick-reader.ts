@@ -13,10 +13,7 @@ import {
 import { divided, MAX_IDS_PER_QUERY } from './chunks';
 import { ownPlace, type Settings } from './settings';
 
-/**
- * Opens a small database client for a page that has to show something before the full client is loaded, which is much
- * larger. Its timestamps are of another class than those of the full client.
- */
+/** Opens a small database client, which loads faster than the full one. Its timestamps have a class of their own. */
 export function openQuickReader({ own }: Settings) {
   const db = initializeFirestore(getApp(), own ? ownPlace() : {});
   return {

@@ -95,7 +95,7 @@ function asBundle(
 
 const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
-/** The package copies its whole buffer whenever it takes a part out of it, so give it one part at a time. */
+/** Passes one part at a time, since the package copies its whole buffer for each part that it reads. */
 function asStream(lines: Uint8Array[]) {
   let next = 0;
   return new ReadableStream<Uint8Array>({
@@ -108,8 +108,8 @@ function asStream(lines: Uint8Array[]) {
 }
 
 /**
- * Returns a slightly earlier time, for a record in the bundle. While the package processes the bundle, a new listener
- * may receive the same record from the server. If both had the same time, the package would ignore the server's record.
+ * Returns a slightly earlier time for a record in the bundle. If the server sends the same record meanwhile, the
+ * server's copy then counts as newer.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -91,10 +91,7 @@ export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
 export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
-/**
- * Wraps a listener's function. Until there are records or an answer from the server, an empty cache is ignored: this
- * device may never have read the list. Afterwards, an empty list is shown, too.
- */
+/** Wraps a listener's function. An empty cache is ignored at first, since this device may never have read the list. */
 export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
   let isKnown = false;
   return (found: QuerySnapshot<T>) => {
@@ -121,7 +118,7 @@ export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
   try {
     return await inTime(answer);
   } catch (error) {
-    // If the server answers a short request, it is not lost. Only this result takes long, so wait for it once more.
+    // If the server answers a short request, only this result is slow, so wait for it once more.
     if (error instanceof NoAnswer && (await requestServerTime())) return inTime(answer);
     throw error;
   }

@@ -1,4 +1,4 @@
-/** Whether a text contains the search term. "all’uovo", as phones type it, equals "all'uovo". */
+/** Whether a text contains the search term. Straight and curly apostrophes count as equal. */
 export const holds = (text: string | null | undefined, sought: string) =>
   plain(text ?? '').includes(plain(sought));
 

@@ -42,7 +42,7 @@ export const WHOLE_GROUP = 'PARCO_MAIN';
 export const state = {
   CURRENT_ROLE: 'utente' as Role,
   CURRENT_LOCALE: null as string | null,
-  /** The store whose documents are open. The user need not have entered it. */
+  /** The store whose documents are shown. It may differ from the open store. */
   currentDocLocale: null as string | null,
   SUPERADMIN_MODE: null as WorkspaceMode | null,
   CURRENT_LOCALE_TYPE: null as StoreType | null,

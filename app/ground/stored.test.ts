@@ -25,8 +25,7 @@ test('fields of the wrong type are converted or removed, and unknown fields stay
     stores: ['ALL'],
     more: 1,
   });
-  // A user whose record has no list of stores may enter all stores. So an unreadable list must not count as missing: it
-  // becomes an empty list, which gives access to no store.
+  // An unreadable list of stores becomes an empty one. If it counted as missing, the user could enter all stores.
   expect(settle({ stores: 7 }, kinds)).toEqual({ stores: [] });
   expect(settle({}, kinds)).toEqual({});
 });

@@ -56,7 +56,7 @@ export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T |
   return entry && settle<T>(entry, kinds);
 }
 
-/** Removes fields that are `null`, so that they count as missing, as in other records. */
+/** Removes fields that are `null`, so that they count as missing. */
 export function filled(stored: DocumentData): DocumentData {
   const fields: DocumentData = {};
   for (const field in stored) if (stored[field] !== null) fields[field] = stored[field];
@@ -138,10 +138,7 @@ export const asMoment = (stored: unknown): number | undefined =>
 /** Epoch ms in a required field: 0 if the time is missing or cannot be read. */
 export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
-/**
- * The start of a duration, in epoch ms. `undefined` for a small number: it is no time, and would make the duration
- * decades long.
- */
+/** The start of a duration, in epoch ms. `undefined` for a small number, which would make the duration decades long. */
 export function asStartTime(stored: unknown): number | undefined {
   const moment = asMoment(stored);
   return moment !== undefined && moment >= MIN_EPOCH_MS ? moment : undefined;
@@ -190,8 +187,8 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 export class Unreadable extends Error {}
 
 /**
- * Key of the function that converts an entry back for storing. Copies of the entry have the function, too, but it is
- * never stored.
+ * Key of the function that converts an entry back for storing. As a symbol, it is copied with the entry, but never
+ * stored.
  */
 const AS_STORED = Symbol('as it is stored');
 

@@ -4,8 +4,8 @@ const SERVER_TIMEOUT = 1000;
 const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
 
 /**
- * Whether the last request timed out: then the next one waits only briefly. If the page itself took long to arrive,
- * that counts as a timeout, too.
+ * Whether the last request timed out: then the next one waits only briefly. The request for the page itself counts as
+ * the first.
  */
 let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 

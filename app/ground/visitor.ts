@@ -19,8 +19,7 @@ let count = 0;
 
 /**
  * Runs a transaction for a guest, who has no account. If an answer is lost, `change` may run again although the first
- * run was saved. Each transaction has its own client: one that hangs would block the others, and deleting its client
- * ends its retries.
+ * run was saved. Each transaction has its own client, so that one that hangs does not block the others.
  */
 export async function changeAsVisitor<T>(
   { project, own }: Settings,

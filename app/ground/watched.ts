@@ -29,10 +29,7 @@ interface Watch {
   question: string;
   /** The records, by path. */
   records: Map<string, Found<unknown>>;
-  /**
-   * When the records were read (`performance.now()`); `undefined` once the listener starts. The listener waits until
-   * the user pauses, since loading thousands of records blocks the page.
-   */
+  /** When the lite client read the records (`performance.now()`). `undefined` once the listener starts. */
   readAt?: number;
   /** Whether the listener has started. */
   isFollowed: boolean;
@@ -63,12 +60,11 @@ async function openClient() {
 }
 
 /**
- * Resolves once all earlier changes have arrived: the server sends them before it answers this read. Without this read,
- * old records would pass for current ones on a connection that has died unnoticed, as on a device that wakes up.
+ * Resolves once all earlier changes have arrived: the server sends them before it answers this read. Without this
+ * read, a device that has just woken up could show old records.
  */
 async function flushMissedChanges() {
-  // The error can be ignored: without an answer, the package marks the results of all queries as not confirmed by the
-  // server.
+  // Ignore the error: without an answer, the package marks all results as not confirmed.
   await getDocFromServer(doc(await client!, 'system_control/config')).catch(() => {});
   await pause(DISPATCH_TIME);
 }
@@ -79,13 +75,13 @@ const DISPATCH_TIME = 50;
 /** Timeout in ms. A slow line needs time for thousands of records. */
 const READ_TIMEOUT = 45_000;
 
-/** Parts of one screen that need the same records of all stores within this time share one read, in ms. */
+/** Within this time, requests for the same records of all stores share one read, in ms. */
 const SHARED_READ_TIME = 1000;
 
 /**
- * Reads thousands of records that a screen needs again and again: all of them once, and later only the changes. There
- * is one query per `name`: a new selection ends the previous one. Until its listener has started, records older than
- * `goodFor` ms are read again. Whole collections are sorted by path. Fails without a network.
+ * Reads thousands of records that a screen needs again and again: all of them at first, and later only the changes. A
+ * new selection under the same `name` ends the previous one. Until the listener starts, records are reused for
+ * `goodFor` ms. Fails without a network.
  */
 export async function readWatched<T>(
   name: string,
@@ -135,8 +131,8 @@ async function readFirst<T>(
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  // Do not hand over records from hundreds of collections to the listener: that would block the page for longer than
-  // reading them again.
+  // For hundreds of collections, let the listener read the records again: handing them over would block the page for
+  // longer.
   if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;
@@ -175,8 +171,7 @@ function watch<T>(name: string, question: string, selection: Selection<T>): Watc
   let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
-    // The listener's first result contains all records, but does not report what was deleted since `readFirst`. So drop
-    // the records that `readFirst` has returned.
+    // The listener's first result has all records. Drop those that were read before: some may be deleted by now.
     if (!isHeard) mine.records.clear();
     isHeard = true;
     changes.forEach(take);

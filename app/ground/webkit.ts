@@ -45,7 +45,7 @@ function abortTransactionsOnLeave() {
         try {
           transaction.abort();
         } catch {
-          // The transaction has just ended by itself.
+          // The transaction has already ended.
         }
       }
     },
@@ -80,8 +80,8 @@ const RESERVE_NAME = 'zelu_reserve';
 const RESERVE_SIZE = 5 * 1024 ** 2;
 
 /**
- * Reserves some space that can be freed when the device is full. Without any space, WebKit cannot even delete: writes
- * that have arrived would stay in the queue, be sent again and again, and overwrite colleagues' changes.
+ * Reserves some space that can be freed when the device is full. WebKit needs space even to delete: without it, sent
+ * writes would stay in the queue and be sent again.
  */
 export function keepReserve() {
   if (!isWebKit) return;

@@ -32,7 +32,7 @@ const readsAhead = (ids: string, handOver = async () => {}) =>
     .mocked(readAhead)
     .mockResolvedValue({ rows: [...ids].map((id) => ({ id, path: `sheets/${id}`, data: {} })), handOver });
 
-test('each visit reads the whole list until the cache has it; a partial cache never replaces it', async () => {
+test('each visit reads the whole list from the server, until the cache has all of it', async () => {
   readsAhead('abc');
   const shown: string[] = [];
   const visit = () => wholeList(source, (records) => shown.push(records.map(({ id }) => id).join('')));

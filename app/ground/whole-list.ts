@@ -51,9 +51,8 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Gives the records to the caching client. If there are more than 300, waits until the user pauses. Does nothing if
-     * another tab has stored the list meanwhile: otherwise, records that were deleted since then would come back for
-     * good.
+     * Gives the records to the caching client, unless another tab has already done so: records that were deleted since
+     * then would come back.
      */
     async store() {
       if (!ahead) return;
@@ -65,9 +64,7 @@ export function wholeList<T>(
         console.info(error);
       }
     },
-    /**
-     * Handles a result of the caching client, which may be incomplete until that client has received the whole list.
-     */
+    /** Handles a result of the caching client, which may be incomplete at first. */
     hear(found: QuerySnapshot<T>) {
       isWhole ||= !found.metadata.fromCache;
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;

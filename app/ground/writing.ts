@@ -96,9 +96,8 @@ export const writesAreSent = () => Promise.race([Promise.all(unsent), pause(1500
 const earlierWritesAreStored = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
 /**
- * Documents per commit. A cloud project looks up the user's role for each of them, and allows 20 look-ups. The mark
- * that tells whether a change has arrived is a document, too. An even number keeps a record and its copy in the group
- * register together.
+ * Maximum number of documents per commit. A cloud project looks up the user's role for each of them, and allows 20
+ * look-ups. An even number keeps a record and its copy in the group register together.
  */
 export const MAX_BATCH_SIZE = 18;
 
@@ -115,8 +114,8 @@ const CONFIRMATION_DELAY = 3000;
 const MAX_ATTEMPTS = 15;
 
 /**
- * Returns which attempt of a change the server has saved, counted from 0, or `undefined` if none. For callers that got
- * no answer, or whose page has reloaded since. `mark` is the path that `changeOnServer` has passed to the change.
+ * Returns which attempt of a change the server has saved, counted from 0, or `undefined` if none. `mark` is the path
+ * that `changeOnServer` has passed to the change.
  */
 export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);
@@ -136,7 +135,7 @@ interface Change<T> {
 }
 
 /**
- * Changes that got no answer. The key says what the user asked for: if they ask for it again, the same change
+ * Changes that got no answer. The key says what the user asked for: if the user repeats the request, the same change
  * continues.
  */
 const unconfirmedChanges = new Map<string, Change<unknown>>();
@@ -153,9 +152,8 @@ function changeFor<T>(key: string): Change<T> {
  * Runs a transaction on the server's current data: if two users change a record at once, both changes are kept. Without
  * a network or an answer it rejects within seconds.
  *
- * The change is made only once, even if its answer is lost. `asked` says what the user wants. If the user asks for the
- * same again before the outcome is known, this counts as the same change, and returns the result of the attempt that
- * arrived. Set `isNumbered` if `asked` contains the number of a submission: a repeat is then always the same change.
+ * `asked` says what the user wants. If the answer is lost and the user repeats the request, the change is still made
+ * only once. Set `isNumbered` if `asked` contains the number of a submission: only a repeat can have the same number.
  */
 export const changeOnServer = <T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
@@ -175,8 +173,7 @@ async function sendChange<T>(
   let isGivenUp = false;
   const attempt = async (transaction: Transaction) => {
     const outcome = await changeOnce(client, transaction, change, wanted);
-    // The package may repeat the transaction after this page has given up. By then, the user may have sent a newer
-    // version, which must not be overwritten.
+    // After a timeout, the package may still repeat the transaction, and overwrite what the user has sent since.
     if (isGivenUp) throw new NoAnswer('nothing changed');
     return outcome;
   };
@@ -203,8 +200,8 @@ async function sendChange<T>(
 }
 
 /**
- * Resolves once the server says that a change has arrived, and rejects if it has not. If the user has asked for it
- * again, that request reports the outcome, and this promise stays pending.
+ * Resolves once the server confirms that a change has arrived, and rejects if it has not. If the user has repeated the
+ * request, only the new request reports the outcome.
  */
 async function confirmArrival(key: string, wanted: Change<unknown>) {
   await pause(CONFIRMATION_DELAY);

@@ -166,12 +166,12 @@ async function denyAccess() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${pendingSince() ? refusedWritesNote() : nothing}`;
   await showCustomAlert(message, title, '🚫');
-  // The message has also reported the refused writes. Stop counting them as pending, or they would be reported again.
+  // The user now knows about the refused writes, so do not report them again.
   clearPendingMark();
   await forgetAccount();
 }
 
-/** Separate messages about the refused writes would wait behind this one, and the page reloads before they appear. */
+/** Reports the refused writes in the same message: the page reloads before another one could appear. */
 const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,

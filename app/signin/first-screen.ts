@@ -45,8 +45,8 @@ export function endStart() {
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
 /**
- * Shows the sign-in card in place of the first screen's saved picture: nobody is signed in, or the application could
- * not load. Buttons that were pressed in the picture are forgotten, or they would act for the next user.
+ * Replaces the saved picture of the first screen with the sign-in card. Buttons that were pressed in the picture are
+ * forgotten, or they would act for the next user.
  */
 export function takePictureDown() {
   document.documentElement.classList.remove('starting');

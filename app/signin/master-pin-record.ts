@@ -4,8 +4,8 @@ import { may } from '../ground/rights';
 import { sideClient } from '../ground/side-client';
 
 /**
- * Whether a text is the master PIN, with which managers open every store. No device stores it, so this rejects without
- * a network: `false` would mean a wrong PIN.
+ * Whether a text is the master PIN, with which managers open every store. Needs a network, since no device stores the
+ * PIN.
  */
 export async function opensWithMasterPin(typed: string): Promise<boolean> {
   if (!typed || !may('useMasterPin')) return false;

@@ -50,8 +50,7 @@ const at = (hour: number) => hour && +companyHour('2026-03-24', hour);
 it.each([
   ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
   ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
-  // Tidying leaves the used bed linen. So it no longer counts once the guest has left, even if it was signed after the
-  // departure.
+  // Tidying leaves the used bed linen, so it does not make the room ready for the next guest.
   ['HK_FERMATA', 1, 10, false],
   ['HK_FERMATA', 1, 8, false],
   ['HK_FERMATA', 8.5, 8, true],

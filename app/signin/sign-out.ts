@@ -28,10 +28,7 @@ export async function eseguiLogout() {
   await forgetAccount().then(clearAllListeners, tellOfFailure);
 }
 
-/**
- * Signing out needs some free space. On a full device, this first deletes the database that only reserves space, and
- * then the cache, unless that still contains pending writes.
- */
+/** Signs out. If the device is too full for that, deletes the reserve, and then the cache if no writes are pending. */
 export async function forgetAccount() {
   for (const makeRoom of usersWithPendingWrites().length ? [freeReserve] : [freeReserve, deleteCache]) {
     try {
@@ -58,9 +55,8 @@ async function tellOfFailure(error: unknown) {
 }
 
 /**
- * Pending writes are sent only while their user is signed in, and photos only from this device. So this waits a moment
- * for them. If some are left, or if the server is silent and nobody could sign in again, it asks the user whether to
- * sign out.
+ * Waits a moment until unsent data is sent. If some is left, or if the server is silent, asks the user whether to sign
+ * out.
  */
 async function maySignOut(): Promise<boolean> {
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
@@ -126,7 +122,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
-  // Only mark unsent records: photos are also sent when another user signs in.
+  // Only unsent records need this mark: photos are also sent when another user signs in.
   markUnsentRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);

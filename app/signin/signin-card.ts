@@ -89,8 +89,8 @@ async function signIn() {
 }
 
 /**
- * Reports that the application could not be loaded completely, and offers to reload the page: most browsers request a
- * failed module again only then.
+ * Tells the user that the application has not loaded completely, and offers a reload. Without one, most browsers do not
+ * request a failed module again.
  */
 export function offerReload() {
   takePictureDown();

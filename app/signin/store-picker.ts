@@ -45,19 +45,15 @@ let followedRooms = '';
 
 const SLOT = 'unsubStoreChoice';
 
-/**
- * Reloads the choice of stores if it shows hotel rooms, and a new day has begun or its listener was stopped. Choosing a
- * store stops the listener, even if the user then does not know the PIN.
- */
+/** Reloads the choice of stores if the state of its hotel rooms may be outdated. */
 export const refreshRooms = () =>
   followedRooms &&
   (!stopOf(SLOT) || !followedRooms.startsWith(calendarDay())) &&
   loadLocalesForSelection(true);
 
 /**
- * Lists the signed-in user's stores, and adds the state of hotel rooms once it is known. Until the user chooses a
- * store, the list also shows colleagues' changes. With `isRefresh`, a visible list stays until the new one has loaded,
- * and a hidden one is not updated.
+ * Lists the signed-in user's stores, and adds the state of hotel rooms once it is known. With `isRefresh`, a visible
+ * list stays until the new one has loaded.
  */
 export async function loadLocalesForSelection(isRefresh = false) {
   const list = element('location-buttons-list');
@@ -82,7 +78,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
-  // Usually the same query as in `readStores`: then nothing is read twice.
+  // Usually, `readStores` sends the same query, so nothing is read twice.
   const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
   follow(SLOT, offered, ({ metadata }) => {
     if (stores !== undefined && !metadata.fromCache) readStores(DEVICE).then(showStores, console.warn);

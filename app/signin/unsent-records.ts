@@ -6,8 +6,8 @@ const STORAGE_KEY = 'zelu_left_behind';
 const usersWithUnsentRecords = () => (localStorage.getItem(STORAGE_KEY) ?? '').split(' ').filter(Boolean);
 
 /**
- * Remembers whether a user who signs out leaves unsent records on this device. Only that user's next sign-in sends
- * them. So the sign-in card has to show the name, or the records could wait for days.
+ * Remembers whether a user leaves unsent records on this device. The sign-in card shows the user's name, since only
+ * their next sign-in sends the records.
  */
 export function markUnsentRecords(email: string, isLeft: boolean) {
   const others = usersWithUnsentRecords().filter((one) => one !== email);
