@@ -8,9 +8,8 @@ const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
 const MARGIN = 15;
 
 /**
- * Picks the likely reading from the text recognised on a photo of a display, which may also show times, dates, set
- * points and names. If the machine's value field is locked, returns `null` rather than an implausible value: users
- * would have to unlock the field to correct it.
+ * Picks the likely reading from the text on a photo, which may also show times, dates and set points. If the value
+ * field is locked, implausible values are ignored: the user could not correct them without unlocking the field.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

@@ -121,11 +121,11 @@ export const equipmentForm = html`
 /** The machine that the form changes, or `null` for a new one. */
 const edited = perStore<ListedEquipment | null>(() => null);
 
-/** The chosen type. A vehicle's dropdown has no fryer, but a fryer that the vehicle already has keeps its type. */
+/** The chosen type, or the machine's own type if the dropdown does not offer it, such as a fryer in a vehicle. */
 const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
-/** For each type: captions and examples of its minimum and maximum, and whether it has a photo rule and a lock. */
+/** What the form shows for each type: captions and examples of the limits, the photo rule and the lock. */
 const formsOfTypes = (): Record<
   EquipmentType,
   { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
@@ -178,8 +178,7 @@ export function followEdited() {
   whenStoreIsLeft(() => {
     emptyFields(element('loc-mac-form')!);
     fillForm(null);
-    // Clear the type, so that the next store starts with the first type of its own list: a hotel room offers only
-    // pools.
+    // The next store may not offer the chosen type.
     field('loc-mac-type').value = '';
   });
   // Closes the form of a machine that was deleted, here or on another device.
@@ -264,7 +263,7 @@ export async function addLocaleMachine() {
     },
     failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
-  // While the button was busy, its label could not be updated, but the form may show another machine by now.
+  // The user may have opened another machine meanwhile, whose name the busy button could not show.
   updateButton();
   if (!saved) return;
   const outcome = changed
@@ -340,8 +339,8 @@ const MAX_POOL_TEMPERATURE = 45;
 const MAX_POOL_VALUE = 10;
 
 /**
- * Detects limits that probably lack a minus or a decimal point, such as a freezer from -25 to 18 °C, a fridge from 0 to
- * 45 °C, oil up to 250% or a pH up to 75: dangerous readings would count as compliant.
+ * Detects limits that probably lack a minus or a decimal point, such as -25 to 18 °C for a freezer, or a pH up to 75.
+ * Dangerous readings would count as compliant.
  */
 function hasImplausibleLimits({ type, min, max, maxCloro, maxPh }: Typed) {
   if (type === 'olio') return max! > MAX_OIL_LIMIT;

@@ -50,8 +50,8 @@ export interface Equipment {
   limiti_precedenti?: (Limits & { fino_a: number })[];
   type: EquipmentType;
   /**
-   * Limits in °C; for a fryer, the maximum of polar compounds in %. `null` means no limit. Each limit can also be
-   * unreadable: see `isUnknown`.
+   * Limits in °C, or in % of polar compounds for a fryer. `null` means no limit. For unreadable limits, see
+   * `isUnknown`.
    */
   min: number | null;
   max: number | null;
@@ -127,10 +127,7 @@ export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/**
- * The key of the equipment listener. If the listener fails, the key is released, so that `loadMacchinariConfig` can
- * start a new listener.
- */
+/** The key of the equipment listener. */
 const SLOT = 'unsubMacchinariConfig';
 
 /** Listens to the open store's equipment. */
@@ -262,7 +259,7 @@ export async function readTrash(store: string): Promise<ListedEquipment[]> {
   return found.docs.map(withId);
 }
 
-/** Reads the names of a store's machines in use from the server, without the machine `besides`. */
+/** Reads the names of a store's machines in use from the server. Leaves out the machine with the ID `besides`. */
 export async function readNamesInUse(store: string, besides?: string): Promise<Set<string>> {
   const found = await readOnServer(equipmentOf(store));
   const inUse = found.docs
@@ -272,8 +269,8 @@ export async function readNamesInUse(store: string, besides?: string): Promise<S
 }
 
 /**
- * Restores deleted equipment. If another machine in use has its name by now, switches the restored one off and returns
- * `false`: staff would see only one of the two, whose limits would then apply to both.
+ * Restores deleted equipment. If its name is in use by now, the restored machine is switched off, and the result is
+ * `false`.
  */
 export async function restoreFromTrash(store: string, id: string, name: string): Promise<boolean> {
   const isReplaced = (await readNamesInUse(store, id)).has(name);

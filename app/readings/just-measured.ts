@@ -1,7 +1,7 @@
 import { storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 
-/** What the open phase (a checklist to be signed) shows of a new reading. */
+/** A reading that was just saved, as the open phase (a checklist) shows it. */
 export interface JustMeasured {
   done: true;
   hasPhoto: boolean;
@@ -17,7 +17,7 @@ export interface JustMeasured {
 /** The readings just saved on this device, by the name of the equipment. Signing a phase clears them. */
 export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() => ({}));
 
-/** Keeps a new reading for the open phase (a checklist to be signed), which shows it at once. */
+/** Remembers a new reading, so that the open phase (a checklist) shows it at once. */
 export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'at'>) {
   const marks = Object.entries(JUST_MEASURED_MACHINES.value);
   const mark = { ...reading, done: true, at: storeNow().getTime() } as const;

@@ -48,7 +48,7 @@ export function addReading(
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
   const moment = storeNow();
-  // If there is a photo, also mark a value as edited if it differs from the one read from the photo.
+  // With a photo, a value that differs from the recognised one counts as edited.
   const isBesidePhoto = photoAddress !== null && reading.originalOcrValue !== value;
   const inBoth = {
     macchinario: equipment.name,

@@ -37,10 +37,7 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
     })),
   );
 
-/**
- * A store's open notices, the latest first, with the current name of each fryer. Notices of deleted fryers are left
- * out: the application would ask about their oil at each visit, until the user records an oil change.
- */
+/** A store's open notices for fryers that are not deleted, the latest first. */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
     from: noticesOf(store),

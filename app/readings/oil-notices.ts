@@ -8,12 +8,10 @@ import { save } from '../shell/saving';
 import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/**
- * The visit to a store (`stay`) in which the user is being asked about the oil. Prevents a second question meanwhile.
- */
+/** Prevents two questions about the oil at once. Contains the store visit (`stay`) in which one is being asked. */
 let askedInStay: number | undefined;
 
-/** Asks whether the oil of the fryer with the latest notice was changed, and records the change on a yes. */
+/** Asks whether a fryer's oil was changed, and records the change after a yes. */
 export async function checkOilWarnings() {
   const store = openStore();
   if (!store || askedInStay === stay) return;

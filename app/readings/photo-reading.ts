@@ -128,9 +128,8 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // The user may have the on-screen keypad open. If the value is locked now, close the keypad: typed digits would count
-  // as read from the photo. Then ignore taps for a moment, as they could hit the save button. If the value is not
-  // locked, show the new value on the keypad.
+  // If the value is locked now, close the on-screen keypad, and ignore taps for a moment: they could hit the save
+  // button. Otherwise, show the new value on the keypad.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();

@@ -38,7 +38,7 @@ export function machineChosen() {
   showLimits();
 }
 
-/** How long a user can interrupt a reading and still go on, in ms. */
+/** How long a user can pause during a reading and then continue it, in ms. */
 const MAX_INTERRUPTION = 10 * 60_000;
 
 const isOld = () =>
@@ -149,17 +149,14 @@ export function checkCompliance(): boolean {
   return judgement?.compliant ?? false;
 }
 
-/**
- * Whether one of the additional fields is mistyped: a water meter's "1.250" must not be saved as one cubic metre, nor a
- * duration of "1,30" as one minute. The fields are optional, so no other check would notice.
- */
+/** Whether an additional field is mistyped. For example, "1.250" must not be saved as one cubic metre. */
 export const isExtraMistyped = () =>
   isMistyped('res-spa-cloro-comb', 'res-spa-torbidita') ||
   isMistypedBulk('res-spa-reintegro') ||
   isMistypedCount('res-spa-bagnanti', 'res-termico-minuti') ||
   isMistypedOvenTemperature('res-termico-temp-start');
 
-/** The additional fields of pools and thermal cycles. Zero bathers are a valid count; an empty number is `null`. */
+/** The additional fields of pools and thermal cycles. Empty number fields are `null`, not 0. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
   const whole = (id: string, read = typedNumber) => {
     const typed = read(field(id).value);

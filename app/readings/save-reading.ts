@@ -145,7 +145,7 @@ async function saveReading(reading: NewReading) {
   else machineChosen();
 }
 
-/** The file name has the time, by which the technician deletes old photos. */
+/** The file name contains the time, so that the technician can delete old photos. */
 const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
   storePhoto(fileFromDataUrl(photo), `foto_rilevazioni/haccp_${+storeNow()}_${auth.currentUser!.uid}.jpg`, [
     inField(record, 'url_immagine'),

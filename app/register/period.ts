@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a function that reads a filter's two dates. Until the user changes them, they are the day 30 days ago, and
- * today. A date that the user has cleared stays empty until the function is called with `afresh`.
+ * Returns a function that reads the two dates of a filter. The default is the last 30 days. With `afresh`, empty dates
+ * get the default again.
  */
 export function lastMonthFilter(...ids: [first: string, last: string]) {
   let usual = ['', ''];
@@ -55,10 +55,7 @@ export function periodFilter(place: string, ...ids: [first: string, last: string
     get preset() {
       return preset;
     },
-    /**
-     * The first and the last day. A day that the user has not chosen comes from the preset `usual`, or is empty without
-     * it.
-     */
+    /** The first and the last day. If one is empty, the preset `usual` fills it. */
     days(usual?: Preset) {
       if (preset) choose(preset);
       if (usual) for (const [end, day] of daysOf(usual).entries()) field(ids[end]!).value ||= day;
@@ -76,15 +73,12 @@ export const hasNewDayBegun = () =>
 
 let startOfWorkingDay = () => startOfDay();
 
-/** Sets the function that returns when the open store's working day began. */
+/** Sets the function that returns the start of the open store's working day. */
 export const setWorkingDayStart = (began: typeof startOfWorkingDay) => {
   startOfWorkingDay = began;
 };
 
-/**
- * The start and end of the days chosen in the register. If the working day began before midnight, the preset for today
- * begins with it.
- */
+/** The start and end of the chosen period. After midnight, "today" includes a working day that has not ended yet. */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');
   const midnight = startOfDay(first);

@@ -22,7 +22,7 @@ export interface PrintLog {
   /** The full e-mail address, the same as `email`. */
   operatore: string;
   email: string;
-  /** `LOCALE` if the report was printed inside a store. The supplier list always has `SUPERADMIN`. */
+  /** `LOCALE` only if the report was printed inside a store. */
   contesto: 'LOCALE' | 'SUPERADMIN';
   tipo_report: string;
   /** The store, or "GLOBALE". */

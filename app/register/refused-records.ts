@@ -11,14 +11,12 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { registerRecords } from './register-record';
 
-/**
- * In ms. Phases signed after midnight are dated the day before, so the search for refused records starts a day earlier.
- */
+/** One day in ms. The search starts a day early, as phases signed after midnight are dated the day before. */
 const DAY = 86_400_000;
 
 /**
- * Reports offline records from an earlier session that the server refuses now. The page that saved them is gone, so
- * they would be lost unnoticed. Call this before they are sent. `since` is when the first of them was saved.
+ * Tells the user which offline records of an earlier session the server refuses. Call this before they are sent.
+ * `since` is when the first of them was saved.
  */
 export async function reportRefusedRecords(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });

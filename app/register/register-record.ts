@@ -34,8 +34,7 @@ export interface RegisterRecord {
   /** In epoch ms. In the stores' own copies, some kinds have a database timestamp instead. */
   timestamp: number;
   /**
-   * When a phase was really signed, in epoch ms, if that was after midnight: `timestamp` is then the end of the phase's
-   * day.
+   * The real time of signing, in epoch ms, for a phase signed after its day. Its `timestamp` is the end of that day.
    */
   firmato_il?: number;
   operatore: string;
@@ -141,9 +140,8 @@ interface Named {
 }
 
 /**
- * Finds the equipment that a record is about, although names were changed and typed in many ways. Exact names come
- * first, current or former, as "Cella +" and "Cella -" are two machines. Then only letters and digits are compared.
- * Finally, a machine's name of at least four letters or digits may be a part of the record's text.
+ * Finds the equipment that a record is about, even if its name was changed or typed differently. Exact names come
+ * first, as "Cella +" and "Cella -" are two machines.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,

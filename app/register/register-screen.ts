@@ -45,10 +45,7 @@ const controls = filters({
   `,
 });
 
-/**
- * The register of a store. In the group view, the controls of the group's register replace its tabs and filters, and
- * the records appear in the same element `list`.
- */
+/** The register of a store, or of the whole group. For the group, other controls replace the tabs and filters. */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>

@@ -18,7 +18,7 @@ export interface StoredChecklist {
   controlli_eseguiti: string[];
   note: string;
   timestamp: Timestamp;
-  /** When the phase was really signed, in epoch ms, if its day was over by then. */
+  /** The real time of signing, in epoch ms, if the phase's day was already over. */
   firmato_il?: number;
   data_stringa: string;
   firmato: boolean;

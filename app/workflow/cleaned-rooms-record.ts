@@ -18,8 +18,8 @@ const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
 
 /**
- * Listens to the register for the cleaning phases of these rooms on a day, until the user opens or leaves a store.
- * Calls `show` as soon as all queries have answered, and then on each change.
+ * Listens to the cleaning phases of these rooms on a day. Calls `show` when all queries have answered, and on each
+ * later change.
  */
 export function followCleanedRooms(rooms: string[], day: string, show: (phases: RoomPhase[]) => void) {
   const [from, to] = companyPeriod(day);

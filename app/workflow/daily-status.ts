@@ -27,8 +27,8 @@ const hasFailed = perStore(() => false);
 const missingSince = perStore(() => new Map<string, number>());
 
 /**
- * Whether the server has sent today's completed phases, or has not answered in time. Until then, the cache may lack
- * what colleagues have signed, and the home screen would offer those phases again.
+ * The first request for completed phases has ended, with or without an answer. Until then, the home screen could offer
+ * phases that colleagues have already signed.
  */
 export const hasAskedServer = perStore(() => false);
 
@@ -121,8 +121,7 @@ async function recordMissed(store: string) {
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),
   ]);
-  // Record nothing for a till, which has no phases, or for a store that another device has deleted: the default hours
-  // would apply to it.
+  // A till has no phases. For a deleted store, the default hours would wrongly apply.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
   const schedule = scheduleFrom(hours.data());

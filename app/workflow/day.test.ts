@@ -14,7 +14,10 @@ const signed =
   (phase: string, day: string) =>
     phases.includes(`${phase} ${day}`);
 
-/** The schedule after switching the store off, on, off and so on at these hours, counted from midnight of 24 March. */
+/**
+ * The schedule after the store is switched at these hours: first off, then on, then off again. Hour 0 is 00:00 on 24
+ * March.
+ */
 const switchedAt = (...hours: number[]) =>
   hours.reduce<Schedule>(
     (schedule, hour, turn) => withStoreSwitched(schedule, 'fisso', turn % 2 === 1, at(0, hour * 60)),

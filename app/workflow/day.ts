@@ -21,11 +21,7 @@ const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, sc
 /** Whether a phase of a day is known to be signed. */
 export type IsSigned = (phase: string, day: string) => boolean;
 
-/**
- * The day for which a fixed store signs a phase now: the previous working day while that day's phase is neither signed
- * nor missed, else the current one. A single daily phase is signed for the current working day. But if it is due all
- * day and already signed, it is signed for the calendar day, which after midnight is the next one.
- */
+/** The day for which a fixed store signs a phase now. After midnight, this may still be the previous day. */
 export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
   const day = workingDay(now, { type: 'fisso', schedule });
   if (schedule.daily_mode) return !dailyHours(schedule) && isSigned(phase, day) ? companyDay(now) : day;
@@ -42,10 +38,7 @@ export interface PhaseOfDay {
   state: PhaseState | 'completed' | 'loading';
 }
 
-/**
- * A fixed store's phases with their states. `isSigned` is `null` until the records load. A missed phase is left out if
- * it began before the store was created, or if it was switched off. A single daily phase is always listed.
- */
+/** A fixed store's phases with their states. `isSigned` is `null` until the records have loaded. */
 export function phasesOfDay(
   schedule: Schedule,
   isSigned: IsSigned | null,
@@ -60,16 +53,14 @@ export function phasesOfDay(
     if (isSigned?.(phase, day)) return { phase, hours, state: 'completed' };
     if (isDaily) return { phase, hours, state: open };
     if (!isSigned) return { phase, hours, state: 'loading' };
+    // Leave out a missed phase that nobody could do, such as before the store was created.
     const couldBeDone =
       storeBegan <= +companyHour(day, hours!.start) && wasInUse(schedule[phase], day, hours!);
     return open !== 'lost' || couldBeDone ? { phase, hours, state: open } : [];
   });
 }
 
-/**
- * The phase that a fixed store's home screen offers: an unsigned one that is due or late, else a signed one that is
- * still in its hours or grace period, else `null`. A store with a single daily phase always offers that one.
- */
+/** The phase that a fixed store's home screen offers now, or `null`. Unsigned phases come before signed ones. */
 export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
   if (schedule.daily_mode) return 'APERTURA';
   const dayOf = (phase: FixedPhase) => dayOfPhase(phase, schedule, now, isSigned);
@@ -79,7 +70,7 @@ export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): Fix
   return open.find((phase) => !isSigned(phase, dayOf(phase))) ?? open[0] ?? null;
 }
 
-/** The moment when a fixed store's working day has ended, and the grace periods of its phases as well. */
+/** When a fixed store's day is over: both the working day and the grace periods of its phases have ended. */
 export function closedAt(day: string, schedule: Schedule): number {
   const ends = workingHours(day, { type: 'fisso', schedule })[1];
   const phases = schedule.daily_mode ? [] : inUse(schedule);
@@ -93,10 +84,7 @@ export interface PhaseOver {
   day: string;
 }
 
-/**
- * The phases whose deadlines have passed, by default those of yesterday and today. If a store has several phases a day,
- * those without an entry in its schedule are left out.
- */
+/** The required phases whose deadlines have passed, by default those of yesterday and today. */
 export function phasesOver(
   schedule: Schedule,
   now: Date,

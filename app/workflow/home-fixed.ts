@@ -82,8 +82,8 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
 }
 
 /**
- * Whether to offer the closing before its hours: only once the opening is done or missed. Before that, a user who wants
- * to sign a closing means that of the previous evening.
+ * Whether to offer the closing before its hours: only once the opening is done or missed. Until then, users mean the
+ * closing of the evening before.
  */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&

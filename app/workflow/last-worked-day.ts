@@ -12,7 +12,9 @@ interface PerhapsAutomatic extends RegisterRecord {
 /** A cleaning that was reported as missed is no sign that staff were at work that day. */
 const isMissedCleaning = (record: RegisterRecord) => record.type === 'pulizia' && isMissed(record);
 
-/** How many of the latest records to search, tried in turn: while a store is closed, its sensors add many. */
+/**
+ * How many of the latest records to search: a few first, then more, as sensors keep adding records to a closed store.
+ */
 const SEARCH_LIMITS = [20, 500, 10_000];
 
 /** Asks the server for the last working day on which a person recorded anything in a store before the given time. */

@@ -30,10 +30,7 @@ export interface LostPhase {
   hours: Hours;
   day: string;
   isDaily: boolean;
-  /**
-   * Phases whose signature also counts for this one. A hotel room is cleaned once a day, in one of several phases: its
-   * booking decides in which.
-   */
+  /** Phases that can replace this one: a hotel room needs only one of its cleaning phases a day. */
   alike?: readonly string[];
 }
 
@@ -130,8 +127,8 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 type Copy = [place: DocumentReference, copy: DocumentData, store: string];
 
 /**
- * Reads the document for a copy, if it exists. Stores whose names differ only in punctuation or other alphabets ("Bar
- * Roma 1", "Bar Roma-1") have the same register ID: the first store keeps it, and the other one adds its full name.
+ * Reads the document for a copy, if it exists. Two stores can have the same register ID, such as "Bar Roma 1" and "Bar
+ * Roma-1": the second one adds its full name.
  */
 async function readCopy(transaction: Transaction, [place, , store]: Copy) {
   const found = await transaction.get(place);
@@ -143,8 +140,8 @@ const separatePlace = (shared: DocumentReference, store: string) =>
   doc(shared.parent, `${shared.id}_${store}`);
 
 /**
- * Records a missed phase only once, even if several devices try. An existing copy stays as it is: it may have been
- * justified while a slow network delayed this call.
+ * Records a missed phase only once, even if several devices try. Existing copies stay as they are: a colleague may
+ * already have justified the phase.
  */
 export const recordLostPhase = (lost: LostPhase) => addMissing(copiesOf(lost));
 
@@ -183,8 +180,8 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
   );
 
 /**
- * Justifies a missed phase that the user has chosen in the register. The search for the store's copies is tracked like
- * a write, so that `waitForAnswers` waits for it, too.
+ * Justifies a missed phase that the user has chosen in the register. It is tracked like a write, so that
+ * `waitForAnswers` waits for it.
  */
 export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
   trackAnswer(justifyBoth(...given));
@@ -219,8 +216,7 @@ async function justifyBoth(
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies the first copy, or throws if it already has a reason. Other copies keep the reason that they already have:
- * a second one, from the store or the head office, could leave copies that contradict each other.
+ * Justifies the first copy, or throws if it already has a reason. Other copies keep a reason that they already have.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(

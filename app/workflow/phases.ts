@@ -2,7 +2,7 @@ import { companyHour, isInFuture } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** For how long after its end a phase is late at most, before it counts as missed. */
+/** Grace period after a phase's end, in hours. After it, the phase counts as missed. */
 const GRACE_HOURS = 2;
 
 /**
@@ -40,21 +40,16 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
 export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
   companyHour(day, Math.min(end + grace, start + 24));
 
-/**
- * The latest time to finish a phase that was opened in time: two grace periods after its end, or its next start if that
- * is earlier. But the user always has at least one grace period after opening it.
- */
+/** The latest time to finish a phase that is already open: at least one grace period after the user opened it. */
 export const latestFinish = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
 
-/**
- * Whether a phase was switched on when its hours ended on a day: if it was off, nobody has missed it. If a wrong clock
- * has stored a future time for switching it on, the phase counts as on.
- */
+/** Whether a phase was switched on when its hours ended on a day. If not, nobody has missed it. */
 export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
+  // A wrong clock may have stored a time in the future: the phase counts as on.
   const isAgain = active !== false && (attivo_dal < ended || isInFuture(attivo_dal));
   return isAgain || (dal < ended && ended <= al);
 }

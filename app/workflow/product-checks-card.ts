@@ -55,10 +55,7 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
-/**
- * Whether the product checks have loaded, and the schedule, which fills the dropdown of phases. A room needs no
- * schedule.
- */
+/** Whether the product checks have loaded, and a phase is chosen. */
 const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
 
 const NOTHING: PhaseProducts = { random: false, items: [] };

@@ -49,7 +49,7 @@ const setTime = (moment: Date) => {
   detectClockOffset(new Headers({ date: moment.toUTCString() }), +moment);
 };
 
-test('a signature that a wrong clock has dated in the future does not count until then', () => {
+test('a signature dated in the future by a wrong clock counts only once that time has come', () => {
   recentRecords.value = new Map([['a', record('CHIUSURA', at(24, 22))]]);
   setTime(at(24, 10));
   expect(isSignedOn('CHIUSURA', '2026-03-24')).toBe(false);
@@ -57,7 +57,7 @@ test('a signature that a wrong clock has dated in the future does not count unti
   expect(isSignedOn('CHIUSURA', '2026-03-24')).toBe(true);
 });
 
-test('the end of a trip that a wrong clock has dated in the future does not end the current trip', () => {
+test('a trip has not ended if a wrong clock has dated its end in the future', () => {
   setTime(at(24, 17));
   recentRecords.value = new Map([
     ['a', record('FINE_CORSA', at(24, 7))],

@@ -15,8 +15,8 @@ export const isSignedSince = (moment: number) =>
   [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toMillis() >= moment);
 
 /**
- * The records of a day up to now, without those that a wrong clock has dated in the future. If a vehicle came back
- * after midnight and left again that day, the record of that return is left out: it does not end the new trip.
+ * The phase records of a day up to now. A vehicle's return is left out if it was before that day's departure: it ended
+ * the previous trip.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
@@ -44,15 +44,13 @@ const lastSigned = (phase: string) =>
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // Without a signature from today, use the present time: the phase may just have been signed, and its record may not
-  // have arrived yet.
+  // If there is no signature from today, its record may not have arrived yet: assume that the phase was signed now.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }
 
 /**
- * Whether a newly checked-in guest has a room that is still as the last guest left it: nobody has cleaned since, and
- * the new guest has not stayed a night yet. If so, the last guest took whatever is missing from the minibar.
+ * Whether a new guest's room is still as the last guest left it. This ends with a cleaning, or after the first night.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
@@ -76,15 +74,11 @@ export function isReadySinceLeft(room: StoreRecord, moment: number, records: typ
 }
 
 /**
- * When any phase of the open vehicle was last signed. At the next destination, earlier readings by hand do not count: a
- * delivery at noon needs the temperature at noon, not that of the morning.
+ * When any phase of the open vehicle was last signed. At the next destination, earlier manual readings no longer count.
  */
 export const lastVehicleSignature = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
-/**
- * Whether the vehicle left on the current `sellingDay`, which lasts until the next morning, and has not returned. Its
- * next step is then to end the trip.
- */
+/** Whether the vehicle is still on a trip that began on the current `sellingDay`, which ends in the morning. */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');
   return departure > lastSigned('FINE_CORSA') && sellingDay(departure) === sellingDay();

@@ -21,9 +21,8 @@ const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether the record of a phase means that a room is ready. Once a guest has left, only cleanings since the departure
- * count, or since 04:00 of that day if the guest left later. Cleanings before that guest's arrival never count. A
- * stay-over tidy leaves the used bed linen, so it counts only during the next guest's stay.
+ * Whether the record of a phase means that a room is ready. Once a guest has left, cleanings from the days before do
+ * not count. A stay-over tidy leaves the used bed linen, so it does not prepare the room for the next guest.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },

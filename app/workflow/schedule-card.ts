@@ -201,7 +201,7 @@ const typedFields = () =>
     (input) => input.value !== input.defaultValue && input.checkVisibility(),
   );
 
-/** Reads a phase's hours from the card at once. Returns a function that merges them into the stored hours later. */
+/** Reads the hours that the card shows for a phase. The returned function merges them into the stored hours. */
 function hoursOnCard(phase: TimedPhase) {
   const fields = [field(`hour-${phase}-start`), field(`hour-${phase}-end`)] as const;
   const shown = typedHours(phase, fields[0].value, fields[1].value);

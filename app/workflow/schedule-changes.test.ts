@@ -41,8 +41,7 @@ it('a weekly closing day is recognised, before and after the store is switched o
   expect([22, 23, 24].map((day) => shut(open, day, nothing))).toEqual([false, true, false]);
   expect([22, 23].map((day) => shut(closed, day, nothing))).toEqual([false, true]);
   expect(shut({ ...open, daily_mode: true, daily_h24: true }, 23, nothing)).toBe(true);
-  // On this day, no phase was signed, but the store was cleaned. A store that is still off counts as open on that day.
-  // A store that is on again counts as closed: it may have been cleaned on its closing day.
+  // Only a cleaning was recorded. If the store is on again, it may have been cleaned on its closing day.
   expect([closed, open].map((schedule) => shut(schedule, 23, { phases: [] }))).toEqual([false, true]);
   expect(shut(open, 23, { cleanings: [] })).toBe(false);
 });
@@ -134,7 +133,7 @@ it('changing the hours of a store that is off does not make it miss phases', () 
   expect(phasesOver(withStoreSwitched(changed, 'fisso', true, now), now)).toEqual([]);
 });
 
-it('a store created or switched on with a wrong date in the future can miss phases now', () => {
+it('a store can miss phases even if a wrong clock has dated its start in the future', () => {
   const [now, nextYear] = [new Date(2026, 2, 24, 20), new Date(2027, 2, 24, 9)];
   vi.setSystemTime(now);
   detectClockOffset(new Headers({ date: now.toUTCString() }), +now);

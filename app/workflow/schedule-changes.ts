@@ -18,7 +18,7 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
-/** Replaces the hours of a phase that has none: it counts as on for a day if it was on at noon. */
+/** For a phase without hours: if it was on at noon, it counts as on for the whole day. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
 /** A store's records of one day. */
@@ -28,9 +28,8 @@ interface Work {
 }
 
 /**
- * Whether a store was off and idle on a day, such as its weekly closing day. A signed or missed phase proves that it
- * was open, even if it was switched on late. A cleaning record proves this only if the store is still off: a store that
- * is on again may have been cleaned on its closing day.
+ * Whether a store was closed on a day, such as on its weekly closing day. Once the store is on again, a cleaning does
+ * not prove that it was open: it may have been cleaned while closed.
  */
 export function wasShut(
   schedule: Schedule,
@@ -107,10 +106,7 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
   ),
 });
 
-/**
- * Whether a phase is missed on a day by its new hours but not by its old ones, or late although its old hours have not
- * begun. Always true if it had no hours before.
- */
+/** Whether a phase must not count as missed on a day, because its hours have changed. */
 function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;
   const [was, is] = [stateOn(day, before, now), stateOn(day, after, now)];
@@ -119,8 +115,8 @@ function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: 
 }
 
 /**
- * Changes a phase's hours. Nobody must miss a phase because of hours that did not apply yet: if `isExcused` is true for
- * yesterday or today, the phase is stored as off from that day until now.
+ * Changes a phase's hours. On excused days (`isExcused`), the phase is stored as switched off, so that it does not
+ * count as missed.
  */
 function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;
@@ -146,7 +142,7 @@ export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry 
 export const isHour = (typed: string) =>
   !typed.trim() || (/^\s*\d{1,2}([:.,]00?)?\s*$/.test(typed) && Number.parseInt(typed, 10) <= 24);
 
-/** Parses typed hours. As an end, 0 means midnight for the last phase of a day, and counts as empty for the others. */
+/** Parses typed hours. An end of 0 means midnight, but only for the last phase of a day. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {
   const [first, last] = [start, end].map((typed) => Number.parseInt(typed, 10)) as [number, number];
   const isMidnight = last === 0 && (phase === 'CHIUSURA' || phase === 'daily');

@@ -26,7 +26,7 @@ export interface PhaseEntry {
    * When the phase was last switched on again, in epoch milliseconds. New hours may set this, too: see `withNewHours`.
    */
   attivo_dal?: number;
-  /** The last period of use that has ended, in epoch milliseconds. */
+  /** The previous period in which the phase was on, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 
@@ -34,7 +34,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** One phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** Only `false` limits the single daily phase to its hours, and only `true` keeps it from ever being signed late. */
+  /** Only `false` limits the single daily phase to its hours. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

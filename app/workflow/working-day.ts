@@ -30,8 +30,8 @@ export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
 
 /**
- * When the head office's current day began: at midnight for vehicles and hotel rooms, in the morning for other stores.
- * The day lasts until the next morning, so that problems of the evening stay visible after midnight.
+ * When the head office's day began: `midnight` applies to vehicles and hotel rooms, `morning` to other stores. The day
+ * ends in the morning, so that problems of the evening stay visible after midnight.
  */
 export function startOfCompanyDay() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
@@ -46,8 +46,8 @@ export const workingHours = (day: string, workplace = here()): [from: Date, to: 
 ];
 
 /**
- * In a fixed store, a working day begins at 04:00, or with an earlier opening. If the last evening's closing can still
- * be done after 04:00, the new day begins when that time is over, but never later than the opening.
+ * In a fixed store, a working day usually begins at 04:00. It begins earlier with an early opening, and later if the
+ * last closing can still be done.
  */
 function startOf(day: string, { type, schedule }: Workplace): Date {
   if (keepsCalendarDay(type)) return companyHour(day, 0);

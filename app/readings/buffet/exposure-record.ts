@@ -78,9 +78,8 @@ export const readExposure = async (store: string, id: string) =>
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /**
- * Records that a product was withdrawn, in the store's buffet records and in the company register, or in neither. Both
- * records have the same ID: if an offline tablet's withdrawal of the same product arrives later, the server keeps the
- * first record.
+ * Saves a withdrawal in the store's records and in the company register, both or none. Both have the same ID, so that a
+ * product never gets two register records.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();
@@ -119,8 +118,8 @@ export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
 /**
- * The start date; empty if it is unknown, or if the product was withdrawn on the same day. Without the date, 25 hours
- * on the buffet would look like one hour.
+ * Returns the start date only if the product was withdrawn on another day. Without it, 25 hours would look like one
+ * hour.
  */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
@@ -142,7 +141,7 @@ const row = (task: string, valore: string, esito: 0 | 1 = 1): RegisterRow => ({
 });
 
 const HOUR = 3_600_000;
-/** From this many hours on, a product has been on the buffet for too long. */
+/** After this many hours, a product has been on the buffet for too long. */
 const HOURS_ALLOWED = 2;
 
 /** How long a product has been out. If the start is unknown, it counts as out for too long. */

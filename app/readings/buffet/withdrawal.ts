@@ -40,7 +40,9 @@ export const withdrawalDialog: Sheet = {
 /** The ID of the buffet product that the dialog withdraws. */
 let asked = '';
 
-/** The dropdown keeps its last choice, but starts with disposal for a product that was out too long. */
+/**
+ * Opens the withdrawal dialog. Disposal is preselected for a product that was out too long, otherwise the last choice.
+ */
 export function openCloseBuffetModal(exposure: string, product: string, isTooLong = false) {
   asked = exposure;
   write('buffet-close-product', `${spoken('Prodotto', 'Product')}: ${product}`);

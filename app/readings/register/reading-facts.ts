@@ -3,7 +3,7 @@ import { spoken } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
-/** The type of equipment that a reading belongs to. Fields that only one type has also show it, such as a pool's pH. */
+/** The type of equipment that a reading belongs to. Some fields also reveal it: only pools have a pH. */
 export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
   if (equipment === 'olio') return 'olio';
   if (equipment === 'spa' || isGiven(reading.ph) || isGiven(reading.cloro)) return 'spa';

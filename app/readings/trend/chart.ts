@@ -6,7 +6,7 @@ export interface Line {
   name: string;
   values: (number | null)[];
   colour: string;
-  /** The area below the line is coloured: for the main line. */
+  /** Whether the area below the line is coloured. */
   filled?: boolean;
   /** The line is a limit: dashed, without points. */
   dashed?: boolean;
@@ -19,7 +19,7 @@ export type Chart = uPlot;
  * first chart.
  */
 export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
-  // With one or more readings per pixel, curves are invisible but take seconds to draw.
+  // With a reading for every pixel, curves look like straight lines, but take seconds to draw.
   const curved = days.length < area.clientWidth;
   const chart = new uPlot(
     {

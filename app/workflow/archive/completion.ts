@@ -21,8 +21,8 @@ export const rowsOf = ({ dati }: DayRecord) =>
 const plain = (text: string) => text.trim().toLowerCase();
 
 /**
- * The percentage of each phase's questions that counts as answered with yes; `null` if the phase has no questions. An
- * answer counts for the phase whose checklist has the question now, or else for the phase in which it was signed.
+ * How much of each phase is completed, in %; `null` for a phase without questions. A question that was moved to another
+ * phase counts there.
  */
 export function completion(
   records: readonly DayRecord[],
@@ -33,7 +33,7 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Expect only answers to questions. Readings are not counted below, so a phase with readings would seem incomplete.
+  // Leave out readings: they are not counted below, and the phase would seem incomplete.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {

@@ -46,10 +46,7 @@ async function readWorkplace(store: string): Promise<Workplace> {
   return { type: record.data()?.type, schedule: scheduleFrom(schedule.data()) };
 }
 
-/**
- * The working day to which a record belongs. A phase signed after midnight is already stored with a timestamp of that
- * day.
- */
+/** The working day of a record. A phase signed after midnight already has a timestamp within its own day. */
 const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
   type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
 

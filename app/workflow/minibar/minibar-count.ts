@@ -6,9 +6,8 @@ import { autoSaveWorkflow } from '../signing/opened-phase';
 import type { Lot } from './minibar';
 
 /*
- * The earlier minibar form: a field for the number of pieces of a product, and a lot for each piece. None of our
- * screens contains it any more. A page that uses it needs an input for the number, and for each product an element with
- * the ID `minibar-lotti-` and its index.
+ * An older minibar form. None of our screens contains it any more. A page that uses it needs an element with the ID
+ * `minibar-lotti-<index>` for each product.
  */
 
 const placeOf = (product: number) => element(`minibar-lotti-${product}`);

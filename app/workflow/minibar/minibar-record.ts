@@ -37,9 +37,8 @@ export const fridgeOf = (
 });
 
 /**
- * Whether a piece that was missing at `moment` is charged to the guest who left last. It is, until the next guest has
- * arrived and the room was cleaned, or until a checked-in guest has stayed a night. A guest without a check-in counts
- * as arrived from the day after the booking begins.
+ * Whether the guest who left last pays for a piece that was missing at `moment`. This depends on the next guest's
+ * arrival, and on whether the room was cleaned.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&

@@ -23,9 +23,9 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
-/** Signs a minibar that the user saw as `known`, with lots taken and added, while the record holds `stored`. */
+/** Signs a minibar check. The user saw the lots `known`, but the record now holds `stored`. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // If `stored` is `known`, nobody has signed since the user looked at the minibar: `bill` was the same then.
+  // If nobody else has signed (`stored` is `known`), the user has seen the current bill.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
@@ -38,7 +38,7 @@ function signMinibar(known: Inventory, taken: string[], added: string[], stored 
 
 const opened = { Acqua: [lot('A'), lot('B')] };
 
-it('pieces taken from the minibar are charged, and both copies of the record list the rest', () => {
+it('pieces taken from the minibar are charged, and the record lists the pieces left', () => {
   const { settled, inventory, bill } = signMinibar(opened, ['A'], ['C'], opened, {
     Acqua: { code: 'OLD', qty: 2 },
   });
@@ -69,7 +69,7 @@ test.each<[string, string[], string[], number, string]>([
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
 
-/** Each row: [missing, added] pieces on the first phone and on the second, then the pieces charged and left. */
+/** For each phone: pieces [missing, added]. Then the pieces charged, and those left in the fridge. */
 test.each([
   ['both have found the same one missing', [1, 0], [1, 0], 1, 2],
   ['the first has also added one', [1, 1], [1, 0], 1, 3],
@@ -150,7 +150,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('a guest without a check-in pays for the minibar from day two on, if the room was cleaned', () => {
+test('a guest who has not checked in pays for the minibar from day two, if the room was cleaned', () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;

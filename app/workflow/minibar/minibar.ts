@@ -88,10 +88,7 @@ const chargedToAll = ({ bill, departed = [] }: Fridge, name: string) =>
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
-/**
- * Replaces former product names in the keys by the current ones, unless a product has the old name now, or the new name
- * is already a key.
- */
+/** Replaces former product names in the keys by the current ones, where the names are unambiguous. */
 export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
   Object.fromEntries(
     Object.entries(kept).map(([name, one]) => {
@@ -104,8 +101,8 @@ export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly 
   );
 
 /**
- * Builds the open room's minibar from the room's record. For a product that is in the user's draft, the draft counts.
- * Products that are not on the room's list are left out: they are neither shown nor signed.
+ * Builds the open room's minibar for the products on the room's list. Entries in the user's draft replace the stored
+ * ones.
  */
 export function minibarOf(products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) {
   const [stored, begun] = [withCurrentNames(inventory, products), withCurrentNames(draft, products)];
@@ -133,9 +130,8 @@ export function markIncomplete(minibar: Minibar): boolean {
 }
 
 /**
- * Corrects a minibar check from a phone that was offline, and may have shown the pieces from before a colleague's
- * check. The number of pieces that the user marked as taken is applied to those that were really in the fridge. Pieces
- * that the colleague has charged and not refilled are subtracted from it, as they must not be charged twice.
+ * Corrects a minibar check that was made on outdated data, such as offline. Pieces that a colleague has already charged
+ * must not be charged again.
  */
 export const correctStaleEntries = (minibar: Minibar, before: Fridge, now: Fridge): Minibar =>
   Object.fromEntries(
@@ -161,9 +157,8 @@ export interface Settled {
 }
 
 /**
- * Works out what is in the fridge after signing, and what the guest has taken. If a colleague has signed for the room
- * since the phase was opened, their refills stay, and their charges are not repeated. Pieces of one lot look the same,
- * so only their number counts.
+ * Works out what is left in the fridge after signing, and what the guest has taken. If a colleague has signed
+ * meanwhile, their refills stay, and their charges are not repeated.
  */
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
   Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
@@ -175,17 +170,15 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // Find each piece that the user saw among the pieces that are stored now: first those left in the fridge, then
-    // those marked as taken. If a colleague has already charged one of several identical pieces, one marked as taken is
-    // not found, and so not charged twice.
+    // Match the pieces that the user saw with those stored now. Pieces not taken come first: if a colleague has already
+    // charged an identical piece, it is not charged twice.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
     const chargedSince = Math.max(0, chargedToAll(now, name) - chargedToAll(before, name));
-    // If a colleague has charged a piece that is still stored, it was refilled from the same lot: do not charge it
-    // again.
+    // A piece that a colleague has charged and refilled from the same lot looks untouched: do not charge it again.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
       .filter((piece) => !taken.includes(piece))
@@ -212,10 +205,7 @@ const own = <T>(map: Record<string, T>, name: string): T | undefined =>
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/**
- * Lots to keep in the room's record, unless the user has just checked them: those of products on the room's list, and
- * of products that a colleague has added since the phase was opened.
- */
+/** The stored lots of the products on the room's list, and of products that a colleague has added meanwhile. */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
     Object.entries(now.inventory).filter(

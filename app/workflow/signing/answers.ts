@@ -23,8 +23,8 @@ const answer = (question: string, given: Answer) =>
   changeOpenPhase({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
 
 /**
- * Opens the reading form for a machine. After saving, the phase reopens at the next machine without a reading. If the
- * machine was renamed or taken out of use since the phase was opened, the phase is rebuilt with the current machines.
+ * Opens the reading form for a machine. If the machine was renamed or switched off meanwhile, updates the phase
+ * instead.
  */
 export function goToRilevazioneMachine(machine: string) {
   autoSaveWorkflow();

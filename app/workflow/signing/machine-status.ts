@@ -21,8 +21,8 @@ export interface MachineStatus {
 }
 
 /**
- * The moment from which readings count for a phase: the start hour of its schedule entry (midnight without an entry),
- * or the start of the current hour if the phase is opened earlier.
+ * From when readings count for a phase: usually from its start hour. If it is opened earlier, readings of the current
+ * hour count.
  */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
@@ -34,10 +34,7 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 /** How long a sensor's reading still counts at the next destination of a vehicle, in ms. */
 const SENSOR_VALIDITY = 60 * 60_000;
 
-/**
- * The moment from which a sensor's readings count: an hour ago, but not before the phase began (`ofPhase`). If readings
- * by hand count from an earlier moment (`from`), a sensor's readings count from then, too.
- */
+/** From when sensor readings count. At a vehicle's next destination, those of the last hour can still count. */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
 

@@ -109,7 +109,7 @@ describe('a reopened phase keeps the typed lots of its products', () => {
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
-  it('typed lots keep the random sample of products from being drawn again', () => {
+  it('once a lot is typed, the random sample of products stays the same', () => {
     for (let opened = 0; opened < 20; opened++)
       expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
   });
@@ -147,8 +147,7 @@ it('a minibar draft is dropped after a check-out, or on a later day if the minib
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // If the draft is of the same day, only a check-out (`leftAt`) drops it: other differences in the minibar may come
-  // from an old cache.
+  // On the same day, only a check-out (`leftAt`) drops the draft. Other differences may come from an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
   // The user has left the phase only to take a reading: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
@@ -165,7 +164,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
-it('products that recently left a category are found, also if the time is unreadable', () => {
+it('products that left a category recently, or at an unreadable time, are found', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({
     ...product(name, category),
@@ -194,7 +193,7 @@ it('minibar lots are found under the former name of a product', () => {
   expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
 });
 
-it('draft answers are used for questions still asked, even if one is "__proto__"', () => {
+it('a draft keeps the answers to current questions, even to one called "__proto__"', () => {
   const checks = ['constructor', "L'acqua è calda?", '__proto__'].map((text) => ({ text, type: 'standard' }));
   const draft = JSON.parse(
     '{"checksObj":{"__proto__":{"status":true,"note":""},"Old":{"status":true,"note":""}}}',

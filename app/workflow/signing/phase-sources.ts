@@ -34,8 +34,8 @@ const productsOf = (phase: string): PhaseProducts =>
 const DAY = 86_400_000;
 
 /**
- * A minibar's products, and those that may have been moved out of its categories in the last day: a phase opened before
- * may still list them.
+ * A minibar's products. Those moved to another category in the last day are included: an open phase may still list
+ * them.
  */
 export const minibarProducts = (phase: string) => [
   ...askedProducts(productsOf(phase), catalogue.records),
@@ -48,10 +48,7 @@ const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) 
 const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 
-/**
- * Whether a module of the open store is off. Phases then leave out its tasks: users cannot remove them, since the
- * module's configuration card is hidden. While the store's modules are unknown, none counts as off.
- */
+/** Whether a module of the open store is switched off; `false` while the modules are unknown. */
 const isOff = (module: 'macchinari' | 'prodotti') => {
   const modules = state.CURRENT_LOCALE_FEATURES;
   return modules !== null && !modules[module];
@@ -66,8 +63,8 @@ export const readCategories = (products: ProductChecks) =>
   Object.values(products).some(namesCategory) && catalogue.follow().catch(console.warn);
 
 /**
- * Waits for the store's configuration, and returns whether it has loaded. Without it, a phase would have no tasks and
- * could be signed, which in a room would empty the minibar.
+ * Waits for the store's configuration, and returns whether it has loaded. Without it, a user could sign a phase without
+ * its tasks.
  */
 export async function isConfigured(phase: string): Promise<boolean> {
   const isThere = () =>

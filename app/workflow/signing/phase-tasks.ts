@@ -36,10 +36,7 @@ export function askedProducts(
   return [...byCode.values()];
 }
 
-/**
- * The products that may have left a listed category since a moment. Renaming a category moves its products one by one:
- * until the last one has moved, a phase lists only those that still have the old category.
- */
+/** The products that may have left one of the phase's categories since a moment. */
 export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
   catalogue.filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
     const hasLeft = items.some(

@@ -27,7 +27,7 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
   return answer !== undefined && (answer.status || answer.note.trim() !== '');
 }
 
-/** The machines to read, each as often as it is listed. */
+/** The machines to read, possibly with duplicates. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
 
 export interface Signer {

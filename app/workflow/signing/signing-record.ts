@@ -66,8 +66,7 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // What was really in the fridge when the user checked it. If nobody has signed since, that is what the room's
-    // record holds now, even if the user's device showed an outdated minibar.
+    // What was really in the fridge when the user checked it. If nobody has signed since, the record still shows it.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())
@@ -79,7 +78,7 @@ export function signRoom(
   }).catch((error) => rethrowUnlessSigned(error, open, moment));
 }
 
-/** A failed write may have arrived: its answer was lost, or it was sent twice and refused the second time. */
+/** A write can be saved although it seems to have failed: the server's answer was lost, or the write was sent twice. */
 async function rethrowUnlessSigned(error: Error, open: OpenPhase, moment: Date) {
   if (error instanceof AlreadySigned || (error instanceof NoAnswer && error.outcome !== 'unknown'))
     throw error;

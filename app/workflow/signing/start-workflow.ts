@@ -32,13 +32,12 @@ export async function startWorkflow(phase: string, forceEarly = false) {
 }
 
 /**
- * The unsigned cleaning that was started in a room today. The user continues it even if the room now asks for another
- * phase, since guests can check out and in while housekeeping is offline. A new phase would start empty, and the
- * minibar entries would be lost. A stay-over tidy that nobody has tried to sign is not continued, as its guest may have
- * left.
+ * An unsigned cleaning that was started in a room today. The user continues it even if the room now needs another
+ * phase: otherwise, the minibar entries would be lost.
  */
 function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
+  // Leave out a stay-over tidy that nobody has tried to sign: its guest may have left.
   return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
     .flatMap((phase) => openingOfDraft(store, phase) ?? [])
     .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')
