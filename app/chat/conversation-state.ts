@@ -10,10 +10,7 @@ export const chat = {
   chatUnsubscribe: null as (() => void) | null,
   /** Stops the listener for the user's role. */
   unsubMyPermissions: null as (() => void) | null,
-  /**
-   * The role from the user's record, which new messages show. If it is `null`, as for the technician, they show
-   * `CURRENT_ROLE`.
-   */
+  /** The role that the user's new messages show. If it is `null`, they show `CURRENT_ROLE`. */
   senderRole: null as string | null,
   /** Number of unread messages in each channel, by place (company, private or store). */
   CHAT_UNREAD_COUNTS: {} as Record<string, Record<string, number>>,

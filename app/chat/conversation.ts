@@ -71,9 +71,7 @@ const cannotBeRead = () => html`
 let latest: string | undefined;
 let shown: SentMessage[] = [];
 
-/**
- * Runs when a new day has begun: if the list starts with yesterday's messages, they now need a heading with their date.
- */
+/** Redraws the messages when a new day begins: yesterday's messages may now need a heading with their date. */
 export const showDays = () => shown.length && showMessages(shown);
 
 function showMessages(messages: SentMessage[]) {

@@ -81,8 +81,8 @@ export async function sendChatMessage() {
     // If the server may have the message, do not return it to the field yet: the user would send it twice.
     if (!isOutcomeUnknown(error) || !error.later) return restoreMessage(message, error);
     error.later.catch((refusal) => restoreMessage(message, refusal));
-    // If the page works without a cache, closing it would lose the queued message: tell the user that the server has
-    // not confirmed it yet.
+    // Without a cache, the queued message is lost if the user closes the page. Show that the server has not confirmed
+    // it yet.
     if (isInMemory()) showFailure('', error);
   });
 }

@@ -84,16 +84,13 @@ export const followConversation = (
     failed,
   );
 
-/**
- * When new messages reached this page, by ID. If the sender or this device was offline, that can be long after they
- * were written. They are then unread, even if the user has opened the channel in between.
- */
+/** When new messages reached this page, by ID. Without this, a message that arrives late could count as read. */
 const arrivals = new Map<string, number>();
 
 /** When a message was written. A future time comes from a wrong clock: such messages count as the oldest. */
 const writtenAt = ({ timestamp }: ChatMessage) => (isInFuture(timestamp) ? 0 : timestamp);
 
-/** Returns when a message was written or, if that was later, when it reached this page. */
+/** Returns when a message was written or when it reached this page, whichever is later. */
 export const readableSince = (id: string, message: ChatMessage) =>
   Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
@@ -107,7 +104,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   });
 }
 
-/** Listens to the messages of the company, of a store or of one private room since this time. */
+/** Listens to messages written after `since`: those of the company, of one store or of one private room. */
 export const followRecent = (
   place: Place,
   room: string | undefined,
@@ -118,8 +115,8 @@ export const followRecent = (
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
- * Listens to all stores' messages since this time, for users who see the whole company. Calls `show` with only the
- * stores that have changes, each with all its messages since then: the other stores can have thousands.
+ * Listens to the messages of all stores written after `since`. Passes only stores with changes to `show`, each with all
+ * these messages.
  */
 export function followRecentOfAll(
   since: number,

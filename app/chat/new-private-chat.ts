@@ -42,7 +42,7 @@ function cancel() {
   answer(null);
 }
 
-/** How long the button says that the chat is starting, in ms. */
+/** How long the pressed button shows that the chat is starting, in ms. */
 const FEEDBACK_TIME = 300;
 
 async function begin() {

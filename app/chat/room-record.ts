@@ -9,7 +9,7 @@ import { mergeOnServer } from '../ground/writing';
 
 /** A private chat of two colleagues. */
 interface PrivateRoom {
-  /** E-mails of the two users, first the one who last started the chat. */
+  /** E-mails of the two users. The first is the one who last started the chat. */
   participants: string[];
   /** When the chat was last started, in epoch ms. */
   created_at: number;
@@ -40,8 +40,8 @@ export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) 
   );
 
 /**
- * Creates a private room. If it exists already, stores who has started the chat again, and when. Needs the network:
- * until the room is on the server, nobody may read its messages.
+ * Creates a private room, or updates the existing one. Needs the network: nobody may read the messages of a room that
+ * is not on the server.
  */
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {

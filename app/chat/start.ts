@@ -10,7 +10,7 @@ import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
 /**
- * Unread messages are first counted this long after the chat has started, or later, in ms. Counting at once would slow
+ * Minimum time between the start of the chat and the first count of unread messages, in ms. Counting earlier would slow
  * down the first screen.
  */
 const COUNTING_DELAY = 3000;

@@ -14,7 +14,7 @@ import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 import { countUnread } from './unread-counts';
 
-/* Counts unread messages, with listeners for the company, for each private room, and for each store or all at once. */
+/* Listens for new messages, and counts the unread ones. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 

@@ -3,8 +3,8 @@ import { state } from '../ground/state';
 import { companySettings } from './company-record';
 
 /**
- * Reads the logo and the language for printed documents. Until then, documents have no logo and are in Italian. If the
- * cache has answered, asks the server as well: the authorities must get documents in the current language.
+ * Loads the logo and the language for printed documents. If the cache answers, asks the server as well, since the
+ * cached values may be old.
  */
 export async function readCompanySettings() {
   try {

@@ -120,8 +120,8 @@ function saveFromButton({ currentTarget }: Event) {
 
 export async function saveCompanyData(pressed: HTMLButtonElement) {
   const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
-  // Save only changed fields: a colleague may have corrected the others. If the data have not loaded, save only filled
-  // fields: an empty one does not mean that the user has emptied it.
+  // Save only changed fields: a colleague may have corrected the others. If the stored data has not loaded, save only
+  // fields that are filled in.
   const data = Object.fromEntries(
     typed.filter(([name, value]) => (storedData ? value !== storedData[name] : value)),
   );

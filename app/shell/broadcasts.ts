@@ -7,7 +7,7 @@ import { richText, text } from './dictionary';
 import { untilReloadIsSafe } from './safe-reload';
 import { downloadNewestRelease } from './versions';
 
-/** Set once the page is about to reload. It then ignores broadcasts, since the reloaded page receives them again. */
+/** Whether the page is about to reload. If so, it ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
 /** The tag of the technician's latest request to reload, while this page is following it. */
@@ -44,7 +44,7 @@ export function resumeBroadcasts() {
   isReloading = false;
 }
 
-/** The first tag on a new device does not count: its page has just been loaded. */
+/** A device only remembers its first tag. A different tag after that is a request to reload. */
 function isNewTag(tag: string | undefined) {
   const known = localStorage.getItem(TAG_KEY);
   if (tag && known === null) rememberTag(tag);

@@ -8,9 +8,8 @@ let busyButtons = 0;
 export const isAnyButtonBusy = () => busyButtons > 0;
 
 /**
- * Disables a button (its element or ID) and changes its label until the work has ended, against a double submission.
- * The label shows the progress that the work reports. Errors that the work does not handle itself are shown to the
- * user.
+ * Disables a button and shows `busyText` on it until the work has ended. This prevents a double submission. If `work`
+ * throws an error, the user sees it.
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,
@@ -26,7 +25,7 @@ async function showWork(
   busyText: string,
   work: (progress: Progress) => Promise<void>,
 ) {
-  // Keep the label's own nodes: if lit-html redraws the button meanwhile, it still updates them.
+  // Keep the label's own nodes: lit-html may update them while the button is busy.
   const label = document.createElement('span');
   label.append(...button.childNodes);
   button.replaceChildren(busyText);
@@ -46,7 +45,7 @@ async function showWork(
   }
 }
 
-/** Marks the clicked element as busy until the work has ended. Its style or the caller has to block further clicks. */
+/** Marks the clicked element as busy until the work has ended, but does not block further clicks. */
 export async function whileAtWork({ currentTarget }: Pick<Event, 'currentTarget'>, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';

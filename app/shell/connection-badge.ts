@@ -32,8 +32,8 @@ function onceStable(send: () => void) {
 }
 
 /**
- * Shows the badge even with a network, while the server is silent or writes stay pending, for example because its disk
- * is full. Users must know that their data is still on this device, or they may put the device away.
+ * Shows the badge while the server is silent or writes are pending, even with a network. Otherwise, users may put the
+ * device away before their data is sent.
  */
 export function showBadgeIfSilent() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);
@@ -61,10 +61,7 @@ function updateBadgeText(badge: HTMLElement) {
   if (badge.textContent !== words) badge.textContent = words;
 }
 
-/**
- * Changes that need the server are not queued on this device, so the badge must not promise to send them: a waiter
- * would leave the till with an order that the kitchen never gets.
- */
+/** Some screens can save only with a network. There, the badge must not promise to send changes later. */
 function badgeText() {
   if (isDeviceFull())
     return spoken(
@@ -87,8 +84,8 @@ function badgeText() {
 const TAPPABLE = 'a, article, button, input, label, li, select, summary, textarea';
 
 /**
- * The badge pushes the page down by a row of dishes, so a waiter's next tap would order the dish above. Elements that
- * have moved ignore taps for a moment; the others, such as the button that sends the order, do not.
+ * The badge moves the page down. Elements that have moved ignore taps for a moment: otherwise, a waiter could order the
+ * wrong dish.
  */
 function showBadge(isLost = true) {
   const draw = () => {
@@ -136,8 +133,8 @@ export function watchConnection() {
     if (pendingSince() && isServerThere()) clearMarkOnceSent();
   }, RETRY_INTERVAL);
 
-  // After the sign-in, send the records of an earlier visit first, and then its photos: a photo's address can only be
-  // stored in a record that is on the server.
+  // After the sign-in, send pending records first, and then queued photos: a photo's address can only be stored in a
+  // record that is on the server.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
     onceStable(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));

@@ -51,7 +51,7 @@ test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
   },
 );
 
-test('an empty or half-typed day causes no error', () => {
+test('an empty date, or one with an incomplete year, causes no error', () => {
   expect([startOfDay(''), endOfDay('')].map(Number)).toEqual([Number.NaN, Number.NaN]);
   expect(+endOfDay('0020-03-04')).toBeLessThan(+startOfDay('2000-01-01'));
   expect(calendarDay('0020-03-04')).toBe('0020-03-04');
@@ -86,14 +86,13 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // The typed year is right, and must not change: dinner yesterday, a guest who came in October, a stay next autumn, a
-  // Christmas dinner, a wedding.
+  // In these cases the typed year is right, and must stay: for example, a dinner yesterday, or a stay next autumn.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
   ['table', '2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
   ['table', '2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
-  // The next year has no 29 February, so the typed day stays.
+  // 2029 has no 29 February, so the typed day stays.
   ['table', '2028-12-28', '2028-12-28', '2028-02-29', '2028-02-29'],
 ])('booking a %s on %s: %s changed to %s means %s', (what, today, before, typed, day) => {
   expect(meantBookingDay(typed, before, what === 'stay', today)).toBe(day);
@@ -102,8 +101,7 @@ test.each([
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // The typed year is right, and must not change: for tomorrow, and for papers of this year and the last one. The last
-  // row keeps its year because 2027 has no 29 February.
+  // In these cases the typed year stays. The last one keeps it because 2027 has no 29 February.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],

@@ -6,10 +6,7 @@ import { isDay } from '../ground/stored';
 type Moment = Date | number | string | Timed;
 type Timed = { toDate(): Date };
 
-/*
- * Dates are written in the legal language unless another one is given. They show the company's local time, wherever the
- * device is. Short dates are put together here, since browsers disagree on the leading zeros of Italian dates.
- */
+/* By default, dates are in the company's legal language. They always show its local time, wherever the device is. */
 
 /** 24/3/2026. A stored text that is no valid day is returned unchanged. */
 export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
@@ -62,8 +59,8 @@ export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LAN
   `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
 
 /**
- * When something was recorded, for people to read. The stored text is used only if the time is missing or invalid: it
- * may have the format of the browser that wrote it, in which 3/5 may be a day in March.
+ * When something was recorded, for people to read. Prefers the time to the stored text, in which "3/5" may mean 3 May
+ * or 5 March.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
   moment && !Number.isNaN(localTimeOf(moment).getTime()) ? legalDateText(moment, language) : stored;
@@ -82,8 +79,8 @@ export function calendarDay(moment: Moment = storeNow()) {
 }
 
 /*
- * A user who types only day and month into a date field leaves the old year: in December, "2/1" would be last January,
- * in January "30/12" next December. The field's purpose tells which year is meant.
+ * A user who types only the day and the month leaves the old year in the date field. These functions correct it: for a
+ * booking, "2/1" typed in December means next January.
  */
 
 /**
@@ -114,7 +111,7 @@ function inYear(day: string, later: number) {
 const isNearer = (day: string, other: string, to: string) => distance(day, to) < distance(other, to);
 const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
 
-/** Returns a typed day unchanged, even if it is empty or its year is still incomplete. */
+/** Returns a text unchanged: it is a day, perhaps not completely typed yet. */
 const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));
 
 /** The midnight at which the day of a moment begins. */
@@ -123,7 +120,7 @@ export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(mom
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(dayOf(moment), 24) - 1);
 
-/** The number of days, rounded, because a clock change makes one of them longer or shorter. */
+/** The number of days, rounded: a day on which the clocks change has 23 or 25 hours. */
 export const daysBetween = (earlier: Date, later: Date) =>
   Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 
@@ -137,6 +134,7 @@ function localTimeOf(moment: Moment) {
   return companyClock(typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : moment);
 }
 
+/** Browsers disagree on the leading zeros of Italian dates, so do not use `toLocaleDateString` here. */
 const joinDate = (day: number | string, month: number | string, language: Language, year?: number) =>
   [...(language === 'en' ? [month, day] : [day, month]), ...(year ? [year] : [])].join('/');
 

@@ -27,9 +27,9 @@ interface Dialog {
   answer: (typed: string | null) => void;
 }
 
-/** Open dialogs, shown one at a time in this order, but toasts last. */
+/** Open dialogs, shown one after the other. Toasts wait until all others are closed. */
 const questions: Dialog[] = [];
-/** Notices of running work. Questions are shown first, since the work may wait for the answer. */
+/** Notices of running work. Questions are shown first, since the work may be waiting for the answer. */
 const notices: Dialog[] = [];
 
 /** How long a toast stays, in ms. */
@@ -46,8 +46,7 @@ let timesShown = 0;
 let previousFocus: Element | null = null;
 
 /**
- * Shows a message, or a panel with its own content, and resolves when the user closes it. Short good news becomes a
- * toast, and resolves at once, unless it has its own button label.
+ * Shows a message, and waits until the user closes it. Short good news may appear as a toast instead, without waiting.
  */
 export async function showCustomAlert(
   message: Message,
@@ -260,7 +259,7 @@ function show(dialog: Dialog) {
   overlay.classList.toggle('passing', passes);
   overlay.role = passes ? 'status' : 'dialog';
   overlay.ariaModal = String(!passes);
-  // Lets `ignoreStrayTaps` notice a double tap whose second tap would answer the next question.
+  // Tells `ignoreStrayTaps` that the question has changed: the second tap of a double tap must not answer it.
   overlay.dataset.question = String(++timesShown);
 
   // Some titles, such as "Errore: ", also begin messages. As a heading they need no colon.

@@ -8,8 +8,8 @@ export type TextKey = keyof typeof italian;
 type Table = Readonly<Record<string, string | readonly string[]>>;
 
 /**
- * A text of the dictionary, which may contain markup. Joined with anything else it becomes a plain string, which the
- * dialogs refuse: put values into a template, which escapes them.
+ * A text of the dictionary, which may contain markup. Dialogs refuse plain strings: to add values, use a template,
+ * which escapes them.
  */
 export type Text = string & { readonly fromDictionary: true };
 

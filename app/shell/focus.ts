@@ -1,4 +1,4 @@
-/** A button that had the focus until it was disabled during its work. */
+/** The busy button that had the focus when its work began. */
 let busyButton: HTMLElement | undefined;
 
 /** The focused element, or the busy button that will get the focus back. */
@@ -18,9 +18,8 @@ export async function keepFocus<T>(button: HTMLElement, work: () => Promise<T>):
 }
 
 /**
- * Redraws a list. If the focused element has disappeared, the entry that is now in its place gets the focus, or else
- * the last entry or the list itself: otherwise, keyboard and screen reader would start at the top of the page. An entry
- * gets it, not one of its buttons: a second key press would click that by mistake.
+ * Redraws a list. If the focused element disappears, the focus stays in the list: otherwise, keyboard and screen reader
+ * would start again at the top of the page.
  */
 export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () => void) {
   const before = document.activeElement as HTMLElement | null;
@@ -32,5 +31,6 @@ export function drawKeepingFocus(place: HTMLElement, entries: string, draw: () =
   if (!isInside || before.isConnected) return;
   const left = [...place.querySelectorAll<HTMLElement>(entries)];
   const next = position < 0 ? undefined : (left[position] ?? left.at(-1));
+  // Focus the entry, not one of its buttons: a second key press would click that by mistake.
   (next ?? place).focus({ preventScroll });
 }

@@ -1,4 +1,4 @@
-/** Set while `drawVisibleFirst` draws the visible part. `isCut` means that a list was shortened. */
+/** Set while `drawVisibleFirst` draws the visible part. `isCut` is `true` if entries of a list were left out. */
 let firstDrawing: { isCut: boolean } | undefined;
 
 /** Draws the visible part first, so that a slow tablet reacts at once, and the rest a moment later. */

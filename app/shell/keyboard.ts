@@ -122,10 +122,7 @@ function start() {
   typeInto(document.activeElement);
 }
 
-/**
- * If the user clicks beside the on-screen keyboard, presses the button at that place. Only buttons of the field's own
- * form react or, without a form, those of its dialog. So a text can be sent without closing the keyboard first.
- */
+/** Lets the user press a button of the form or dialog without closing the on-screen keyboard first. */
 function clickBeneath({ clientX, clientY }: MouseEvent) {
   const [, beneath] = document.elementsFromPoint(clientX, clientY);
   const button = beneath?.closest('button');

@@ -67,17 +67,16 @@ function start() {
   const panel = element('virtual-keypad')!;
   listenToKeys(panel, typeKey);
   listenToKeyboard(panel, (key) => typeKey(key === ',' ? '.' : key), closeKeypad);
-  // The focus moves on `mousedown`, but opening the keypad then would shrink the page, and the click would hit another
-  // element. So a mouse press waits for its click.
+  // Do not open the keypad while a mouse button is pressed: the page would shrink, and the click would hit another
+  // element.
   let isPressed = false;
   document.addEventListener('mousedown', () => (isPressed = true), { capture: true });
   document.addEventListener('mouseup', () => (isPressed = false), { capture: true });
   const openAtField = (event: Event) => isForNumbers(event.target) && !isPressed && openDynamicKP(event);
   document.addEventListener('click', openAtField);
   document.addEventListener('focusin', openAtField);
-  // A click outside closes the keypad before the clicked element handles it, since that element may open the keypad
-  // again. On a computer, choosing from a list fires a click, too, but without a mouse press. Ignore that click: the
-  // choice may just have opened the keypad.
+  // Choosing an option of a select also fires a click. It must not close the keypad, which the choice may just have
+  // opened.
   const isChoice = ({ target, detail }: MouseEvent) => target instanceof HTMLSelectElement && detail === 0;
   // Tapping a toast away must not close the keypad: the next key would hit the page, and could save half a number.
   const isMessage = ({ target }: MouseEvent) => (target as Element).closest('.passing') !== null;
@@ -88,6 +87,7 @@ function start() {
     !isChoice(event) &&
     !isMessage(event) &&
     closeKeypad();
+  // Close the keypad before the clicked element handles the click, since that element may open the keypad again.
   document.addEventListener('click', closeOnOutsideClick, { capture: true });
 }
 
@@ -173,19 +173,13 @@ function typeKey(key: string) {
   if (field!.id === READING_FIELD) operations.checkCompliance();
 }
 
-/**
- * Whether the next digit replaces the old value, as after each tap on the field. Otherwise, typing 13 over 12 would
- * make 1213. If the first key is ⌫, it edits the old value.
- */
+/** Whether the next digit replaces the old value. Otherwise, typing 13 over 12 would make 1213. */
 let replacesValue = false;
 
-/**
- * Whether a key replaces the old value. A digit or "-" does. A "." does so only if the old value has a decimal point:
- * typing ".8" over 0.5 means 0.8, but over 12 it means 12.8.
- */
+/** Whether a key starts a new number. A "." does so after 0.5, but not after 12, which may become 12.8. */
 const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
-// A number field rejects unfinished numbers such as "-" and "12.", and is empty then: so keep the text here.
+// A number field does not accept an unfinished number such as "12.", so keep the typed text here.
 let typed = '';
 const isNumberField = (field: Field) => field.type === 'number';
 const contentOf = (field: Field) => (isNumberField(field) ? typed : field.value);

@@ -1,10 +1,7 @@
-/** The latest save of each form. An earlier save that ends must not unlock the form. */
+/** The latest save of each form. The end of an earlier one does not unlock the form. */
 const latestSave = new WeakMap<HTMLElement, Promise<unknown>>();
 
-/**
- * Locks a form while its record is being saved. Otherwise, input added meanwhile would be saved as a second record,
- * together with the values that are saved already.
- */
+/** Locks a form while its record is being saved. Otherwise, the user could save the same values a second time. */
 export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Promise<T> {
   const typedIn = form.contains(document.activeElement) && (document.activeElement as HTMLElement);
   form.inert = true;

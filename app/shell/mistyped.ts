@@ -12,8 +12,8 @@ import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 
 /**
- * Whether one of these fields, if visible, contains something other than a number. If so, shows a message and focuses
- * the field: otherwise, a measured value could get lost unnoticed.
+ * Returns `true` if one of these fields is visible and contains something that is not a number. Also tells the user,
+ * and focuses the field.
  */
 export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean =>
   hasInvalidInput(ids, typedNumber);

@@ -55,28 +55,28 @@ export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<st
   for (let moment = +storeNow(), failures = 0; ; moment++) {
     const key = `photo_${moment}`;
     try {
-      // Only the end of the transaction tells whether there was enough space.
+      // Wait for the end of the transaction: only then is it certain that there was enough space.
       await queue()('readwrite', (store) =>
         Promise.all([store.add(photo, key), store.transaction].map(promisifyRequest)),
       );
       return key;
     } catch (error) {
-      // A `ConstraintError` means that another photo of the same millisecond has this key. Any other error is retried
-      // once, since a device that falls asleep aborts the transaction.
+      // A `ConstraintError` means that another photo has this key: try the next key. Retry other errors once, since a
+      // device that falls asleep aborts the transaction.
       if ((error as Error).name !== 'ConstraintError' && failures++) throw error;
     }
   }
 }
 
 /**
- * Stores a photo's address in its records. Fails if a record is not on the server yet, for example because its user has
- * signed out: the queue then tries again later.
+ * Stores a photo's address in its records. Fails if one of them is not on the server yet: the queue then tries again
+ * later.
  */
 export async function updateRecords({ targets }: OfflinePhoto, address: string) {
   if (!targets.length) return;
   const batch = writeBatch(db);
   for (const { collection, docId, urlField } of targets) {
-    // A record with `file_url` also stores the path, which may differ from the planned one.
+    // Records with `file_url` also store the file's path. The upload may have used another path than planned.
     const place = urlField === 'file_url' ? { file_path: pathIn(address) } : {};
     batch.update(doc(db, collection, docId), { [urlField]: address, ...place });
   }

@@ -45,10 +45,7 @@ export const sendLeftPhotos = () => drain(() => {});
 
 let draining: Promise<unknown> | undefined;
 
-/**
- * Sends the queued photos. Only one run does so at a time: within this page or, if the browser offers locks (not on
- * plain http), within all tabs.
- */
+/** Sends the queued photos. Only one run is active at a time, also across tabs if the browser supports locks. */
 async function drain(announce: (waiting: number) => void) {
   if (!navigator.onLine || !auth.currentUser) return;
   draining ??= withLock(() => sendAll(announce))
@@ -68,8 +65,8 @@ async function sendAll(announce: (waiting: number) => void) {
   const seen = new Set<string>();
   const unseen = async () => (await waitingPhotos()).filter((key) => !seen.has(key));
   let waiting = await unseen();
-  // Announce only photos that are still to be uploaded. If a record was deleted, its uploaded photo stays in the queue,
-  // but without the file.
+  // Announce only photos that are still to be uploaded. The queue may also contain uploaded ones whose records are not
+  // updated yet.
   const left = await countPhotosLeft();
   if (left) announce(left);
   // On a weak network, more photos may be queued while these are being sent.
@@ -99,12 +96,11 @@ async function send(key: string) {
 }
 
 /**
- * Returns the storage path for the upload of a queued photo. Only this page's first attempt uses the planned path.
- * Later ones need a new file name: on a weak network, an earlier attempt may end after them, and would replace the file
- * that the record refers to. Besides, only the user who has uploaded a file may replace it. Without locks, another tab
- * may have made the first attempt, so each one gets a new name.
+ * Returns the path for the upload of a queued photo. A retry gets a new file name: the earlier upload may still be
+ * running, and could replace the new file when it ends.
  */
 function pathOfAttempt(key: string, path: string) {
+  // Without locks, another tab may have made the first attempt.
   const isFirst = !triedPhotos.has(key) && navigator.locks;
   triedPhotos.add(key);
   return isFirst ? path : path.replace(/(\.\w+)?$/, `.${Math.random().toString(36).slice(2, 10)}$1`);

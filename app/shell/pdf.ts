@@ -27,10 +27,7 @@ export type Pdf = Omit<jsPDF, 'save'> & {
   save(name: string): Promise<void>;
 };
 
-/**
- * Creates a document. The large library is loaded only when needed. `about` describes the document, its store and its
- * period: if there are several pages, it appears on each, with the page number.
- */
+/** Creates a document. `about` says what it contains: if there are several pages, it appears on each. */
 export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait', about = ''): Promise<Pdf> {
   const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
   const page = new jsPDF({ orientation });
@@ -137,7 +134,7 @@ export const printLine = (key: TextKey, between = ' / ') => getPrintText(key).re
 
 const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u20e3\ufe0f]|\u200d/gu;
 
-/** Removes only emoji: without its dash, "–18 °C" would be another temperature. */
+/** Removes only emoji. The dash in "–18 °C" must stay, since it is the minus sign. */
 export const withoutSymbols = (text: string) => text.replace(EMOJI, '').trim();
 
 /** The file name of a document, from its kind and its owner. */
@@ -155,10 +152,7 @@ export const inFont = (text: string) =>
 
 const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
 
-/**
- * Whether a line has letters that the PDF font lacks, and that no plain letter can replace, as in a Greek name. Such a
- * line is drawn as an image.
- */
+/** Whether a line has letters that the PDF font lacks and `toAscii` cannot replace, such as Greek ones. */
 const hasForeignLetters = (line: string) =>
   (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(
     (sign) => isLetter(sign) && toAscii(sign) === undefined,

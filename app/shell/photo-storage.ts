@@ -8,9 +8,8 @@ import { queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
 const UPLOAD_TIMEOUT = 4000;
 
 /**
- * Uploads a photo, and returns what its records store: the photo's address, or `WAITING_FOR_NETWORK`. In that case the
- * photo is queued on this device, and the records named by `inField` get the address later. Create the references
- * of the records before the call, and write the records right after it:
+ * Uploads a photo, and returns its address. If the network is missing or slow, queues the photo and returns
+ * `WAITING_FOR_NETWORK`: its records get the address later. Write the records right after this call:
  *
  *     const record = newLostItem(store);
  *     await save({

@@ -1,7 +1,4 @@
-/**
- * Our own replacements. For most of these characters, Unicode has none, or one with another meaning: "≠" would become
- * "=".
- */
+/** Our own replacements: those of Unicode are often missing or misleading. For example, "≠" would become "=". */
 const REPLACEMENTS: Record<string, string> = {
   '€': 'EUR',
   '°': '',

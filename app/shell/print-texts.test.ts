@@ -22,7 +22,7 @@ test.each([
   expect(getPrintText(key)).toBe(printed);
 });
 
-test('a thermal label contains markup only if it has two languages', () => {
+test("a thermal label shows the user's language below the legal one only if they differ", () => {
   expect(getLabelHTML('js_ritardo')).toBe('RITARDO');
   setLanguage('en');
   expect(getLabelHTML('js_ritardo')).toMatch(/^RITARDO<br><span .*>DELAYED<\/span>$/);

@@ -19,8 +19,8 @@ export interface Paper {
   /** Title of the tab on a kiosk. Elsewhere, the name of a saved file if `onEachPage` is missing. */
   title: string;
   /**
-   * The document, its store and its period. If the browser can do that, it is printed on each page beside the page
-   * number, since pages get separated. It is also the name of a saved file.
+   * Names the document, its store and its period. Printed on each page if the browser can do that, since pages may get
+   * separated.
    */
   onEachPage?: string;
   /** CSS: page size, margins and the document's own styles. */
@@ -63,10 +63,7 @@ const STYLE_ID = 'page-orientation-style';
 /** The page's usual title, which returns after printing. */
 let usualTitle: string | undefined;
 
-/**
- * Documents are printed one at a time: each waits until the print dialog has opened for the previous one, or until that
- * one has failed.
- */
+/** Documents are printed one at a time: each waits for the previous one. */
 let previousPrint = Promise.resolve();
 let currentPrint: object | undefined;
 
@@ -74,9 +71,8 @@ let currentPrint: object | undefined;
 const TIME_TO_DRAW = 500;
 
 /**
- * Resolves at the next touch or key, which the page only receives once the print dialog is closed. Until then, keep the
- * document in the page: an iPad reports the end of printing at once, but reads the page again for each printer that the
- * user chooses.
+ * Resolves at the next touch or key press, which the page only receives once the print dialog is closed. The browser's
+ * own event is no help: an iPad fires it too early.
  */
 export const untilPrintDialogCloses = () =>
   new Promise<void>((done) => {
@@ -145,10 +141,7 @@ function showInTab(tab: Window | null, paper: Paper) {
   return true;
 }
 
-/**
- * The rows of a table, with the signatures kept on the page of the last row: alone on a page, signatures would confirm
- * nothing.
- */
+/** Keeps the signatures on the same page as the table's last row. Alone on a page, they would confirm nothing. */
 export const signedRows = (rows: TemplateResult[], columns: number, signatures: TemplateResult) => html`
   <tbody>${rows.slice(0, -1)}</tbody>
   <tbody class="signed">

@@ -73,10 +73,7 @@ export async function registerNativePush() {
   }
 }
 
-/**
- * Stores the device's token for the signed-in user. It may arrive during the sign-in, so wait for that. If it cannot be
- * stored, the next registration delivers it again.
- */
+/** Stores the device's token for the signed-in user. The token may arrive before the sign-in has finished, so wait. */
 async function storeNativeToken(token: string) {
   await Promise.all([pause(1500), auth.authStateReady()]);
   const email = auth.currentUser?.email;

@@ -34,9 +34,7 @@ export interface RoleRecord {
   creato_il?: Timestamp;
   aggiornato_il?: Timestamp;
   lastLogin?: Timestamp;
-  /**
-   * Tokens for push messages, whether the browser that was last asked allows these messages, and whether a tablet does.
-   */
+  /** Tokens for push messages. The next two fields tell whether a browser or a tablet allows such messages. */
   fcmTokens?: string[];
   notificationsEnabled?: boolean;
   nativeNotificationsEnabled?: boolean;
@@ -109,7 +107,7 @@ export const revokeRights = (email: string) =>
 export const acceptPrivacyText = (email: string) =>
   updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
 
-/** Saves the technician's own record each time the technician's page opens: nobody else gives them their role. */
+/** Saves the technician's role each time the technician's page opens, since the staff form cannot assign it. */
 export const saveTechnicianRecord = ({ email, uid }: User) =>
   merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
 

@@ -36,9 +36,8 @@ function showReleaseNotice(isReady: boolean) {
 }
 
 /**
- * Resolves once the page can reload without losing unsaved input, an open dialog or a save in progress, or once the
- * reload is no longer wanted. Work that the user has abandoned for hours does not count. Until then, a small notice
- * announces the new version. Callers download a new version only afterwards, since this page still needs its own files.
+ * Resolves once the user's work no longer prevents a reload, or once the reload is no longer wanted. Download a new
+ * version only afterwards: until then, this page needs its old files.
  */
 export async function untilReloadIsSafe(isWanted = () => true) {
   while (isInUse() && isWanted()) {
@@ -49,12 +48,12 @@ export async function untilReloadIsSafe(isWanted = () => true) {
 }
 
 /**
- * Resolves once a page that has lost its local database can reload. It can still save directly on the server, so the
- * user may first log in, or finish a dialog that needs the server, such as an order. A kitchen display reloads at once,
- * since it would only show old orders.
+ * For a page that has lost its local database. Resolves once the user has finished the login, or other work that can
+ * still be saved on the server.
  */
 export async function untilServerWorkIsDone() {
   const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');
+  // A kitchen display would only show old orders: reload it at once.
   const isOrdering = () => topLayer() && isServerNeeded() && !isDisplayed('kds');
   while ((isLoggingIn() || isOrdering()) && isAnythingUnsaved()) await pause(CHECK_INTERVAL);
 }

@@ -6,8 +6,8 @@ import { showCustomConfirm, showFailure } from './dialogs';
 import { spoken } from './dictionary';
 
 /**
- * Whether the application was opened from the home screen of an iPad or iPhone. There, a new tab with a file of our own
- * server would cover it, with no way back.
+ * Whether the application was opened from the home screen of an iPad or iPhone. There, a file from our own server would
+ * cover it, with no way back.
  */
 export const isOnHomeScreen = () => 'standalone' in navigator && navigator.standalone === true;
 

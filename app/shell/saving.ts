@@ -75,9 +75,8 @@ export async function save<Prepared = void>({
 }
 
 /**
- * Saves a new record from a form, and then clears the form. Until then it is locked: otherwise, the next product could
- * be saved with the number or the document of this one. If a date is invalid, such as one in the year 27, the browser
- * says so, and nothing is saved.
+ * Saves a new record from a form, and then clears the form. The form is locked meanwhile, so that the next record does
+ * not get mixed up with this one.
  */
 export async function saveForm<Prepared = void>(button: string, saving: Omit<Saving<Prepared>, 'button'>) {
   const form = field<HTMLButtonElement>(button).form!;

@@ -13,9 +13,7 @@ export interface Sheet {
   content: TemplateResult;
   /** What the × does, if it has to do more than close the dialog. */
   close?: () => void;
-  /**
-   * Whether the dialog's input can only be saved with a network. By default, the same applies as on the screen below.
-   */
+  /** Whether the dialog can save only with a network. If missing, the setting of the screen below applies. */
   needsServer?: boolean;
 }
 
@@ -34,7 +32,7 @@ export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), 
     `,
   );
 
-/** For each dialog, the element that had the focus before, and gets it back. */
+/** The element that had the focus before each dialog opened. It gets the focus back when the dialog closes. */
 const previousFocus = new Map<string, Element | null>();
 
 /** Shows a dialog, and focuses the given field, or else the dialog itself. */

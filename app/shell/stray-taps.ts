@@ -8,9 +8,8 @@ const DOUBLE_TAP_TIME = 400;
 const DOUBLE_TAP_DISTANCE = 30;
 
 /**
- * Ignores the second tap of a double tap if the first has removed its element, has opened, closed or changed a dialog,
- * or has changed what the button does (debounce). A tap is also ignored if its button has changed since the finger
- * touched it.
+ * Ignores a tap if its target has just changed: for example, the second tap of a double tap when the first has opened a
+ * dialog.
  */
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
@@ -50,8 +49,8 @@ export function ignoreStrayTaps() {
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
 /**
- * What a button does, judged by its title and its pressed state. After a tap, the same button may undo that tap: a
- * second one would mark a paid bill as unpaid.
+ * Tells what a button does now, by its title and its pressed state. After a tap, it may do the opposite, such as mark a
+ * paid bill as unpaid.
  */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 
@@ -100,8 +99,8 @@ export function drawWithTapGuard(place: Element, draw: () => void, selector = 'l
 }
 
 /**
- * The position and size of an entry. All places outside the screen count as equal: handling those entries, too, would
- * take a slow tablet half a second.
+ * The position and size of an entry. Entries outside the screen all get the same value: handling them, too, would be
+ * slow on a tablet.
  */
 function placeOf(entry: Element) {
   const { x, y, width, height, bottom } = entry.getBoundingClientRect();

@@ -7,8 +7,8 @@ const fontOf = (pdf: jsPDF, size: number) =>
   `${pdf.getFont().fontStyle} ${size}px Helvetica, Arial, sans-serif`;
 
 /**
- * Returns the width of each character, by its code, for line wrapping: the document's own table lacks these letters.
- * `fof` is the font size that the widths refer to.
+ * Returns the width of each character, by its code, for line wrapping. `fof` is the font size in which they were
+ * measured.
  */
 export function characterWidths(pdf: jsPDF, line: string): Record<string, number> {
   const fontSize = 100;
@@ -17,7 +17,7 @@ export function characterWidths(pdf: jsPDF, line: string): Record<string, number
   const widths: Record<string, number> = { fof: fontSize };
   for (const letter of line)
     for (let part = 0; part < letter.length; part++)
-      // A combining accent has the width 0, which the PDF package would replace with the width of a wide letter.
+      // Never use 0, the width of a combining accent: the PDF package would replace it with the width of a wide letter.
       widths[letter.charCodeAt(part)] = context.measureText(letter).width / letter.length || 0.01;
   return widths;
 }

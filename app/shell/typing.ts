@@ -48,19 +48,17 @@ export function selectNumbersOnFocus() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Capture the click: this has to run before the on-screen keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // A phone's "next" key moves the focus to the next field without a click: select its number here. Do not select it
-  // when a message closes and returns the focus. After a mouse press, the click handler selects it, since Safari drops
-  // a selection made before the click.
+  // A phone's "next" key moves the focus to the next field without a click, so select its number here.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
+    // After a mouse press, the click handler selects it: Safari drops a selection made before the click.
     !(event.target as Element).matches(':active') &&
     select(event);
   document.addEventListener('focusin', selectAfterNextKey);
 }
 
 /**
- * For forms that need all their fields: Enter moves to the next one, as on Android by default. On an iPad, Enter would
- * otherwise submit the form, and record the linen when only its first kind is counted.
+ * Moves to the next field on Enter. Otherwise, an iPad would submit the form when only its first field is filled in.
  */
 export function focusNextOnEnter(event: KeyboardEvent) {
   const { target: typedInto } = event;
@@ -97,10 +95,8 @@ export function openPicker(field: HTMLInputElement) {
 }
 
 /**
- * A user who types "27" as the year means 2027, but the browser takes it for the year 27. An old year that the user has
- * left in the field is corrected, too: for a booking (`data-ahead`), "2/1" typed in December means next January, and
- * for a past event (`data-past`), "30/12" typed in January means last December. A year that was typed or chosen in the
- * calendar stays.
+ * Corrects the year of a typed date. The browser takes "27" for the year 27, not for 2027. For a booking, "2/1" typed
+ * in December means next January.
  */
 export function completeYears() {
   let before = '';
@@ -108,7 +104,7 @@ export function completeYears() {
   const complete = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
     if (!target.value || target.value === before) return;
-    // In Firefox, a fifth digit starts the year again: 20277 becomes the year 7. Such a day is removed.
+    // In Firefox, typing 20277 as the year gives the year 7. Remove such a date.
     const typed = target.value.replace(/^000.*/, '').replace(/^00/, '20');
     const day = isYearMeant ? typed : meantDay(target.dataset, typed, before);
     if (day !== target.value) changeField(target, day);
@@ -119,8 +115,7 @@ export function completeYears() {
   });
   document.addEventListener('input', ({ target }) => {
     if (!(target instanceof HTMLInputElement)) return;
-    // Keep the year if the user chose the day in the calendar, without a key, or typed a year. Even the same year is
-    // noticed when it is typed again: its first digit changes the value.
+    // Keep the year if the user has typed it, or has chosen the day in the calendar.
     isYearMeant ||= !isKeyDown || (target.value !== '' && target.value.slice(0, 4) !== before.slice(0, 4));
   });
   document.addEventListener('focusout', complete);

@@ -9,8 +9,8 @@ const FORMS = '.mode, .sheet';
 const CHOICES = 'form, .sheet';
 
 /**
- * Input that never counts as unsaved: filters, searches, and fields with `data-kept`, which are stored at once, or can
- * be chosen again with one touch.
+ * Input that never counts as unsaved: filters, searches, and fields with `data-kept`, which are stored at once or easy
+ * to choose again.
  */
 const HARMLESS = '.filters, [data-kept], [type="search"]';
 
@@ -25,8 +25,8 @@ const contentOf = (field: Field) =>
 const shownValues = new WeakMap<EventTarget, string>();
 
 /**
- * Returns a function that returns the field's value before the user changed it. The stored text of a text field may
- * still arrive, so each call reads the `defaultValue` again.
+ * Returns a function for the value that a field had before the user changed it. For a text field, it reads
+ * `defaultValue` at each call, since the stored text may load later.
  */
 function contentBefore(field: Field): () => string {
   if (isText(field)) return () => (field as HTMLInputElement).defaultValue;
@@ -68,13 +68,13 @@ function watchCamera() {
   for (const event of ['change', 'cancel', 'pointerdown']) document.addEventListener(event, end, true);
 }
 
-/** How often the user has changed any field. `lastInputOf` contains this count at each field's last change. */
+/** The number of the latest change in any field. `lastInputOf` contains the number of each field's latest change. */
 let inputCount = 0;
 const lastInputOf = new WeakMap<EventTarget, number>();
 
 /**
- * Returns a function that tells whether the user has changed a field, or anything in a form, since this call. What they
- * correct during a save must not be overwritten.
+ * Returns a function that tells whether a field or form was edited after this call. Such edits must not be overwritten
+ * when a save ends.
  */
 export function trackEdits(): (place: Element) => boolean {
   const before = inputCount;
@@ -84,20 +84,20 @@ export function trackEdits(): (place: Element) => boolean {
     );
 }
 
-/** Checks for other unsaved work: it is lost when the user leaves the `store`, or only when the `page` closes. */
+/**
+ * Checks for other unsaved work. `store`: it is lost when the user leaves the store. `page`: it is lost only when the
+ * page closes.
+ */
 const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 
 /**
- * Adds a check for other unsaved work, such as a photo. Work that is still there after a visit to another store, such
- * as an unfinished message, is lost only with the `page`.
+ * Adds a check for other unsaved work, such as a photo. Use `page` for work that is lost only when the page closes,
+ * such as an unfinished message.
  */
 export const addUnsavedCheck = (isThere: () => boolean, lostWith: keyof typeof otherChecks = 'store') =>
   void otherChecks[lostWith].push(isThere);
 
-/**
- * Whether a field no longer matters: it was removed, or it is a choice in a closed dialog, which is reset when the
- * dialog opens again.
- */
+/** Whether unsaved input no longer counts: its field was removed, or is a choice in a closed dialog. */
 const isGone = (field: Field) =>
   !field.isConnected || (!isText(field) && field.closest('.overlay.hidden') !== null);
 

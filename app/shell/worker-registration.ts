@@ -1,8 +1,8 @@
 import { settings } from '../ground/project';
 
 /**
- * Registers the service worker, with which the page also opens offline. It receives push messages only if it knows the
- * cloud project's settings at its start; our own server sends none.
+ * Registers the service worker, so that the page also opens offline. For push messages, it needs the settings of the
+ * cloud project.
  */
 export async function registerWorker() {
   if (!('serviceWorker' in navigator)) return;

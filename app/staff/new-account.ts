@@ -26,8 +26,8 @@ export async function accountFor(email: string, password: string): Promise<Opene
 }
 
 /**
- * Asks whether an existing account with this e-mail gets the rights. The account may belong to a former employee, or a
- * stranger may have opened it in advance. So the manager is warned unless the typed password fits.
+ * Asks whether an existing account with this e-mail gets the rights. Warns the manager unless the typed password fits:
+ * the account may belong to a stranger.
  */
 const confirmExistingAccount = ({ uid }: OpenedAccount) =>
   showCustomConfirm(

@@ -50,7 +50,10 @@ export function toggleAllLocales(all: boolean) {
   }
 }
 
-/** Reloads the checkboxes if one of these stores has none: saving the user would remove that store. */
+/**
+ * Reloads the checkboxes if one of these stores has none: saving the user would take away the right to enter that
+ * store.
+ */
 export async function ensureBoxesFor(assigned: readonly string[]) {
   await storesRead;
   const offered = ['ALL', ...boxes().map((box) => box.value)];

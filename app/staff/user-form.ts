@@ -141,7 +141,7 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // Lock the form: a user typed in meanwhile would be mixed up with this one, or lost when the form is emptied.
+  // Lock the form: it is emptied after the save, and another user typed in meanwhile would be lost.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   updateButtonText();
 }

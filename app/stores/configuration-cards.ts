@@ -57,11 +57,9 @@ export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }
 
-/**
- * Removes unsaved text that the user has typed for the store that was open before. Skips unchanged fields: once a
- * script has set a field's value, the field no longer shows a new `defaultValue`.
- */
+/** Removes unsaved text that the user has typed for the previous store. */
 function clearTypedText() {
+  // Skip unchanged fields: once a script has set a field's value, the field no longer shows a new `defaultValue`.
   for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(
     '[type="text"], [type="number"]',
   ))

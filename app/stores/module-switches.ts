@@ -82,8 +82,7 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
 /** Lists all other stores as possible gas suppliers. */
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
-  // If the stored gas supplier is not in the list, it may be a new store: reload the list. Until it has loaded, saving
-  // the switches keeps the stored supplier.
+  // If the stored gas supplier is missing from the list, it may be a new store: reload the list.
   if (chosen && !suppliers.value?.includes(chosen)) suppliers.value = null;
   if (!suppliers.value) {
     const stores = await readSoon(storeRecords()).catch(() => null);

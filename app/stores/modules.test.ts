@@ -15,7 +15,7 @@ const shownAsOn = (modules: ModuleMap, type: StoreType) =>
     .map(([module]) => module)
     .filter((module) => isSwitchedOn(modules, module, type));
 
-describe('the module switches of a store', () => {
+describe('a module switch shows the stored choice, or else a default', () => {
   it.each([
     ['a fixed site has labels by default', 'fisso', {}, 'allergeni etichette sds pest_control'],
     ['a vehicle has no labels by default', 'mobile', {}, 'allergeni sds pest_control'],
@@ -36,7 +36,7 @@ describe('the module switches of a store', () => {
   });
 });
 
-describe('saving the module switches', () => {
+describe('saving the module switches does not change the legionella module', () => {
   const hub = { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Centrale' } as const;
   const saved = moduleMapOf((id) => ['feat-switch-laundry', 'feat-switch-pest'].includes(id), hub);
 

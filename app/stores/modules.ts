@@ -55,10 +55,7 @@ export const moduleMapOf = (
   ...gasHub,
 });
 
-/**
- * Returns a store's modules as the configuration screen shows them: those that the store's map lacks get a default, and
- * those without a switch are off.
- */
+/** Returns a store's modules as the configuration screen shows them, with defaults for missing ones. */
 export const withDefaults = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
   ...Object.fromEntries(
     [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, isSwitchedOn(modules, module, type)]),
@@ -70,8 +67,8 @@ export const withDefaults = (modules: ModuleMap, type: StoreType | null): Module
 });
 
 /**
- * Returns only the modules that the user has switched: a colleague may have changed others meanwhile. If no modules are
- * stored yet, returns all, since most of them count as off if they are missing.
+ * Returns only the modules that the user has switched: a colleague may have changed others meanwhile. If none are
+ * stored yet, returns all.
  */
 export const changedModules = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
   stored ? changesOf(switches, withDefaults(stored, type)) : switches;

@@ -25,9 +25,8 @@ export async function isNameFree(name: string): Promise<boolean> {
 const COPIED_COLLECTIONS = ['macchinari', 'config', 'allergeni_attivi'] as const;
 
 /**
- * Copying a store takes several batches, and the last one writes the new store's record. Until then, this document
- * contains the ID of the attempt. If another attempt or a new store takes the name, this ID changes or disappears, and
- * the first attempt stops.
+ * While a store is being copied, this document reserves the new name, and contains the ID of the attempt. If another
+ * attempt takes the name, the first one stops.
  */
 export const attemptAt = (name: string) =>
   doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
@@ -75,8 +74,8 @@ export async function beginCopies(name: string): Promise<Attempt> {
 }
 
 /**
- * Deletes what a failed copy has left under a name. If there was such a copy, reserves the name, and returns the ID of
- * this new attempt.
+ * Deletes what a failed copy has left under a name. If there was one, reserves the name for a new attempt, and returns
+ * its ID.
  */
 export async function deleteLeftovers(name: string): Promise<string | undefined> {
   const hasBegun = (await readOnServer(attemptAt(name))).exists();

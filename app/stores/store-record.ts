@@ -79,8 +79,7 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
   );
 
 /**
- * Returns a query for a user's stores. If they are too many for one query, or none, it finds all stores of the company:
- * keep only those that `mayEnter` accepts.
+ * Returns a query that finds all stores of a user. It may find others, too: keep only those that `mayEnter` accepts.
  */
 export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
   const names = assigned.filter((name) => name && !name.includes('/'));
@@ -92,7 +91,7 @@ export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
 
-/** Excludes a time in the future, which a wrong server clock has set: until then, no phase would count as missed. */
+/** A time in the future comes from a wrong server clock. Ignore it: until then, no phase would count as missed. */
 const isPast = (moment: number) => !isInFuture(moment);
 
 /** When the open store was created or last reset, in epoch ms. */
@@ -132,16 +131,16 @@ export const completeModules = (store: string) =>
   });
 
 /**
- * Deletes a store's record, equipment and configuration, but not its registers, which are legal records. The store's
- * record is deleted last: after an interruption, the store is still listed and can be deleted again. Without a network,
- * a transaction fails, while a plain write would delete the store much later.
+ * Deletes a store, its equipment and its configuration, but not its registers, which are legal records. The store's
+ * record is deleted last, so that an interrupted deletion can be repeated.
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(
-    // Delete `config` last, with the store's record: without it, a tablet in the store would use the default hours.
+    // Delete `config` after the equipment: without it, a tablet in the store would use the default hours.
     ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
+  // Without a network, a transaction fails, while a plain write would delete the store much later.
   for (const portion of inBatches<DocumentReference<unknown>>([...records, storeRecord(store)]))
     await changeOnServer(async (transaction) => {
       for (const record of portion) transaction.delete(record);

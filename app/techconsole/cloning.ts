@@ -91,10 +91,7 @@ const isSure = (source: string, name: string) =>
     '👯‍♂️',
   );
 
-/**
- * The copy of an active store is active at once. Unless the user switches it off until its first day, its checks count
- * as missed.
- */
+/** The copy of an active store is active at once. If it is not open yet, its checks would count as missed. */
 const openingNotice = () =>
   spoken(
     html`<br /><br /><strong>Finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi.`,

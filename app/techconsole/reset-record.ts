@@ -6,8 +6,7 @@ import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
 /**
- * The records that a reset deletes are in these collections of the store, and in two of the whole company, where
- * `locale` is the store's name.
+ * A reset empties these collections of the store. From those of the whole company, it deletes only the store's records.
  */
 const STORE_COLLECTIONS = [
   'registrazioni',

@@ -24,9 +24,8 @@ import { TICKET_STATES, type Ticket } from './ticket-record';
 const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDateText(storeNow()) });
 
 /**
- * Asks the user, and takes the ticket's next step with their answer. If that fails, the question opens again with the
- * same answer, until the step is taken, refused or cancelled. While the outcome is unknown, the question stays closed:
- * it only opens again if the step turns out not to be saved.
+ * Asks the user, and takes the ticket's next step with their answer. If the step is not saved, asks again with the same
+ * answer, unless the step was refused.
  */
 async function askAndTakeStep<Answer>(
   step: Step,

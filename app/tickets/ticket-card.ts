@@ -106,7 +106,7 @@ const button = (words: string, press: () => Promise<void>, look = '') => {
 
 const waiting = (words: string) => html`<p class="muted">${words}</p>`;
 
-/** The button for the user's next step, and a note on whom the ticket waits for, as far as they apply. */
+/** The button for the user's next step, or a note that says whom the ticket waits for. */
 function nextStep({ id, stato_ticket }: ListedTicket): TemplateResult | typeof nothing {
   const closes = mayTake('close');
   switch (stato_ticket) {

@@ -10,10 +10,7 @@ import { actionOf, openedAt } from './ticket-texts';
 
 const RED = [239, 68, 68] as const;
 
-/**
- * Writes the tickets that were last changed in a period, first and last day included, into a PDF document: those of one
- * store, or of all stores ("ALL").
- */
+/** Creates a PDF document of the tickets that were last changed in a period. `store` may be "ALL". */
 export async function generateTicketPDF(first: string, last: string, store: string) {
   try {
     const printing = printTickets(first, last, store);

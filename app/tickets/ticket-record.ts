@@ -171,7 +171,7 @@ export const readChangedTickets = (from: number, to: number, state?: TicketState
 
 type Finding = Omit<Ticket, 'stato_ticket' | 'timestamp_apertura' | 'timestamp_ultimo_agg'>;
 
-/** Adds a new ticket to a batch: that of the record that caused it, if there is one. */
+/** Adds a new ticket to a batch, so that it can be saved together with the record that caused it. */
 export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
   batch.set(doc(tickets()), {
     ...found,
