@@ -18,10 +18,7 @@ export type Call = 'later' | 'done' | 'recalled' | 'at once' | 'now' | 'planned'
 export const isFinished = (order: Pick<Order, 'uscite_smarcate'>, station: string, course: number) =>
   Boolean(order.uscite_smarcate[station]?.includes(course));
 
-/**
- * A station's tickets in one tab. The most urgent orders come first; in the tab of finished courses, the orders changed
- * last.
- */
+/** A station's tickets in one tab. The most urgent orders come first, except in the tab of finished courses. */
 export function ticketsFor(
   station: string,
   tab: BoardTab,

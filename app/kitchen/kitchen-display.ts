@@ -73,7 +73,7 @@ export function switchKDSView(tab: BoardTab) {
 /** Draws the kitchen display: the tickets of the chosen station or, if none is chosen, the overview of the stations. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
-  // Wait for the menu, too: it names the stations, and older orders need it to find theirs.
+  // Wait for the menu, too: it says which station makes a dish.
   const isReady = areOrdersRead.value && isMenuRead.value;
   const awaited = ordersTrouble.value ? nothing : LOADING_PLACEHOLDER;
   const content = isReady ? (station ? board(station) : overview()) : awaited;

@@ -131,7 +131,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(work([done], { cucina: NOW })[0]).toEqual(['cucina', 0, 1, 1, false]);
   expect(work([old])[0]).toEqual(['cucina', 0, 1, 0, true]);
   expect(stationWork([], [], {}, NOW)).toMatchObject([{ station: 'cucina', now: 0 }]);
-  // The station has seen this order before. A later change is only news if the station cooks the course called last.
+  // The station already knows this order. A call for its own course is news, a call for another one is not.
   const sent = { timestamp_invio: NOW - 9 * MINUTE, carrello: [{ id: 'pasta', uscita: 2 }] };
   const seen = { cucina: NOW - 5 * MINUTE };
   expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);
@@ -141,7 +141,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
 const marksOf = ({ carrello }: { carrello?: OpenOrder['carrello'] } = {}) =>
   carrello?.map(({ stato_kds }) => stato_kds ?? null);
 
-test("marking the last dish as ready finishes the course, but only at the dish's own station", () => {
+test('marking the last dish of a course as ready finishes the course at that station', () => {
   const order = tableOrder({
     carrello: [
       { id: 'pizza', nome: 'a', stato_kds: 'consegnato' },

@@ -15,10 +15,7 @@ import { display } from './display-state';
 import { isFinished } from './display-tickets';
 import { combined, finishCourse, type Mark, markDish, restoreCourse } from './marks';
 
-/**
- * Changes an order for the chosen station. Saves nothing if a colleague has finished or reopened the course meanwhile:
- * the pressed ticket is then gone.
- */
+/** Changes an order for the chosen station, unless a colleague has finished or reopened the course meanwhile. */
 async function mark(
   id: string,
   courseIn: (seen: Order) => number | undefined,
@@ -49,8 +46,7 @@ interface Batch {
 }
 
 /**
- * The cook's changes that are being saved, such as dishes marked as ready, by order ID. `running`: resolves when the
- * last batch is saved or has failed. `waiting`: the batch that further changes can join.
+ * Batches of the cook's changes, by order ID. `running` resolves after the last batch. `waiting` still accepts changes.
  */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
@@ -84,7 +80,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // The display no longer shows the cook's changes, and perhaps no waiter was called: say so.
+    // Tell the cook why the marks disappear from the display.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
@@ -92,7 +88,7 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
 /** Adds the time at which the dishes began to wait for a waiter. */
 const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
 
-/** Marks a dish as ready or removes that mark, depending on `drawn`: the state that the cook saw. */
+/** Marks a dish as ready, or removes that mark. `drawn` is the state that the cook saw. */
 export const toggleStatoPiattoKDS = (id: string, position: number, drawn: OrderLine['stato_kds']) =>
   mark(
     id,

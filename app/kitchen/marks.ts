@@ -40,10 +40,7 @@ const withCourse = (courses: CourseMap, { station, course }: StationCourse): Cou
   [station]: [...new Set([...(courses[station] ?? []), course])],
 });
 
-/**
- * The picked-up courses. Includes finished courses whose dishes were all served one by one: no waiter has to pick them
- * up any more.
- */
+/** The finished courses that are already picked up, as a whole or dish by dish. */
 export function withBrought(order: Order, menu: Category[]): CourseMap {
   const isBrought = (stationCourse: StationCourse) => {
     const lines = order.carrello.filter(isMadeFor(stationCourse, menu));
@@ -55,7 +52,7 @@ export function withBrought(order: Order, menu: Category[]): CourseMap {
     .reduce(withCourse, order.uscite_consegnate);
 }
 
-/** Finishes a course. This replaces the ready marks of its dishes, but served dishes stay marked as served. */
+/** Marks a course as finished, and removes the ready marks of its dishes. */
 function finished(order: Order, stationCourse: StationCourse, menu: Category[]): Marks {
   const belongsToCourse = isMadeFor(stationCourse, menu);
   // A waiter may have marked all dishes as served before the cook finishes the course.
@@ -72,9 +69,7 @@ function finished(order: Order, stationCourse: StationCourse, menu: Category[]):
 }
 
 /**
- * Marks a dish as ready or not. `seen` is the order as the cook saw it. Once all dishes of the course are ready or
- * served, the course is finished. If the dish is gone or its number of portions has changed meanwhile, nothing is
- * marked.
+ * Marks a dish as ready or not. Marking the last dish also finishes the course. `seen`: the order as the cook saw it.
  */
 export function markDish(
   order: Order,

@@ -41,10 +41,7 @@ const SOUNDS: Record<SoundKind, Sound> = {
 
 const players = new Map<SoundKind, HTMLAudioElement>();
 
-/**
- * Loads the audio players on the user's first click. An iPad or iPhone later plays only these by itself: with others,
- * new orders would arrive silently.
- */
+/** Loads the audio players on the user's first click. New orders would otherwise be silent on an iPad or iPhone. */
 export function prepareSounds() {
   const ready = ({ isTrusted }: Event) => {
     if (!isTrusted) return;

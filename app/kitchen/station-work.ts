@@ -14,7 +14,7 @@ export interface StationWork {
   isNew: boolean;
 }
 
-/** Counts the courses of each station that the menu or an order uses, or of the main kitchen if there is none. */
+/** Counts the courses of each station that is in use. */
 export function stationWork(
   menu: Category[],
   orders: Order[],

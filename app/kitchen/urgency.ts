@@ -9,7 +9,7 @@ const MINUTE = 60_000;
 const MAX_LEAD_TIME = 120 * MINUTE;
 /** A takeaway due within this time is prepared at once. */
 const URGENT_TIME = 5 * MINUTE;
-/** A takeaway overdue by this time no longer comes first, unless the kitchen was told to make it at once. */
+/** How long a late takeaway usually stays among the urgent orders. */
 const MAX_OVERDUE = 60 * MINUTE;
 /** How long finished courses stay visible after the last change of their order. */
 const DONE_VISIBLE_TIME = 180 * MINUTE;
@@ -24,7 +24,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
   return Number.isNaN(moment) ? undefined : moment;
 }
 
-/** Whether it is too early to prepare the order: never for today's orders that the kitchen was told to make at once. */
+/** Whether it is too early to prepare the order. */
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= MAX_LEAD_TIME) return false;

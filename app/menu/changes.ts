@@ -10,7 +10,7 @@ export interface PressedCategory {
 
 export interface PressedDish {
   category: PressedCategory;
-  /** ID of the dish's allergen sheet. Not unique in older menus: a category may have the same dish under two names. */
+  /** ID of the dish's allergen sheet. In older menus, two dishes of a category can have the same one. */
   id: string;
   nome: string;
 }
@@ -21,10 +21,7 @@ export class GoneMeanwhile extends Error {
   }
 }
 
-/**
- * Throws if a change gives two formulas the same name, unless the menu already had such a pair. Orders refer to
- * formulas by name, so both would have the price of one.
- */
+/** Throws if a change gives two formulas the same name: orders refer to formulas by name. */
 export function rejectDuplicateFormulas(before: Category[], after: Category[]): Category[] {
   const duplicate = duplicateIn(after);
   if (duplicate === undefined || duplicateIn(before) !== undefined) return after;
@@ -53,10 +50,7 @@ export function dishAt(menu: Category[], category: number, position: number): Pr
 const placesIn = (menu: Category[], isWanted: (category: Category) => boolean) =>
   menu.flatMap((category, place) => (isWanted(category) ? place : []));
 
-/**
- * The category's current position, or -1 if it is gone or ambiguous. Several may have the same name: if one of them was
- * removed or renamed, their dishes tell which one is left.
- */
+/** The category's current position, or -1 if it is gone or cannot be identified. */
 export function placeOf(menu: Category[], { menu: seen, position }: PressedCategory): number {
   const pressed = seen[position]!;
   const hasSameName = ({ nome }: Category) => nome === pressed.nome;
@@ -119,7 +113,7 @@ export const withNewDish = (menu: Category[], pressed: PressedCategory, dish: Di
       : [...prodotti, dish],
   }));
 
-/** Applies the changes that the user has made since opening the list to the stored extras. */
+/** Applies the user's changes to the stored extras: a colleague may have edited them, too. */
 export function mergedExtras(stored: Extra[], opened: Extra[], edited: Extra[]): Extra[] {
   const known = (extras: Extra[], { id_catalogo, nome }: Extra) =>
     extras.find((extra) => extra.id_catalogo === id_catalogo && extra.nome === nome);

@@ -43,17 +43,14 @@ export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): Com
   };
 }
 
-/** The most choices that can be selected for a dish. Unless extras have a price, none beyond the included ones. */
+/** How many choices can be selected at most. Extra ones are only possible if they have a price. */
 const mostChoices = ({ gruppi, max_inclusi, prezzo_extra_oltre }: ComposedDish) => {
   const offered = gruppi.map(({ max_scelte, opzioni }) => Math.min(max_scelte || Infinity, opzioni.length));
   const all = offered.reduce((sum, count) => sum + count, 0);
   return prezzo_extra_oltre > 0 ? all : Math.min(all, max_inclusi);
 };
 
-/**
- * Why the dish cannot be composed: it has no choices, they are switched off, or more of them are required than can be
- * selected.
- */
+/** Why the dish cannot be composed. `too many`: it requires more choices than can be selected. */
 export function problemOf(dish: ComposedDish): 'empty' | 'off' | 'too many' | undefined {
   if (!dish.gruppi.length) return 'empty';
   if (!dish.attivo) return 'off';

@@ -3,10 +3,7 @@ import { type Category, isFormula } from '../ordering/menu';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 
-/**
- * Warns if saving a category has caused a problem: its formula has no price or cannot be sold, or it is no longer a
- * formula and has dishes without a price.
- */
+/** Warns of problems after a formula was changed: missing prices, or a station that cannot sell formulas. */
 export function warnOfFreeDishes(category: Category, before?: Category) {
   const wasFormula = before !== undefined && isFormula(before);
   const isFree = (one: Category) => isFormula(one) && one.prezzo_formula === 0;

@@ -22,9 +22,7 @@ export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande
 /** The stored menu as last known, without changes that are still being saved. */
 const serverMenu = perStore<Category[]>(() => []);
 
-/**
- * How many changes are being saved. Each visit to a store has its own object: changes of an earlier visit do not count.
- */
+/** How many changes are being saved. Each visit to a store has its own count. */
 const pendingChanges = perStore(() => ({ changes: 0 }));
 
 /** Listens to the open store's menu. Screens subscribe with `CONFIG_MENU.whenSet`. */
@@ -57,10 +55,7 @@ const changeMenu = (store: string, change: MenuChange) =>
 
 let saving: Promise<unknown> = Promise.resolve();
 
-/**
- * Changes the open store's menu: at once on the screen, and one change after the other on the server. Once all are
- * done, the screen shows the stored menu, without those that have failed.
- */
+/** Changes the open store's menu: at once on the screen, then on the server. A change that fails disappears again. */
 export async function editMenu(store: string, wanted: MenuChange) {
   const change: MenuChange = (menu) => rejectDuplicateFormulas(menu, wanted(menu));
   CONFIG_MENU.value = change(CONFIG_MENU.value);

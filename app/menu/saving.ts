@@ -12,10 +12,7 @@ function currentMenu() {
   return CONFIG_MENU.value;
 }
 
-/**
- * Saves a change of the open store's menu, and returns whether it was stored. The screen shows the change at once.
- * Without `change`, saves the whole menu.
- */
+/** Saves a change of the open store's menu, and returns whether it was stored. By default, saves `CONFIG_MENU`. */
 export async function saveMenuConfigToDB(change: MenuChange = currentMenu): Promise<boolean> {
   const store = openStore();
   if (!store) return false;

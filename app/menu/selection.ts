@@ -5,8 +5,7 @@ import { CONFIG_MENU } from './menu-record';
 export const selection = {
   category: undefined as PressedCategory | undefined,
   /**
-   * Changes whenever the user chooses a category. The form for the formula's price is then drawn anew: otherwise, it
-   * would keep what was typed for the previous category.
+   * Goes up each time a category is chosen. The form for the formula's price is then drawn anew, without earlier input.
    */
   choice: 0,
 

@@ -21,7 +21,7 @@ function sellingDayOf(day: string, time?: string) {
 
 const HALF_A_DAY = 12 * 3_600_000;
 
-/** The day meant by a time without a date: 00:30 is tomorrow, whether entered at noon or at 23:40. */
+/** The day meant by a time without a date. Entered in the evening, 00:30 means tomorrow. */
 export function dayOfTime(time: string, now = storeNow()) {
   const today = calendarDay(now);
   if (!time) return today;
@@ -30,9 +30,6 @@ export function dayOfTime(time: string, now = storeNow()) {
   return isOver ? dayAfter(today) : today;
 }
 
-/**
- * Returns `day` if the form may change it when the user enters another time, otherwise `''`. It may within the current
- * working day, which lasts past midnight: 00:30 needs the next date. Any other day was chosen by the user.
- */
+/** Returns `day` if it belongs to the current working day: the form may then change it. Otherwise, returns `''`. */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

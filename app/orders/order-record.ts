@@ -49,10 +49,7 @@ const openOrdersIn = (store: string) =>
 /** If neither server nor cache has answered after this time, in ms, the user is warned. */
 const FIRST_ANSWER_TIMEOUT = 5000;
 
-/**
- * The listener first returns outdated orders from the cache. Changes that arrive within this time after them, in ms,
- * play no sound.
- */
+/** After orders were read from the cache, updates play no sound for this time, in ms: they are usually old. */
 const CATCH_UP_TIME = 2000;
 
 /** The orders from the listener. Only changed ones are converted again. */
@@ -62,7 +59,7 @@ interface LocalChange {
   /** The changed order. Missing if it was closed. */
   order?: OpenOrder;
   since: number;
-  /** Set while further changes of the order are being saved: the listener's updates lack them, and are ignored. */
+  /** While this is set, the listener's updates are ignored: they lack changes that are still being saved. */
   isHeld?: boolean;
 }
 
@@ -122,7 +119,7 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
   );
 }
 
-/** Whether the server returns the orders again after a refusal. Ignores the cache. */
+/** Whether the server returns the orders again, after it has refused access. */
 export async function areOrdersBack(store: string): Promise<boolean> {
   const isBack = await readOnServer(openOrdersIn(store)).then(
     () => true,
@@ -165,34 +162,27 @@ export function releaseLocalChange(id: string) {
   publishOrders();
 }
 
-/**
- * Shows an order as soon as the server has stored its change. The listener brings it a moment later, and a user who
- * reopens the table at once would see the old order. If the shown order has changed in the meantime, it is newer, and
- * stays.
- */
+/** Shows an order as soon as the server has stored its change, without waiting for the listener. */
 export async function showWhenStored<T extends { id: string; order?: OpenOrder }>(
   store: string,
   change: Promise<T>,
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
   const stored = await change.catch((error) => {
-    // A late answer may have shown the closed order again: hide it.
+    // Hide the closed order, if a late answer has shown it again.
     if (error instanceof OrderIsClosed && store === openStore() && localChanges.delete(error.order))
       publishOrders();
     throw error;
   });
   const shown = openOrder(stored.id);
   const isAsBefore = orderIn(before, stored.id) === shown;
-  // After a lost answer, `stored` can be the order as an earlier attempt left it: guests may have ordered since.
+  // `stored` can be the result of an earlier attempt. Guests may have ordered since.
   const isOutdated = shown && stored.order && stored.order.timestamp_modifica < shown.timestamp_modifica;
   if (store === openStore() && isAsBefore && !isOutdated) showAtOnce(stored.id, stored.order);
   return stored;
 }
 
-/**
- * The open orders by table key. If several have the same key, such as takeaways with the same name and time, all but
- * the last get the key followed by their ID.
- */
+/** The open orders by table key. If several have the same key, adding an ID makes it unique. */
 function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};
   for (const order of orders) {
@@ -224,7 +214,7 @@ export class OrderIsClosed extends Error {
 
 type Print = (order: OpenOrder) => unknown;
 
-/** Seconds to wait before each check whether the server has stored a change that it has not confirmed. */
+/** Seconds to wait before each check whether the server has stored an unconfirmed change. */
 const CONFIRMATION_DELAYS = [0, 5, 10, 30, 60, 120, 300];
 
 /** Finds out which attempt of a change the server has stored, if any. Stops when the user leaves the store. */
@@ -238,8 +228,7 @@ export async function waitForArrival(store: string, mark: string): Promise<numbe
 }
 
 /**
- * The time of a change. A table's order left over from last night keeps its old time: staff who tidy it up in the
- * morning must not make it look current, or today's guests at that table would see it on their phones.
+ * The time to store for a change. A table's order from last night keeps its old time: today's guests must not see it.
  */
 function modificationTime(order: Order) {
   const [now, before] = [+storeNow(), order.timestamp_modifica];
@@ -248,12 +237,8 @@ function modificationTime(order: Order) {
 }
 
 /**
- * Changes an open order in a transaction: dishes that others add at the same moment are kept. `change` returns the new
- * fields, or `undefined` to write nothing. It also returns the old `timestamp_modifica` if the kitchen's displays must
- * not announce the change.
- *
- * `print` prints the change for a kitchen that works from paper. After a lost answer, it runs once the change turns out
- * to have arrived.
+ * Changes an open order in a transaction, so that dishes added by others are kept. `change` returns the new fields, or
+ * `undefined` to write nothing. `print` runs once the change is known to be stored.
  */
 export async function changeOrder(
   store: string,

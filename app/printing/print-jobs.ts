@@ -54,10 +54,7 @@ const extraDetail = (extra: Extra): ItemDetail => ({
   tipo: isVariant(extra) ? 'custom' : 'extra',
 });
 
-/**
- * One ticket for each station, in the order of the stations' first dishes. A station without a printer uses that of
- * another.
- */
+/** One ticket for each station. A station without a printer uses that of another. */
 export function stationJobs(
   { type, header, lines }: Printout,
   printers: Printer[],

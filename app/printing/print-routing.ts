@@ -74,8 +74,8 @@ export async function smistaStampaFisica(
 }
 
 /**
- * Queues an order's tickets in the transaction that saves it, since the waiter may lock the phone right after, which
- * stops all later requests. `table` is the store's whole list of printers.
+ * Queues an order's tickets in the transaction that saves it: the waiter may lock the phone right after. `table` is the
+ * store's whole list of printers.
  */
 export function queueOrder(
   transaction: Transaction,

@@ -16,10 +16,7 @@ export const DESTINATIONS: [id: string, sign: string, name: string][] = [
 const isNamed = (name: string) => (printer: Printer) =>
   printer.name.trim().toLowerCase() === name.trim().toLowerCase();
 
-/**
- * Adds a printer. It replaces the edited one or, if there is none, a printer of the same name. Each station has only
- * one printer: all others lose the stations of the new one, and are deleted if they have none left.
- */
+/** Adds a printer, or replaces the edited one. Each station has only one printer, so the others lose its stations. */
 export function withPrinter(printers: Printer[], printer: Printer, edited?: Printer): Printer[] {
   const former =
     (edited && printers.find((other) => other.ip === edited.ip && isNamed(edited.name)(other))) ??

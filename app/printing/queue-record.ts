@@ -31,8 +31,8 @@ export const countWaiting = (store: string) => countOnServer({ from: queueOf(sto
 export const queueTicket = (store: string, ticket: Ticket) => setDoc(nextIn(store), queued(ticket));
 
 /**
- * Queues a ticket within a transaction. Its ID ends with the printer's position in the store's list: this saves the
- * access rules so much work that an order and all its tickets fit into one request.
+ * Queues a ticket within a transaction. Its ID ends with the printer's position in the list, so that the access rules
+ * find the printer without a search.
  */
 export function queueWithin(transaction: Transaction, store: string, ticket: Ticket, place: number) {
   const { parent, id } = nextIn(store);

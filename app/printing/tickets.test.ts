@@ -75,7 +75,7 @@ Op: anna
   expect(withCodes(ticket)).toMatch(/\n\n\n<left>Data: .*\nOp: anna\n{5}<cut>$/);
 });
 
-test('a note that loses letters or meaningful symbols on paper gets a hint to read the screen', () => {
+test('if important characters of a note cannot be printed, the ticket says to read the screen', () => {
   const notes: [note: string, onPaper: string, isCut: boolean][] = [
     ['Caffè corretto, perché no', "CAFFE' CORRETTO, PERCHE' NO", false],
     ['l’ultimo a −2 °C – subito ✅', "L'ULTIMO A -2 C - SUBITO", false],
@@ -151,7 +151,7 @@ Data: 5/1/2025 09:05
   );
 });
 
-test('a takeaway ticket separates name and time, even if the name contains dashes', () => {
+test("a takeaway's label is split before its time, even if the name contains dashes", () => {
   const cases: [label: string, name: string, time: string | undefined][] = [
     ['Rossi - 20:15', 'Rossi', '20:15'],
     ['Rossi - 20:15 (24/12)', 'Rossi', '20:15 (24/12)'],

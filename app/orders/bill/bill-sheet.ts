@@ -38,10 +38,7 @@ export const billSheet: Sheet = {
   close: chiudiModalePreconto,
 };
 
-/**
- * Shows a preview of a bill, and a `note` that only the waiter sees. Without `job`, the caller prints the bill, and the
- * print button only closes the preview.
- */
+/** Shows a preview of a bill. `note` is not printed. Without `job`, the print button only closes the preview. */
 export function showBill(preview: TemplateResult, job: PendingJob | null = null, note: unknown = nothing) {
   pending.PENDING_PRINT_JOB = job;
   render(note, element('preconto-note')!);

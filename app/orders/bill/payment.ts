@@ -16,8 +16,7 @@ export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento'
 });
 
 /**
- * Marks an order as paid or unpaid, and shows the amount: guests may have ordered more since the bill was printed. If
- * the guests have paid too much, records instead that the surplus was given back.
+ * Marks an order as paid or unpaid. If the guests have paid too much, records instead that they got the surplus back.
  */
 export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['stato_pagamento']) {
   const store = openStore();

@@ -14,7 +14,7 @@ import { perCover } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { missingOrders } from '../orders-missing';
 
-/** Stations known to use a kitchen display: this device has seen an order with dishes that they marked as ready. */
+/** Stations known to use a kitchen display, since they have marked dishes as ready. */
 const stationsWithDisplay = perStore(() => new Set<string>());
 
 const stationOfLine = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line);
@@ -28,10 +28,7 @@ export function rememberDisplays() {
   }
 }
 
-/**
- * Warns of dishes that are not ready yet before an order is closed. Stations without a display are left out: they mark
- * nothing as ready, so the warning would always name all their dishes, and nobody would read it.
- */
+/** Warns of dishes that are not ready yet. Leaves out stations without a display: they never mark dishes as ready. */
 export function cookingNote(order?: OpenOrder) {
   const dishes = order
     ? inTheKitchen(order, CONFIG_MENU.value).filter((line) =>
@@ -59,7 +56,7 @@ export function surplusNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Warns that the customer has already paid something, before the order is removed: nobody would refund it later. */
+/** Warns that something is already paid: once the order is removed, nobody would refund it. */
 export function paidNote(order?: OpenOrder) {
   const { online, cassa } = order ? accountOf(order, perCover(order)) : { online: 0, cassa: 0 };
   return online + cassa > 0

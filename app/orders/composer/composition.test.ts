@@ -24,7 +24,7 @@ const choice = (nome: string, supplemento = 0): Choice => ({
 const said = ({ extra_aggiunti = [], prezzo }: Partial<OrderLine>) =>
   `${extra_aggiunti.map((extra) => `${extra.nome} ${extra.prezzo}`).join(', ')} = ${prezzo}`;
 
-test('in a composed dish, choices beyond the included ones cost extra, and other extras are kept', () => {
+test('in a composed dish, choices beyond the included number cost extra', () => {
   const choices = [choice('Riso'), choice('Tonno'), choice('Avocado', 1)];
   const line = { ...bowl, qty: 2, ...composed(bowl, choices, 'ben condito') };
   expect(said(line)).toBe('Riso 0, Tonno 0, Avocado (Extra) 2.5 = 11.5');

@@ -45,7 +45,7 @@ function press(button: string) {
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" undoes the last "+" of the same line, even if that added the portion to another line', () => {
+test('"-" undoes the last "+" of the same line, even if another line got the portion', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];
@@ -54,7 +54,7 @@ test('"-" undoes the last "+" of the same line, even if that added the portion t
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // "-" of another line does not remove portions that were added by tapping the dish.
+    // A tap on the dish adds a portion that "-" of line 0 does not remove.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
     // Between "+" and "-", the waiter presses other buttons.
@@ -71,7 +71,7 @@ test('"-" undoes the last "+" of the same line, even if that added the portion t
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // "-" of the line that got the portion has already removed it, so "-" of line 0 removes another one.
+    // The portion added by "+0" is already removed, so the last "-" removes another one.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],

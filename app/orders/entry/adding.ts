@@ -69,7 +69,7 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
-  // The price of a composed dish depends on its choices, so whether it is free is only checked after those.
+  // A composed dish gets its price later, with its choices.
   if (!dish?.componibile?.attivo && isFreeToTakeAway(id, prezzo)) return refuseFormulaDish(nome);
   const line = {
     id,
@@ -91,10 +91,7 @@ export function aggiungiAlCarrello(
   entryChanged(changedSince(before));
 }
 
-/**
- * Finds a dish on the menu. If several categories contain it, the one that is open on the screen counts, or else the
- * first.
- */
+/** Finds a dish on the menu, preferably in the open category. */
 function findDish(id: string): { dish: Dish; category: Category } | undefined {
   const menu = menuOfTable();
   for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
@@ -103,7 +100,7 @@ function findDish(id: string): { dish: Dish; category: Category } | undefined {
   }
 }
 
-/** Whether a dish of a formula would be free as a takeaway: at a table, the formula's price includes it. */
+/** Whether a takeaway customer would get a formula's dish for free. */
 export function isFreeToTakeAway(id: string, price: number): boolean {
   const category = findDish(id)?.category;
   return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
@@ -125,7 +122,7 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-/** A press of "+". `beside` identifies the button's line, if the portion was added to another line. */
+/** A press of "+". `beside` identifies the pressed line, if another line got the portion. */
 interface Press {
   beside?: object;
 }
@@ -150,15 +147,12 @@ function addPortion(position: number, isApart: boolean) {
     : entry.CARRELLO_COMANDA.map((other) => (other === line ? withMore(line, portion) : other));
 }
 
-/**
- * Removes a portion: the one that the last "+" of this line has added, even to another line, or else one that "+" of
- * another line has added here. All others come last, since they may be served or paid.
- */
+/** Removes a portion, if possible one that was added with "+": others may be served or paid. */
 function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // A note for one of several portions splits the line, and both parts then list this press: prefer the unsent part.
+  // If a note has split a line, both parts list the press: search the unsent part first.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
@@ -173,10 +167,7 @@ function removePortion(line: OrderLine) {
     .filter(({ qty }) => qty > 0);
 }
 
-/**
- * Copies a line for a new portion, at the current price. If the line is cooked or paid, the portion goes into the next
- * free course.
- */
+/** Copies a line for a new portion, at the current price. */
 const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
   ...currentPrices(line),
@@ -184,11 +175,7 @@ const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
 
-/**
- * The price of a new portion: the menu's current one. The line's price stays if the menu lacks the dish or a formula
- * includes it, or if categories sell it at different prices: it is unclear which one applies. As a takeaway, a formula
- * dish has its own price.
- */
+/** The price of a new portion: the menu's current one or, if that is unclear, the line's. */
 function currentPrices({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(
     CONFIG_MENU.value.flatMap((category) =>
@@ -209,10 +196,7 @@ const exceedsStock = (dish: Dish, more: number) => {
   return left !== null && unsent(({ id }) => id === dish.id_catalogo) + more > left;
 };
 
-/**
- * Whether the table may order one more dish or drink of a formula. If not, shows why. Until the formula's first seats
- * are sent, adds the seats that the dish needs.
- */
+/** Whether the table may order one more dish or drink of a formula. If not, shows why. May add missing seats first. */
 function mayHaveMore(name: string, isDrink: boolean): boolean {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name]!;

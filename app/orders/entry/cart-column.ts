@@ -127,10 +127,7 @@ function unfold(name: string, position: number) {
 
 const lineAt = (position: number) => field('comanda-righe').querySelector(`[data-position="${position}"]`);
 
-/**
- * Keys of the lines, without their course: a line that moves to another course keeps its buttons. Otherwise, the second
- * tap of a double tap would move the next dish.
- */
+/** Keys of the lines, without their course: a line that moves to another course keeps its buttons. */
 function lineKeys(lines: OrderLine[]): string[] {
   const found = new Map<string, number>();
   return lines.map(({ id }) => {

@@ -11,10 +11,7 @@ import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
 
-/**
- * The totals, and the buttons for the next steps. While finished courses wait to be picked up, there is a button for
- * that, and the send button only appears if something is unsent.
- */
+/** The totals, and the buttons for the next steps, such as sending the order. */
 export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;
   const order = isOpen ? storedOrder() : undefined;

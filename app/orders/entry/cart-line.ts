@@ -126,8 +126,7 @@ function courseButtons(line: OrderLine, position: number) {
 }
 
 /**
- * Maximum time between the taps of a double tap, in ms. The second tap was meant for the line that the first one has
- * removed, not for the next line in its place.
+ * How long "-" is ignored after it has removed a line, in ms: the second tap of a double tap would hit the next line.
  */
 const DOUBLE_TAP_TIME = 400;
 let lastRemovedAt = Number.NEGATIVE_INFINITY;

@@ -59,10 +59,7 @@ export async function assegnaUscitaManuale(position: number) {
 const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
-/**
- * Shows a button for each course of the order. With it, the waiter tells the kitchen to start the course or, if it was
- * called before, that it has new dishes. Unsent dishes do not count: the kitchen does not know them.
- */
+/** Shows a button for each course that was sent. It tells the kitchen to start that course. */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
   // If a colleague has closed the order, show the courses known here. Their buttons then fail with a message.
@@ -101,8 +98,7 @@ export async function confermaChiamataUscita(course: number) {
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // `changeOrder` keeps the old time of an order left over from last night. Set the current time, so that the kitchen
-    // notices the call.
+    // Set the current time, so that the kitchen notices the call: `changeOrder` may keep an older one.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -28,10 +28,7 @@ export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().li
   pickUp: CONFIG_COMANDE_PREFS.value,
 });
 
-/**
- * The order and its bill as if it were sent now, including what others have ordered since the dialog was opened. For a
- * stored order, the number of covers is still the stored one.
- */
+/** The order and its bill as if it were sent now. A stored order keeps its number of covers. */
 export function draft(): {
   lines: OrderLine[];
   formulas: Order['formula_ayce'];
@@ -78,10 +75,7 @@ export function unsentChanges(): Unsent {
   };
 }
 
-/**
- * Whether closing the dialog would lose something. Without a stored order, only dishes count: covers and seats belong
- * to no guests yet.
- */
+/** Whether closing the dialog would lose something. Until the order is stored, only its dishes count. */
 export function hasUnsentChanges() {
   if (!entry.ID_COMANDA_ATTUALE) return entry.CARRELLO_COMANDA.length > 0;
   const { added, dropped } = unsentChanges();

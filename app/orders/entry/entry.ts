@@ -26,10 +26,7 @@ export const entry = {
 /** The order as it was when the dialog opened it or last sent it. Only differences from it are sent. */
 export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
 
-/**
- * The number of the next submission. It changes when the order is stored, and when the dialog opens an order. Repeated
- * attempts have the same number, so that the server stores the order only once.
- */
+/** The number of the next submission. Repeated attempts keep it, so that the server stores the order only once. */
 export let submissionNumber = 0;
 export const renewSubmissionNumber = () => void submissionNumber++;
 
@@ -69,7 +66,7 @@ export const compareWith = (stored: typeof opened) => {
 /** Makes a new order of the unsent dishes, after a colleague has closed the stored order. */
 export function continueAsNewOrder() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
-  // A dish that only got a new note or course is not new: it was served and paid with the closed order.
+  // A changed note or course does not make a dish new: it belongs to the closed order.
   const served = new Map<string, number>();
   const change = (dish: string, by: number) => served.set(dish, (served.get(dish) ?? 0) + by);
   for (const { id, qty } of opened.carrello) change(id, qty);
@@ -83,8 +80,7 @@ export function continueAsNewOrder() {
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isClosedElsewhere = true;
-  // The closed order has charged the covers: a coffee ordered afterwards must not charge them again. But if the waiter
-  // has changed the number of covers, the guests are new.
+  // Do not charge the same guests' covers again. If their number has changed, they are new guests.
   if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
@@ -99,13 +95,13 @@ export function allowClosing() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** Each line as it was opened or last sent, or `undefined` if it is new or differs in more than its portions. */
+/** Each line as it was opened or last sent, or `undefined` if it is new. A changed note makes a line new. */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
   );
 
-/** How many portions of each line are unsent: all of them, if the line differs in more than its portions. */
+/** How many portions of each line are unsent. */
 export function unsentPortions() {
   const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));

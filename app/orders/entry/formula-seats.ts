@@ -23,13 +23,10 @@ interface TableFormulas {
   cmdDb: OpenOrder | undefined;
 }
 
-/** The seats that the waiter had chosen for each formula, before added dishes required more. */
+/** The seats chosen for each formula, before added dishes needed more. */
 let chosenBefore: Record<string, number> = {};
 
-/**
- * The formula's seats if this dialog has added some, otherwise 0. If stored seats were kept here, they would return
- * after a colleague has removed them.
- */
+/** The formula's seats if this dialog has added some, otherwise 0: a colleague may change the stored seats. */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
@@ -39,17 +36,12 @@ export function raiseSeats(formula: FormulaState, seats: number) {
   entry.AYCE_POS_POSTI[formula.nome] = seats;
 }
 
-/**
- * The stored order that this dialog has opened or sent. If another device has meanwhile opened an order at the table,
- * that order does not count until this dialog's dishes are added to it.
- */
+/** The stored order that this dialog has opened or sent. Ignores an order that another device has opened meanwhile. */
 const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
 
 export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
-/**
- * The formulas at the open table. Forgets seats chosen for another order, and limits the rest to the table's covers.
- */
+/** The formulas at the open table, with their seats. */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
   const key = [SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE ?? 'new'].join('|');
@@ -74,7 +66,7 @@ export function getStatoAycePOS(): TableFormulas {
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
-/** Whether this line, until served, delays the formula's next round. Older lines name only the formula's station. */
+/** Whether the formula's next round waits for this line. Older lines name only the formula's station. */
 const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
@@ -89,10 +81,7 @@ const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formul
 
 export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
-/**
- * Adds or removes seats of a formula. Keeps those that are already sent or needed for ordered dishes, and leaves the
- * covers of other formulas alone.
- */
+/** Adds or removes seats of a formula. Those that were sent or are needed for dishes stay. */
 export function cambiaPostiAycePOS(name: string, step: number) {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name];

@@ -12,10 +12,7 @@ export interface LineState {
   isPaid: boolean;
 }
 
-/**
- * Finds the stored version of each line. For a line with unsent changes, takes the stored line at the same position, if
- * it is the same dish and matches no other line.
- */
+/** Finds the stored version of each line, if possible even for a line with unsent changes. */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);
   return lines.map(({ id }, position) => {

@@ -136,8 +136,8 @@ export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull
 }
 
 /**
- * Shown if somebody else has also changed the dish, or paid for it. If this change were sent, too, both versions would
- * be cooked and charged. Neither may be dropped silently: a change may be for an allergy.
+ * Shown if somebody else has changed the same dish, or paid for it. If this change were sent, too, the dish could be
+ * cooked and charged twice.
  */
 export const refuseConflictingChange = ({ dish }: ChangedTwice) =>
   refuse(

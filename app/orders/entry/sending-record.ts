@@ -13,10 +13,7 @@ import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
-/**
- * An order that the server has stored. `sending` is what has arrived: after a lost answer, that can be an earlier
- * attempt, without later changes.
- */
+/** An order that the server has stored. `sending` is the stored version, which may lack the latest changes. */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
@@ -24,15 +21,15 @@ export interface Sent extends Printout {
 }
 
 /**
- * Where the dishes go. `id`: the order in the dialog, or `null` if it is new. `seen`: for a new order, the ID of an
- * order that this device already shows at the same table.
+ * Where the dishes go. `id`: the order in the dialog, or `null` if it is new. `seen`: the order that this device shows
+ * at the table.
  */
 export interface Target {
   id: string | null;
   seen?: string;
   /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
-  /** Whose order the dishes may join, if there is already one at the table. */
+  /** Which guests' order the dishes may join, if the table already has one. */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 
@@ -66,8 +63,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      // Use the cover charge of the stored order: the dishes may be left over from a closed order, which had another
-      // charge.
+      // Use the cover charge of the stored order: the one in the dialog may come from a closed order.
       const charged = { ...sending, perCover: perCover(stored?.data()) };
       const { order, news, moved } = orderAfterSending(charged, menu, now, stored?.data());
       const menuAfter = sell(before, portionsByDish(news.added));
@@ -86,7 +82,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, storedOrder, slips, printers, menu);
-      // Tickets that are not queued here are left to `printSlips`, after the order is stored.
+      // Tickets that are not queued yet are left to `printSlips`.
       const unprinted = arePrinted ? [] : slips;
       if (mark) keepUnconfirmedOrder(store, mark, { order: storedOrder, unprinted, moved });
       return { id: record.id, order: storedOrder, unprinted, sending, moved };

@@ -92,10 +92,7 @@ function warnOfLaterCourse(store: string, { order, moved }: Printout) {
 
 let checkedMark: string | undefined;
 
-/**
- * Checks whether an order without an answer has arrived: users who close the dialog or reload the page think that it is
- * lost. If it has arrived, tells them, and prints the remaining tickets.
- */
+/** Checks whether an order without an answer has arrived. If so, tells the user, and prints the remaining tickets. */
 export async function checkUnconfirmedOrder() {
   const lost = unconfirmedOrder();
   if (!lost || lost.store !== openStore() || lost.mark === checkedMark) return;
@@ -124,10 +121,7 @@ function setSending(isAtWork: boolean) {
   entryChanged();
 }
 
-/**
- * Sends the order. If an earlier attempt has arrived after all, the server has stored the cart as it was then. Changes
- * made since are sent in a second step.
- */
+/** Sends the order. If an earlier attempt turns out to be stored, sends the later changes in a second step. */
 async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {
     ...entered(formulas),
@@ -154,10 +148,7 @@ async function print(store: string, sent: Printout[]) {
   for (const { unprinted, order } of sent) await printSlips(store, order, unprinted);
 }
 
-/**
- * Whether to send the order. A new order without dishes only opens the table, so that its guests can order by phone:
- * asks the waiter first. A takeaway without dishes is refused.
- */
+/** Whether to send the order. Asks first if a new order without dishes would only open the table. */
 async function confirmSending() {
   if (entry.CARRELLO_COMANDA.length || (!isTakeawayEntry() && entry.ID_COMANDA_ATTUALE)) return true;
   if (!isTakeawayEntry()) {

@@ -35,10 +35,7 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
 /** Clears the customer data once the order is stored. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
-/**
- * The payment status chosen for a new order. If an earlier attempt has stored only some of the dishes, the rest is sent
- * with this status, too: otherwise, a paid order would count as unpaid again.
- */
+/** The payment status chosen for a new takeaway. If the order is sent in two steps, both need it. */
 export const takeawayPayment = (): Partial<Order> =>
   takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};
 

@@ -1,7 +1,7 @@
 import type { Order, OrderLine } from '../../ordering/order';
 import type { Slip } from '../../ordering/sending';
 
-/** A sent order, and its tickets that this page still has to print: none if they were queued with the order. */
+/** A sent order, with the tickets that this page still has to print. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
@@ -9,10 +9,7 @@ export interface Printout {
   moved: OrderLine[];
 }
 
-/**
- * An order that was sent, but has no answer from the server yet. `mark` identifies it when the page asks the server
- * which attempt was stored. `tries` contains what is left to print for each attempt.
- */
+/** An order that the server has not confirmed yet. `tries`: what to print, depending on the attempt that was stored. */
 interface UnconfirmedOrder {
   store: string;
   mark: string;

@@ -99,10 +99,7 @@ export function notaRigaCarrello(position: number) {
   return loadIngredients(line, dish?.ingredienti_essenziali ?? []);
 }
 
-/**
- * The categories that contain the dish, the best match first: by the line's formula, then by its price. Others may have
- * other extras, choices and prices.
- */
+/** The categories that contain the dish. The one from which it was probably ordered comes first. */
 function categoriesWith(line: OrderLine) {
   const similarity = ({ dish, category }: { dish: Dish; category: Category }) =>
     2 * Number(isSoldLike(line, category)) + Number(dish.prezzo === line.prezzo_base);
@@ -253,18 +250,15 @@ export function chiudiModaleVariazioni() {
 }
 
 /**
- * Normalises a note for comparison. Capitals, the order of its parts and the mark of an included drink do not count as
- * changes: otherwise the kitchen would prepare a sent dish again.
+ * Normalises a note for comparison: other capitals or another sequence of its parts must not make the kitchen prepare a
+ * dish again.
  */
 const normalisedNote = (note: string) => {
   const { removed, remarks } = partsOfNote(note);
   return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ').toLowerCase();
 };
 
-/**
- * Keeps the chosen extras in the line's sequence. A guest may have chosen them in another sequence than the menu's, and
- * the kitchen must not take that for a change.
- */
+/** Sorts the chosen extras as in the line: the kitchen would take another sequence for a change. */
 function sortedLike({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   const place = ({ id_catalogo }: Extra) => {
     const found = extra_aggiunti.findIndex((one) => one.id_catalogo === id_catalogo);

@@ -42,7 +42,7 @@ test('an unknown pick-up method is dropped, so that the default applies', () => 
   expect(optionsFrom({ metodo: 'a voce', timeout: '60' })).toEqual({ timeout: 60 });
 });
 
-test('switches that depend on a disabled one are stored as off, but not the payment methods', () => {
+test('switching off the digital menu also stops orders by phone, but keeps the payment methods', () => {
   expect(optionsToStore(ALL_ON)).toEqual({
     ...ALL_ON,
     timeout: 45,

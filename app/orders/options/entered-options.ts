@@ -8,7 +8,7 @@ export type EnteredOptions = Omit<ServiceOptions, 'timeout' | 'costo_coperto'> &
   costo_coperto: string;
 };
 
-/** Parses typed options. Switches that depend on a disabled one are off, too, except for the payment methods. */
+/** Parses the typed options. Disabling one switch can disable others, too. */
 export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   const { menu_digitale_attivo } = entered;
   const self_order_attivo = menu_digitale_attivo && entered.self_order_attivo;

@@ -2,10 +2,7 @@ import { isTakeaway, type Order, TAKEAWAY, tableKey } from '../../ordering/order
 import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
-/**
- * Adds tables that were renamed or deleted although they have an open order, or a reservation for today. They are shown
- * at the end of their room under the old name: guests still sit there, or are coming.
- */
+/** Adds tables that were renamed or deleted, but still have an order or a reservation. */
 export function roomsInUse(rooms: Room[], usedTables: Pick<Order, 'sala' | 'tavolo'>[]): Room[] {
   const shown = new Set(rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => `${nome}|${tavolo}`)));
   const inUse = rooms.map((room) => ({ ...room }));

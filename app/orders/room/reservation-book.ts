@@ -149,7 +149,7 @@ function deriveDay() {
   field('reservation-day').value = automaticDay;
 }
 
-/** Detects whether the form was filled again during a save: the save must then not empty it. */
+/** A save must not empty the form if the user has meanwhile begun another reservation. */
 const startFilling = latestOnly();
 let isSameFilling = startFilling();
 
@@ -299,10 +299,7 @@ function readAllIfShown() {
   if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
 }
 
-/**
- * How many groups of past reservations are shown at first. Each group covers one hour of an earlier day. Each press of
- * "Show earlier ones" multiplies the number by five.
- */
+/** How many groups of past reservations are shown at first. Each group covers one hour of a day. */
 const INITIAL_PAST_HOURS = 20;
 let pastHoursShown = INITIAL_PAST_HOURS;
 

@@ -48,8 +48,8 @@ export const peopleOf = (reservations: ListedReservation[]) =>
 const GRACE_PERIOD = 60 * 60_000;
 
 /**
- * Returns the next reservation of each table. `reservations` must be of one day, and sorted by time. An hour after
- * guests were due, the table's next reservation replaces theirs. If there is none, theirs still counts.
+ * Returns the next reservation of each table, or the last one if all are over. `reservations` must be of one day, and
+ * sorted by time.
  */
 export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
   const expected = new Map<string, ListedReservation>();

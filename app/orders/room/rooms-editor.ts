@@ -271,7 +271,7 @@ export function saveSaleConfigToDB(
       error,
       spoken('Errore', 'Error'),
     );
-  // Do not show the change before the listener delivers it: an earlier change from the listener would briefly undo it.
+  // Only the listener shows the change: if it were shown earlier, it could briefly disappear again.
   const thisChange = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );

@@ -52,6 +52,6 @@ test.each([
   expect(senderOf(order(fields))).toBe(says);
 });
 
-test("minutes since an order are rounded down, and 0 if the clock of the guest's phone is ahead", () => {
+test('the minutes since an order are rounded down, and never negative', () => {
   expect([seconds(179), seconds(-30), 0].map((moment) => minutesSince(moment, NOW))).toEqual([2, 0, 0]);
 });

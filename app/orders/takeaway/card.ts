@@ -65,7 +65,7 @@ const button = (sign: string, name: string, purpose: string, press: () => unknow
 function paymentBadge(order: OpenOrder) {
   const { id } = order;
   const { isPaid, surplus, due, total } = accountOf(order, 0);
-  // If a part is already paid, show the rest, so that the total is not charged again.
+  // After a part payment, show what is due: the total must not be charged again.
   const rest = due < total ? ` ${euro(due)}` : '';
   const [says, purpose] =
     surplus > 0

@@ -35,9 +35,7 @@ export async function stampaPreContoVeloce(id: string) {
   );
 }
 
-/**
- * Whether something is still due, or has to be refunded, after a payment at the till: the dishes have changed since.
- */
+/** Whether a customer who has paid at the till still owes something, or gets something back. */
 const hasChanged = ({ cassa, due, surplus }: Account) => cassa > 0 && (due > 0 || surplus > 0);
 
 function noteOf(order: OpenOrder, company: string): Partial<TicketNote> {
