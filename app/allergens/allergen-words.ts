@@ -89,15 +89,13 @@ const HARMLESS = new RegExp(
 
 const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 
-/**
- * If one of these words is in the same part of a list as "gluten-free", that is only an option: the usual product may
- * have gluten.
- */
+/** Words such as "also" in "also gluten-free": the usual product may contain gluten. */
 const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
 /**
- * Removes "gluten-free", since it contains the word "gluten". Keeps it if the text says that this is only an option.
+ * Removes "gluten-free", so that it does not count as gluten. Keeps it in "also gluten-free": the usual product may
+ * contain gluten.
  */
 const removeGlutenFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>

@@ -96,8 +96,8 @@ function matchingSheets() {
 }
 
 /**
- * Whether a sheet was changed after its creation. New sheets also store a time of change, so a difference below a
- * minute does not count.
+ * Whether a sheet was changed after its creation. The first minute does not count, since a new sheet also has a time of
+ * change.
  */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;

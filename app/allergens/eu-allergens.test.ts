@@ -82,7 +82,7 @@ test('allergens stored in an unexpected format are read, or marked as unreadable
   expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
 });
 
-test('saving keeps entries without a checkbox, and "nuts (walnuts)" if nuts stay ticked', () => {
+test('an entry such as "nuts (walnuts)" keeps its details if its allergen stays ticked', () => {
   const entries = ['🥛 Milk, eggs', '🍓 Fragole', 'Frutta a guscio (noci)', 'Soy'];
   const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
   expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);

@@ -45,10 +45,7 @@ const isName = (allergen: Allergen, words: string) =>
 /** Removes the icon, and anything else before the first letter. */
 export const withoutIcon = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
-/**
- * Returns the allergen of an entry such as "🥛 Milk/Lactose". An exact name counts first, then the icon, then a name
- * among other words, and finally words that imply an allergen, such as "Noci" for nuts.
- */
+/** Returns the allergen that best matches an entry such as "🥛 Milk/Lactose". */
 export const allergenOf = (entry: string) => allergensInPart(entry)[0];
 
 /** Cache of results by text, since thousands of sheets use the same words. */
@@ -88,7 +85,9 @@ export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
 const NONE =
   /^((nessun[oa]?|none|no|senza)( (allergen[ei]s?|tracc(ia|e)|traces?|not[oa]|known|presente|evidenziat[oa]))*|assent[ei]|non (presenti?|contiene)|niente|nulla|n\/a|[-–—/\s]*)\.?$/i;
 
-/** Separators of allergens besides the comma, such as "e" (and), but not in "soia e derivati". */
+/**
+ * Separators between allergens, besides the comma. The "e" (and) in "soia e derivati" does not separate two allergens.
+ */
 const SEPARATOR = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
 
 /**
@@ -122,10 +121,7 @@ export const allergensOf = ({
     ...namedIn([ingredienti, ...componenti_ricetta.map(({ nome }) => nome)].join(', ')),
   ]);
 
-/**
- * Translates an entry without losing words: if allergen names replace a text that says more, the text follows in
- * brackets. Words that name none of the 14 allergens are not translated.
- */
+/** Translates the allergen names in an entry, without losing its other words. */
 export const entryIn = (language: Language, entry: string) =>
   partsOf(entry)
     .map((part) => partIn(language, part))

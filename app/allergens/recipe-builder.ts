@@ -45,10 +45,7 @@ export const recipeBuilder = html`
 /** IDs of the ticked ingredients, even if a search hides them or they were withdrawn. */
 let ticked = new Set<string>();
 
-/**
- * The ingredients of the saved recipe. They stay in the list even if their sheet was withdrawn or is no longer a raw
- * material: otherwise, saving would remove them from the recipe.
- */
+/** The ingredients of the saved recipe. They stay available even if withdrawn: otherwise, saving would remove them. */
 let savedComponents: readonly Component[] = [];
 
 export function tickRecipe(components: readonly Component[] = []) {
@@ -76,8 +73,7 @@ const withoutSheet = () =>
 const tickedSheets = () => availableSheets().filter(({ id }) => ticked.has(id));
 
 /**
- * Names of chosen ingredients whose allergens cannot be added to the form: their sheet is missing, was withdrawn
- * meanwhile, or does not fit the chosen category.
+ * Names of chosen ingredients whose allergens cannot be added to the form, for example because their sheet is missing.
  */
 function unmergedNames() {
   const chosen = new Set(tickedSheets().map(({ id }) => id));
@@ -130,10 +126,7 @@ function toggle(id: string) {
   showChosen();
 }
 
-/**
- * Replaces the form's ingredients, allergens, traces and processing notes by those of the ticked ingredients. Warns if
- * an allergen, trace or note gets lost, or if an ingredient may have unknown allergens.
- */
+/** Fills the form with the data of the ticked ingredients, and warns if allergens may be missing. */
 export function applyRecipeComposition() {
   const parts = tickedSheets();
   if (!parts.length)

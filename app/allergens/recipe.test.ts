@@ -36,7 +36,7 @@ test('merging ingredients reports those whose sheet is only a file: their allerg
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
-test("if a dish does not declare an ingredient's allergen, this is reported for dish and menu", () => {
+test("an ingredient's undeclared allergen is reported for the dish and for its menu", () => {
   const madeOf = (...ids: string[]) => ids.map((id) => ({ id, nome: '', categoria: '' }));
   const milk = ['🥛 Latte/Lattosio'];
   const gnocchi = sheet('Gnocchi', {

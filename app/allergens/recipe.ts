@@ -36,8 +36,8 @@ const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
   is_digital && hasUnknownWords(allergeni_list);
 
 /**
- * Returns the allergens and traces that a sheet does not declare although its ingredients have them, at any depth. The
- * user may not have copied them, or an ingredient has changed since.
+ * Returns the allergens and traces that a sheet's ingredients have, but the sheet itself does not declare. Includes the
+ * ingredients of ingredients.
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;

@@ -266,9 +266,8 @@ function typedFields(
 }
 
 /**
- * When a dish or menu becomes a raw material, which has no recipe: replaces the recipe by the allergens and traces of
- * its ingredients. If some may be unknown, for example because a sheet is only a file, the recipe stays, and so do the
- * warnings about its ingredients.
+ * For a dish or menu that becomes a raw material: replaces its recipe by the allergens and traces of the ingredients.
+ * Keeps the recipe if some of them may be unknown.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());

@@ -66,7 +66,7 @@ export interface AllergenSheet {
   componenti_ricetta?: Component[];
 }
 
-/** Also returns ingredients without a sheet, whose `id` is empty: guests can choose to leave them out of the dish. */
+/** Keeps ingredients that have no sheet: guests can choose to leave them out of the dish. */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({
@@ -90,10 +90,7 @@ const SHEET_FIELDS: Kinds<AllergenSheet> = {
   componenti_ricetta: asComponents,
 };
 
-/**
- * The converter for sheets, and for stores' copies with their additional fields. `nome` is never missing, and only the
- * fields of the file may be `null`.
- */
+/** The converter for allergen sheets. `more` describes the additional fields of a store's copy. */
 export const asSheet = <T extends AllergenSheet>(more: Kinds<T> = {}) =>
   readAs<T>((stored) => {
     const present = Object.entries(stored).filter(

@@ -24,7 +24,7 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   expect(standingOf(copy, original, true)).toBe(standing),
 );
 
-test("an old sheet in the cache does not make a store's newer copy count as outdated", () => {
+test("a store's copy stays current if the group's cached sheet is older", () => {
   const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
   const standings = [20, 30, 40].map((saved) =>
     standingOf(copy, sheet({ timestamp_modifica: saved }), false),

@@ -17,7 +17,7 @@ export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
   /** The group's sheet, if the copy is outdated. */
   newer?: AllergenSheet;
-  /** Allergens of the newer sheet, and those of ingredients that the sheet does not declare. */
+  /** Allergens of the newer sheet, and undeclared ones of the ingredients. */
   alsoHolds?: string[];
   /** Possible traces, also those of the ingredients. */
   traces?: string;
@@ -40,8 +40,7 @@ export function standingOf(
 
 /**
  * Whether a store's copy of a sheet is outdated. Device clocks may be wrong, so any difference between the dates
- * counts, not only a later date. But if the group's sheet comes from the cache, it may itself be older than the copy:
- * then only a later date counts.
+ * counts. If the group's sheet comes from the cache, it may be older than the copy: then only a later date counts.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,

@@ -5,7 +5,10 @@ import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** Returns the warnings about a sheet, each with the allergens, traces or ingredients that it is about, if any. */
+/**
+ * Returns the warnings about a sheet. `known`: undeclared allergens or traces. `unknown`: reasons why there may be
+ * more.
+ */
 export function warningsOf(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
   const inLanguage = (italian: string, english: string) => (language === 'en' ? english : italian);
   const { allergens, traces, files, unclear } = undeclared(sheet, byId);
@@ -58,10 +61,7 @@ const note = (look: string, lines: ReturnType<typeof warningsOf>['known']) =>
       `
     : nothing;
 
-/**
- * Warns the head office of undeclared allergens, and that there may be more: flour, for example, is not recognised as
- * gluten.
- */
+/** Warns head office of undeclared allergens. There may be more, since not every ingredient is recognised. */
 export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   const { known } = warningsOf(sheet, byId);
   const more = spoken(
@@ -71,10 +71,7 @@ export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   return note('bad', known.length ? [...known, [more, []]] : known);
 }
 
-/**
- * Whether a typed-in sheet lists no allergens, and nothing suggests that its ingredients have any. `false` until the
- * latest changes of the sheets have arrived.
- */
+/** Whether a typed-in sheet lists no allergens, and there is no warning about it. */
 export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
   const { known, unknown } = warningsOf(sheet, byId);
   return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;

@@ -18,10 +18,7 @@ import { page } from './state';
 
 let hasSent = false;
 
-/**
- * Makes the next update of the order redraw the menu. Usually, that update contains the dishes that this phone has just
- * sent, and the menu shows what the guest can still order from a formula.
- */
+/** Makes the next update of the order redraw the menu: after sending, a formula may allow fewer dishes. */
 export const drawMenuWithNextOrder = () => {
   hasSent = true;
 };

@@ -8,7 +8,7 @@ import type { GuestOrder, GuestSending } from './guest-order';
 
 type Arrived = Pick<GuestOrder, 'added' | 'seats'>;
 
-/** Adds up the seats of each formula ("all you can eat") that were bought with several parts of an order. */
+/** Counts the new seats of each formula in all these parts of an order. */
 export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, number> {
   const seats: Record<string, number> = {};
   for (const one of arrived)
@@ -28,10 +28,7 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
   own: number[];
 }
 
-/**
- * The cost of a cart, row by row. For online payment, the total equals the checkout's amount. If the guests pay at the
- * till, only the table's first order includes the cover charge.
- */
+/** Returns the cost of a cart, row by row. If the guest pays online, the total is the amount of the checkout. */
 export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({
     nome,

@@ -10,10 +10,7 @@ import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
-/**
- * What a guest pays online, except what other phones are paying. With `sent`: the dishes and formula seats just sent,
- * and at most `covers` euros of the cover charge. Without `sent`: everything that is owed.
- */
+/** What a guest wants to pay online: the items in `sent`, or else all that is owed. `covers` is in euros. */
 export interface Paying {
   order: string;
   options: Partial<ServiceOptions>;
@@ -32,8 +29,8 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // The time serves as ID, with a fraction in case two phones ask in one ms.
   const now = +storeNow() + Math.random();
-  // Store the ID on the phone before the server answers. If the answer is lost, the phone must still recognise the
-  // checkout as its own: only those of other phones stop the guest from paying for the same dishes.
+  // Store the ID before asking the server: if the answer is lost, the phone must still recognise its own checkout.
+  // Otherwise, another phone would seem to be paying.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);

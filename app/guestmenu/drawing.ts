@@ -4,7 +4,7 @@ type Region = 'menu' | 'rounds' | 'categories' | 'chips' | 'footer' | 'cart bar'
 
 const regions = new Map<Region, () => void>();
 
-/** Registers a region's drawing function. Other modules then need only `redraw`. */
+/** Sets the function that `redraw` calls for a region. */
 export const drawWith = (region: Region, draw: () => void) => void regions.set(region, draw);
 
 export function redraw(...changed: Region[]) {
@@ -16,9 +16,8 @@ const changed = new WeakSet<HTMLElement>();
 const watchers = new WeakMap<HTMLElement, MutationObserver>();
 
 /**
- * Draws a part of the page. If the browser translates the page, it replaces texts, and later changes would not reach
- * them: a dish with nuts would keep its name above the ingredients of another one. So a translated element is emptied
- * and drawn from scratch. The observer is needed because not every browser marks translated pages.
+ * Draws a part of the page. If the browser has translated it, starts with an empty element: otherwise, a dish could
+ * keep the name of another one. The observer is needed because not every browser marks translated pages.
  */
 export function draw(content: unknown, place: HTMLElement) {
   const watcher = watchers.get(place) ?? new MutationObserver(() => changed.add(place));

@@ -58,8 +58,8 @@ const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
 /**
- * Stores the table's current order. If the previous order was closed, or the staff removed formula seats, the seats
- * chosen on this phone are reduced to those that its cart needs.
+ * Stores the table's current order. If the previous order was closed or lost formula seats, this phone keeps only the
+ * seats that its cart needs.
  */
 export function knowOrder(order: OpenOrder | null) {
   const before = page.COMANDA_TAVOLO_ESISTENTE;

@@ -75,7 +75,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // If the order is sent in parts, and an earlier part had the guest's first course, the second one goes after that.
+  // An earlier part of this order has set the courses: the guest's second course is the table's fourth.
   expect(
     send(second, later, {
       courses: new Map([

@@ -130,9 +130,8 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's. The first one comes as early as possible, and the others follow it in the
- * guest's order: no steak may arrive with the starter or before it. If the staff hold back courses, the guest's first
- * one, such as water, may become a new course: otherwise, ordering it would also call the dishes that are held back.
+ * Maps the guest's courses to the table's, in the same sequence: no steak may arrive with the starter. The first one
+ * may become a new course, so that ordering water does not call the steaks that the staff hold back.
  */
 function mapCourses(
   lines: OrderLine[],
@@ -176,10 +175,7 @@ function withSeatsStored(lines: OrderLine[], seats: Record<string, number>): Ord
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
-/**
- * Calls the lowest new course, and stores its number of portions. If the table already had an order, this number
- * includes the portions of the other new courses.
- */
+/** Returns the fields that call the lowest new course. */
 function callsFor(
   added: OrderLine[],
   first: number,
@@ -189,8 +185,8 @@ function callsFor(
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
-  // If the kitchen is to make a guest's dish at once, before earlier courses, its call replaces the previous one in
-  // `ultima_chiamata`. Keep the previous call in `chiamate_uscite`, so that its course stays called.
+  // `ultima_chiamata` only contains the last call. Keep the previous one in `chiamate_uscite`, so that its course stays
+  // called.
   const last = order ? lastCall(order) : 0;
   const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
   const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };

@@ -33,7 +33,7 @@ export const stockInMenu = (id: string): number | null =>
     .map(stockOf)
     .find((limit) => limit !== null) ?? null;
 
-/** Whether the formula's seats allow no further drink, or no further dish in this round. */
+/** For a drink: whether all included drinks are taken. For a dish: whether this round is full. */
 export const isFull = (formula: FormulaState, { is_ayce_drink_inclusa }: Part) =>
   (is_ayce_drink_inclusa ? drinksTaken(formula) : foodInCart(formula.nome)) >= formula.postiEffettivi;
 

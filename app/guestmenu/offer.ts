@@ -18,8 +18,8 @@ export const isToAsk = (id: string) =>
   page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
 
 /**
- * Which of the guest's excluded allergens a dish or option contains. Also empty without an allergen sheet: then nothing
- * is known.
+ * The guest's excluded allergens that a dish or option contains. An empty list does not mean that it is safe: its
+ * allergen sheet may be missing.
  */
 export const excludedIn = (id: string) => excludedOf(sheetOf(id), page.ALLERGENI_ESCLUSI);
 

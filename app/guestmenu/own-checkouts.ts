@@ -10,8 +10,7 @@ export const keepCheckout = (quando: number) =>
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify([...ownCheckouts(), quando]));
 
 /**
- * Forgets the last checkout, which the guest has paid: otherwise this phone could pay it again before the service has
- * updated the order.
+ * Forgets the last checkout once it is paid. Its dishes are then reserved, as if another phone were paying for them.
  */
 export const markLastAsPaid = () =>
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify(ownCheckouts().slice(0, -1)));

@@ -15,8 +15,8 @@ const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 
 /**
- * Opens the payment provider's page, or returns `false` if the amount is below the minimum. A separate service creates
- * that page, marks what was paid and sends the guest back here. Rejects if this service cannot be reached.
+ * Opens the payment provider's page, or returns `false` if the amount is below the minimum. Rejects if the payment
+ * service cannot be reached.
  */
 export async function payOnline(paying: Omit<Paying, 'options'>, what: string): Promise<boolean> {
   const { noteCheckout } = await import('./checkout-record');

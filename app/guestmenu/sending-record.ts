@@ -15,10 +15,7 @@ import { ticketsOf } from './tickets';
 /** Thrown if the staff have not opened the table yet. */
 export class TableIsClosed extends Error {}
 
-/**
- * Thrown if the order that the guest saw is no longer open. Sending now would start a new one, with covers and seats
- * that the guest did not see, or add to the next guests' order.
- */
+/** Thrown if the order that the guest saw is no longer open: the dishes could end up on the next guests' bill. */
 export class OrderIsOver extends Error {
   constructor(readonly order: string) {
     super();
@@ -103,7 +100,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
     const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
-    // Subtract line by line: if too few portions are left for a line, the error says how many the previous lines leave.
+    // Subtract line by line: if the stock is too small, the error says how many portions are left for that line.
     const before = asList(stored) as Category[];
     const sellAll = (lines: OrderLine[], menu: Category[]) =>
       lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);

@@ -46,7 +46,7 @@ export async function start(store: string) {
   awaited.delete('first answers');
   redraw('menu');
 
-  // From here, listeners deliver changes, and the options, menu or order that could not be read above.
+  // From here, listeners deliver changes, and also the menu if it could not be read above.
   await retryUntilSuccess(live);
   await avviaListenerTavoloAttivo(store);
   const { followMenu, followServiceOptions } = await live();
@@ -62,7 +62,7 @@ let latestMenu: Category[] = [];
 /** When the allergens were last refreshed, or the page started. */
 let refreshedAt = performance.now();
 
-/** IDs that were successfully looked up among the allergen sheets, whether they have a sheet or not. */
+/** IDs that were already looked up, even if they have no allergen sheet. */
 const knownSheets = new Set<string>();
 
 /** IDs of the sheets of a menu's dishes, extras and options. */
@@ -101,8 +101,8 @@ async function refreshSheets() {
 }
 
 /**
- * Resolves when all allergens are known, or cannot be read for now: until then, a new menu is not shown. Keeps trying
- * in the background, since guests with allergies rely on this data.
+ * Loads the allergens of the latest menu. Resolves after `MAX_WAIT` at the latest, but keeps trying: guests with
+ * allergies rely on this data.
  */
 export const caricaCatalogoAllergeni = () =>
   new Promise<void>((ended) => {

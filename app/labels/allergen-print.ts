@@ -101,10 +101,7 @@ export async function executeAlgPrintJob(way: PrintMethod) {
   }
 }
 
-/**
- * Size of the picture before scaling. The label is drawn at twice its size, to fit the printer's dots. The printer
- * ignores the white area around it.
- */
+/** Size of the picture, in px before scaling. `scale` fits the label to the printer's dots. */
 const DOTS = { width: 384, height: 236, scale: 2 };
 
 /** Converts a rendered label into printer commands. */

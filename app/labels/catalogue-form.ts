@@ -127,8 +127,8 @@ export async function createMasterLabel() {
 }
 
 /**
- * Offers the names of the allergen sheets. If a label has the same name as a sheet, and a shelf life after cooking, the
- * sheet's allergen labels show an expiry date.
+ * Offers the names of the allergen sheets. If a label has the same name as a sheet, the sheet's allergen labels can
+ * show an expiry date.
  */
 export function loadAllergeniForLabels() {
   offerNames();

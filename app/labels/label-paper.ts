@@ -77,7 +77,7 @@ function cutToFit(box: HTMLElement) {
   cutTo(fits);
 }
 
-/** On a zoomed screen, a text that fits can be measured as wider than its box, by up to this many px. */
+/** On a zoomed screen, measured widths can be too large by up to this many px. */
 const ROUNDING_TOLERANCE = 0.001;
 
 /**

@@ -50,8 +50,8 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
 export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.nome, other.nome));
 
 /**
- * Finds the label with exactly this name. If several have it, the one whose code comes first. If the cache has none,
- * asks the server: otherwise, food would get no expiry date. Unless `isCurrent`, the label may be outdated.
+ * Finds the label with exactly this name. Asks the server if the cache has none: otherwise, food would get no expiry
+ * date.
  */
 export async function labelNamed(nome: string) {
   const { records, isCurrent } = masterLabels;

@@ -13,8 +13,8 @@ export const HOUR_FIELDS = [
 ] as const;
 
 /**
- * Durations in hours, counted from labelling. The product has no step, such as thawing, whose time until expiry is
- * missing, 0 or less.
+ * Durations in hours, counted from labelling. The product does not have a step, such as thawing, if its time until
+ * expiry is missing or 0.
  */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
@@ -29,8 +29,9 @@ export interface Phase {
   /** Names in the group's catalogue: `listedAs` with the icon, `inCatalogue` without it. */
   listedAs: TextKey;
   inCatalogue: TextKey;
-  /** Names in a store. `hint`: tooltip of the icon on a product. `inStore`: heading of the hours, or else `hint`. */
+  /** Tooltip of the icon on a store's product. */
   hint: [italian: string, english: string];
+  /** Heading of the step's hours in a store. If missing, `hint` is the heading. */
   inStore?: TextKey;
 }
 

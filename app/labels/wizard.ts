@@ -21,7 +21,7 @@ import {
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
 
-/** `askPhase` for callers outside the modules, with the hours as separate parameters. */
+/** Like `askPhase`, but for callers outside the modules: the hours are separate parameters. */
 export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
   askPhase(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
 

@@ -180,10 +180,7 @@ class Evening {
     this.asking.push({ quando: this.now, importo: checkout.importo, phone });
   }
 
-  /**
-   * The payment service marks all lines of a checkout. It may mark only the first line if no other checkout contains
-   * it.
-   */
+  /** The payment service marks the paid lines of a checkout, sometimes only the first one. */
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
     const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);
@@ -622,7 +619,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // The empty cart is only tested with a receipt: without one, only a line marked as paid would show the payment.
+  // An empty cart has no line to mark as paid: only a receipt can show the payment.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],
@@ -718,7 +715,7 @@ test('if a phone asks to pay less than its dishes cost, the rest is still owed',
   ];
   for (const [order, online, due] of cases) {
     expect(accountOf(order, PER_COVER)).toMatchObject({ online, due, isPaid: due === 0 });
-    // The rest is paid at the till.
+    // Now the amount due is paid at the till.
     const settled = accountOf({ ...order, ...settledAtTill(order, true, PER_COVER) }, PER_COVER);
     expect(settled).toMatchObject({ online, cassa: due, due: 0, isPaid: true, surplus: 0 });
   }

@@ -176,9 +176,8 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
   );
 
 /**
- * Returns the paid checkouts. A receipt proves that a checkout was paid. Some payment services write no receipts, and
- * only mark what is paid. Then, for each marked line, the latest checkout with it counts as paid, preferably one whose
- * lines are all marked. A checkout without lines is recognised by the mark on its formula.
+ * Returns the paid checkouts: those with a receipt, and those that best match the lines and formulas marked as paid.
+ * Some payment services write no receipts.
  */
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;
@@ -208,9 +207,8 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
 }
 
 /**
- * Returns what was paid online for a formula's seats since the staff last saved the order. If any checkout includes
- * seats of the formula, the amounts of the paid checkouts count. Otherwise, a new mark on the formula or on one of its
- * dishes means that all seats are paid, except those ordered with an unpaid dish.
+ * Returns what was paid online for a formula's seats since the staff last saved the order. If no checkout includes such
+ * seats, the amount is derived from what is marked as paid.
  */
 function paidSince(nome: string, order: BillableOrder, paid: Checkout[]): number {
   const { carrello, formula_ayce, incassato, pagamenti = [] } = order;

@@ -42,7 +42,7 @@ test('a changed portion leaves its order line, and joins an equal one if there i
   expect(withPortion([drink], drink)).toHaveLength(2);
 });
 
-test("ingredients are the dish's components, or else its typed list without texts in brackets", () => {
+test("a dish's ingredients come from its components or, without any, from its typed list", () => {
   const ingredienti = 'pomodoro (pelati, sale), mozzarella, olio, e, mozzarella';
   expect(ingredientsOf({ ingredienti })).toEqual(['Pomodoro', 'Mozzarella', 'Olio']);
   expect(ingredientsOf({ ingredienti, componenti_ricetta: [{ nome: 'Base' }, {}] })).toEqual(['Base']);

@@ -24,7 +24,7 @@ export const withMore = (
   }),
 });
 
-/** Replaces a line by its changed version, or merges it into the line that it now equals. */
+/** Replaces a line by its changed version. If this equals another line, merges the two. */
 function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): OrderLine[] {
   const same = cart.find((other) => other !== line && canMerge(changed, other));
   if (!same) return cart.map((other) => (other === line ? changed : other));

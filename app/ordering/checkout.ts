@@ -26,9 +26,8 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for all that is owed, or only for `wish`. Leaves out what other phones may be paying. Some payment
- * services can only confirm a payment by marking a line or formula of the checkout as paid. If none is left to mark,
- * the amount is 0, and the guest pays the rest at the till.
+ * Creates a checkout for `wish`, or else for all that is owed. Leaves out what other phones may be paying. The amount
+ * is 0 if the payment service would have nothing to mark as paid.
  */
 export function checkoutOf(
   order: BillableOrder,

@@ -4,7 +4,7 @@ import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula (a set menu sold per person) at one table. */
 export interface FormulaState {
-  /** The category's name or, if it was renamed after the table had begun the formula, its earlier name. */
+  /** The category's name. If it changes, a table that has begun the formula keeps the old one. */
   nome: string;
   partita: string;
   /** `postiDb`: seats already sent. `postiEffettivi`: these, and the seats chosen on this device but not sent yet. */
@@ -36,8 +36,8 @@ const formulasWithSeats = (order: Pick<Order, 'formula_ayce'> | null | undefined
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 
 /**
- * The menu for one table. A formula that the table has begun or is ordering stays available even if it was switched off
- * or moved to a normal station: otherwise its dishes would be free, or charged again.
+ * The menu for one table. It keeps the formulas that the table has begun or is ordering, even if they are no longer on
+ * sale: otherwise, their dishes would have the wrong price.
  */
 export function menuAtTable(
   menu: Category[],
@@ -109,8 +109,8 @@ function nameAtTable(formula: Category, begun: (string | null | undefined)[], me
 }
 
 /**
- * Replaces the formula names of an entered order by those that the table already uses: another device may have begun
- * the same formulas under an older or newer name.
+ * Replaces formula names by those that the table already uses: another device may have ordered under an older or newer
+ * name.
  */
 export function asNamedAtTable(
   formulas: FormulaState[],
@@ -172,9 +172,8 @@ export const roundUnderWay = (
   );
 
 /**
- * The formulas whose dishes a waiter removes before any was served. Such a formula was ordered by mistake, and its
- * seats would stay on the bill for good. But if it has more seats than removed dishes, guests have taken the seats on
- * purpose.
+ * Returns the formulas that were ordered by mistake: a waiter removes all their dishes before any was served. Their
+ * seats must be removed from the bill, too.
  */
 export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {
@@ -183,7 +182,8 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // How many people the removed dishes were for: one dish and one drink each.
+    // How many people the removed dishes were for: one dish and one drink each. If the formula has more seats, guests
+    // have taken them on purpose.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
@@ -222,14 +222,14 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** The table's covers. Only set if the new portions alone need more seats than the formula can have. */
+    /** The table's covers. Only set if the new portions alone need too many seats. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);
   }
 }
 
-/** Formulas that another device has begun at the table, unknown to this one because they are no longer sold. */
+/** Formulas that another device has begun at the table, and that this device does not know. */
 const begunElsewhere = (formulas: FormulaState[], order?: Order): FormulaState[] =>
   formulasWithSeats(order)
     .filter((name) => !formulas.some(({ nome }) => nome === name))
@@ -248,9 +248,8 @@ const begunElsewhere = (formulas: FormulaState[], order?: Order): FormulaState[]
     });
 
 /**
- * Checks that there are enough seats for all dishes, since two people can order at once without seeing each other's
- * dishes. A seat includes one dish per round and one drink. If this device has not seen any seats sold yet, seats are
- * added for both orders, up to the covers. `lines` are the stored lines with the new ones.
+ * Checks that the formulas have enough seats for all dishes, since two people may order at the same time. `lines` are
+ * the stored lines with the new ones.
  */
 export function withSeatsFor(
   lines: OrderLine[],
@@ -276,6 +275,7 @@ export function withSeatsFor(
   if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
+    // If this device has not seen any seats sold yet, more can be added, up to the covers.
     const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);
     const isFood = (line: OrderLine) => isFoodOf(line, nome);
     const isDrink = (line: OrderLine) => isDrinkOf(line, nome);

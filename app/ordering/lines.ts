@@ -1,8 +1,8 @@
 import { courseOf, type Extra, LINE_IDENTITY, type OrderLine } from './order';
 
 /**
- * Whether a line equals a stored one: then it is neither printed nor taken from the stock again. Lines of two stations
- * are never equal: if the menu moves a dish to another station, the old one still prepares earlier orders.
+ * Whether a line equals a stored one. Lines of different stations are never equal: if the menu changes, the old station
+ * still makes earlier orders.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&
@@ -48,9 +48,8 @@ function isSameExtra(extra: Extra, other: Extra) {
 const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
- * Finds the stored line that matches each line. No stored line is used twice. Lines with the same price that are
- * equally ready and paid are preferred. Unchanged lines are matched first: otherwise, an equal dish that was moved to
- * the same course could get their stored line.
+ * Returns the stored version of each line, if there is one. Unchanged lines are matched first, so that no changed line
+ * takes their stored version.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];

@@ -144,9 +144,8 @@ export const boardOf = (station: string): Category['partita'] =>
 export const stationOf = (...dish: Parameters<typeof storedStationOf>) => boardOf(storedStationOf(...dish));
 
 /**
- * Returns the station as it is stored, even one without a kitchen display: it can still have a printer. A line that was
- * sent stays with its station even if the menu changes. For a formula's line, the formula decides, since the dish may
- * also be in other categories.
+ * Returns the station that makes a dish, even if it has a printer but no kitchen display. A line that was sent stays at
+ * its station even if the menu changes.
  */
 export function storedStationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
@@ -157,7 +156,6 @@ export function storedStationOf(menu: Category[], id: string, line?: Ordered): s
   return stationsOf(menu).get(id) ?? 'cucina';
 }
 
-/** Adds to a line the station that gets it. */
 export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
   ...line,
   partita: storedStationOf(menu, line.id, line),

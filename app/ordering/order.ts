@@ -62,7 +62,7 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** The line's course, if the kitchen makes the line at once although earlier courses still wait. */
+  /** Set to the line's course if the kitchen is to make the line before earlier courses. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -127,8 +127,8 @@ export interface Checkout {
    */
   costo_coperto?: number;
   /**
-   * Credit from earlier payments, which lowers the amount to pay. If items of the checkout are removed or paid at the
-   * till before the guest pays, their price is subtracted here: so the credit can be negative.
+   * Credit from earlier payments, which lowers the amount to pay. It can become negative if items of the checkout are
+   * removed before the guest pays.
    */
   credito: number;
 }
@@ -265,7 +265,7 @@ function lineFrom(stored: object): OrderLine {
   };
 }
 
-/** The base price of an older line, which has only the price with extras: they must not be charged twice. */
+/** The base price of an older line, which only stores the price including extras. */
 function withoutExtras({ prezzo = 0, extra_aggiunti = [] }: Partial<OrderLine>) {
   const cents = extra_aggiunti.reduce((left, extra) => left - Math.round(extra.prezzo * 100), prezzo * 100);
   return Math.max(0, Math.round(cents) / 100);
@@ -369,11 +369,7 @@ export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
 /** Whether the kitchen makes a line at once, before earlier courses. If the line is moved, it waits like all others. */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
-/**
- * The highest called course, leaving out those called ahead of earlier ones. The kitchen makes it, and all courses
- * before it. If an earlier course is called later, this one stays called: otherwise a guest's order of water would stop
- * the steaks.
- */
+/** The kitchen makes all courses up to this one. A course that was called ahead of earlier ones does not count. */
 export function calledCourse({
   chiamate_uscite = {},
   carrello = [],
@@ -395,9 +391,8 @@ export const isCourseCalled = (
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /**
- * Updates the called courses after lines have changed. If a course was called early, for a single dish, dishes added to
- * it are called, too. Once it has no dish left, its call is removed: otherwise, the kitchen would also start all
- * earlier courses.
+ * Updates the called courses after lines have changed. If a course that was called early has no dish left, its call is
+ * removed: otherwise, the kitchen would also start all earlier courses.
  */
 export function callsWith(
   lines: OrderLine[],

@@ -97,7 +97,7 @@ test('a stored line is recognised whatever the order of its fields', () => {
   const odd = () =>
     orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
-  // Each stored line is the counterpart of only one line, so the third line has none.
+  // No stored line is used twice, so the third line finds none.
   expect(
     counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
   ).toEqual([2, 3, undefined]);

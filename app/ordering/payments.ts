@@ -14,10 +14,8 @@ import type { Checkout, Money, Order, OrderLine, Received, Takings } from './ord
 type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassato'>;
 
 /**
- * Assigns the payments to the items when the staff save an order. Money stays with the item it paid for. If that was
- * removed, the money pays for its replacement, then for whatever is owed, and the rest has to be refunded. Items that
- * are no longer fully paid lose `pagato_online`, so that the payment service can set it again. `places` holds each
- * line's previous position, `was` the previous account.
+ * Assigns the payments to the items when the staff save an order. Money from removed items pays for others, and what is
+ * left has to be refunded. `places`: each line's previous position. `was`: the previous account.
  */
 export function withPayments(
   next: BillableOrder,
@@ -77,8 +75,8 @@ export function withPayments(
   for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats])
     payFromLeft(cost, money);
   payFromLeft(cost.covers.cost, coperti);
-  // `left` is negative if a phone paid less than its dishes cost, or if refunded money had already paid for new dishes.
-  // Then take the missing money from the items, which are owed again.
+  // If `left` is negative, money is missing, for example because a phone paid too little. Take it from the items, which
+  // are owed again.
   for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
     const returned = Math.min(money.cassa, Math.max(0, -left.cassa));
     money.cassa = exact(money.cassa - returned);
@@ -138,7 +136,10 @@ export function paidSoFar(order: BillableOrder | null | undefined, perCover: num
   return { carrello, formula_ayce, incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
 }
 
-/** Sets `pagato_online` if an item is fully paid, and had it before or was paid only online. Otherwise removes it. */
+/**
+ * Updates the mark `pagato_online` of an item. An item that is not fully paid loses it, so that the payment service can
+ * set it again.
+ */
 function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, money: Received): T {
   const { pagato_online: isMarked, ...unmarked } = thing;
   const isPaid = exact(money.online + money.cassa) >= cost;
@@ -148,8 +149,7 @@ function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, m
 }
 
 /**
- * The checkouts that guests may still pay, even if none of their items is left. If an item was removed or paid at the
- * till meanwhile, its price becomes a refund once the checkout is paid.
+ * The unpaid checkouts, adjusted to the changed order. Guests may still pay for removed items, and then get a refund.
  */
 function openCheckouts(
   before: BillableOrder,
@@ -175,8 +175,8 @@ function openCheckouts(
   const open = (before.pagamenti ?? []).filter((checkout) => !paid.includes(checkout));
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
   /**
-   * Some payment services only confirm a payment by marking a line of the checkout. If all these lines were removed
-   * from the order, another unpaid line replaces them, if there is one.
+   * Some payment services confirm a checkout only by marking one of its lines as paid. If all its lines were removed,
+   * use another unpaid line.
    */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
@@ -233,8 +233,8 @@ const withRefund = (order: BillableOrder, amount: number, perCover: number) =>
   });
 
 /**
- * Records a refund of the surplus that the waiter saw. Returns `undefined` if a colleague has recorded the same refund
- * meanwhile. If the surplus has paid for dishes ordered since then, these are owed again.
+ * Records a refund of the surplus that the waiter saw, unless a colleague has already recorded it. Dishes that this
+ * money has paid for since then are owed again.
  */
 export function applySeenRefund(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
   const now = accountOf(order, perCover);

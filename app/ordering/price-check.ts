@@ -14,7 +14,7 @@ export interface Doubt {
 }
 
 interface Doubts {
-  /** For each line in `carrello`, the doubt about its price, or `undefined` if there is none. */
+  /** Doubts about the prices of the lines, in the order of `carrello`. */
   lines: (Doubt | undefined)[];
   formulas: Record<string, Doubt>;
   covers?: Doubt;

@@ -26,13 +26,13 @@ export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 }
 
 export interface Sending extends Entered, Pick<Order, 'operatore'> {
-  /** Only for takeaway. For a new order: the customer's details. For a stored one: at most its payment status. */
+  /** Fields of a takeaway order, such as the payment status. Not used for tables. */
   customer: Partial<Order>;
 }
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
-/** A dish on a station's ticket. `was`, its state before a change, shows which of two dishes of one name is meant. */
+/** A dish on a station's ticket. `was`: the dish before a change, so that the kitchen finds the right one. */
 export interface SlipLine extends OrderLine {
   was?: OrderLine;
 }
@@ -145,8 +145,8 @@ export class ChangedTwice extends Error {
 }
 
 /**
- * Applies what the waiter changed since opening the dialog to the stored lines. Changes by colleagues and guests stay,
- * as do the marks of the kitchen and of payments. Lines keep their order: other devices refer to them by position.
+ * Applies the waiter's changes to the stored lines, without undoing those of colleagues and guests. The lines stay in
+ * the same sequence: other devices refer to their positions.
  */
 export function mergedLines(
   cart: OrderLine[],
@@ -272,7 +272,7 @@ function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): Ki
   return news;
 }
 
-/** A dish that is ready or served can no longer be changed or cancelled: a new one is made. */
+/** Whether a dish is ready or served: then it can no longer be changed or cancelled. */
 const isCooked = (line: OrderLine, menu: Category[], order: Finished) =>
   progressOf(line, stationOf(menu, line.id, line), order) !== 'waiting';
 
@@ -290,19 +290,14 @@ function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-/**
- * Moves a line to the next free course if the station has finished the line's own course, and would not see it there.
- */
+/** Moves a line to the next free course if its own one is finished: the station would not see the line there. */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];
   return { ...line, uscita: finished?.includes(course) ? nextFreeCourse(stored) : course };
 }
 
-/**
- * Adds new seats to the stored formulas. Seats only increase, and keep the price of the first ones. Formulas without
- * seats have an entry too, with the menu's current price.
- */
+/** Adds new seats to the stored formulas, at the price of the first ones. Never removes seats. */
 export function mergedFormulas(
   stored: Record<string, FormulaEntry> = {},
   formulas: FormulaState[],

@@ -28,10 +28,7 @@ export interface ServiceOptions {
 /** How a store notices that dishes were served. */
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
-/**
- * Whether ready dishes count as served: in automatic mode, after `timeout`. Thanks to `timestamp_pronto`, later orders
- * and payments do not restart that time.
- */
+/** Whether ready dishes count as served: in automatic mode, after `timeout` seconds. */
 export function isAssumedServed(
   {
     timestamp_modifica: changed,
@@ -45,9 +42,7 @@ export function isAssumedServed(
 }
 
 /**
- * Marks ready dishes as picked up if they count as served: a formula's next round waits for that. Without `now`,
- * automatic mode does not wait for `timeout`: the next round can be sent as soon as the kitchen has finished the last
- * one.
+ * Marks ready dishes as picked up if they count as served. Without `now`, automatic mode does not wait for `timeout`.
  */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isAssumedServed(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
@@ -74,8 +69,8 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
 }
 
 /**
- * The cover charge per guest. Tables that have paid covers keep their price: a new one would create a debt or a refund.
- * An unreadable charge counts as 0, so that it blocks no order: the screens warn about it.
+ * The cover charge per guest. Tables that have already paid covers keep their price. An unreadable charge counts as 0,
+ * so that it blocks no order.
  */
 export function coverCharge(
   { costo_coperto = 0 }: Partial<ServiceOptions>,

@@ -36,7 +36,7 @@ export const printable = (text = '') =>
     .replace(/[^ -~]/gu, (sign) => toAscii(sign) ?? ' ')
     .trim();
 
-/** Whether `printable` loses letters or digits, as from another alphabet. Emoji do not count. */
+/** Whether a text would lose letters or digits on paper, such as Chinese ones. Emoji do not count. */
 const losesLetters = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && toAscii(sign) === undefined);
 
