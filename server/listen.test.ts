@@ -24,8 +24,8 @@ test('a client that is slow to read a large https answer gets other answers mean
 });
 
 /**
- * A renewed certificate and its key, which is of another type than the old key. The certificate has five names, of
- * which the server lists two for other devices.
+ * A renewed certificate and its key, which has another type than the old key. Other devices can use two of the
+ * certificate's five names.
  */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj

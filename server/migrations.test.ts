@@ -23,7 +23,7 @@ test('each migration runs once, completely or not at all, and keeps the data', (
   expect(() => migrate(database, [...steps, `${added}; CREATE TABLE notes (text)`])).toThrow();
   migrate(database, [...steps, added]);
   migrate(database, [...steps, added]);
-  // As if the user had gone back to the previous release, which has only the first migration.
+  // Go back to the previous release, which has only the first migration.
   migrate(database, steps);
   expect(database.prepare('SELECT * FROM notes').all()).toEqual([{ text: 'old', colour: 'white' }]);
 });

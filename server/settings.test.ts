@@ -6,7 +6,7 @@ test('without any settings, only this machine can reach the server', () => {
   expect(readSettings({})).toMatchObject({ port: 8080, host: '127.0.0.1', tls: undefined });
 });
 
-test('e-mail addresses become lower case, and an empty setting counts as absent', () => {
+test('an e-mail address is changed to lower case, and an empty setting is ignored', () => {
   const settings = readSettings({ TECH_EMAIL: ' Tech@Example.com ', SUPPORT_EMAIL: '', PORT: '' });
   expect(settings).toMatchObject({ port: 8080, technician: { email: 'tech@example.com' } });
   expect(settings.supportEmail).toBeUndefined();

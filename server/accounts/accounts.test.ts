@@ -107,7 +107,7 @@ test('a new password ends all other sessions of the account at once', async () =
   ).toBe('INVALID_LOGIN_CREDENTIALS');
 });
 
-test('an account keeps its e-mail address, and deleting it reports this address', async () => {
+test('a user can delete the account, but not change its e-mail address', async () => {
   const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
   expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
   expect(await call('delete', { idToken })).toEqual({});
@@ -136,7 +136,7 @@ test('of many simultaneous password guesses, only a few are checked', async () =
   );
 });
 
-test('sessions end after a year without use, but not because the server started on a wrong date', async () => {
+test('a year without use ends a session, but a wrong server date does not', async () => {
   const { refreshToken } = await call('signUp', { email: 'ida@example.com', password: 'password' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 365 * 86_400_000 });
   open();
@@ -169,7 +169,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   started.mockRestore();
 });
 
-test("the rate limiter allows further attempts after the server's date was a day ahead", () => {
+test('a corrected server date does not make the rate limiter block users', () => {
   const signIns = rateLimiter(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   signIns.take('anna');
@@ -189,7 +189,7 @@ test('password guesses do not lock out a device that has signed in to the accoun
       headers: { cookie },
       body: JSON.stringify({ ...account, password }),
     });
-  // Each signed-in page registers its device when it starts, even if the sign-in was long ago.
+  // Each signed-in page makes its device known when it starts, even if the sign-in was long ago.
   const { idToken } = (await (await signIn('password')).json()) as Answer;
   const lookup = await fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:lookup`, {
     method: 'POST',

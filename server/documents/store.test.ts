@@ -312,7 +312,7 @@ describe('commits, and their limits for guests', () => {
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('commits saved in one transaction succeed or fail alone, and listeners fire once', async () => {
+  test('if one of several simultaneous commits is refused, the others are still saved', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
     guard.write.mockImplementation((_, { path }) => verdict(path !== 'a/2'));

@@ -219,7 +219,7 @@ test('when the server starts, it deletes interrupted uploads and keeps complete 
   await handle.close();
 });
 
-test('files that a restored database does not list are set aside until a database lists them', async () => {
+test('files unknown to a restored database are kept until a database lists them again', async () => {
   const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);

@@ -101,7 +101,7 @@ const WHO = {
 };
 type Who = keyof typeof WHO;
 
-describe('a record that is sent again after a lost answer', () => {
+describe('records that a device sends twice', () => {
   it.each(['registri_haccp/1', 'ticket_nc/1'])('an unchanged record can be sent to %s again', (path) => {
     const record = { operatore: text('utente'), valore: { doubleValue: 3.5 }, righe: list('a', 'b') };
     expect(allows(account('utente'), 'update', path, record, structuredClone(record))).toBe(true);
@@ -120,7 +120,7 @@ describe('a record that is sent again after a lost answer', () => {
     expect(allows(account('utente'), 'update', path, closed, open)).toBe(false);
   });
 
-  it('even managers cannot take a dish off the buffet again after a colleague has', () => {
+  it('a dish that is off the buffet cannot be taken off again, even by a manager', () => {
     const takenOff = (hour: string) => ({ stato: text('CHIUSO'), timestamp_fine: { integerValue: hour } });
     const change = (hour: string) =>
       allows(account('admin'), 'update', `${store}/buffet/1`, takenOff('10'), takenOff(hour));
@@ -130,7 +130,10 @@ describe('a record that is sent again after a lost answer', () => {
 });
 
 describe('what each kind of caller may do in a collection', () => {
-  /** The columns say who may read, create, update and delete. An update changes a field that no rule names. */
+  /**
+   * The columns say who may read, create, update and delete. The tested update changes a field without rules of its
+   * own.
+   */
   it.each<[string, Who, Who, Who, Who]>([
     ['system_control/config', 'anyone', 'managers', 'managers', 'managers'],
     ['system_control/config/more/1', 'anyone', 'managers', 'managers', 'managers'],
@@ -415,7 +418,7 @@ describe('rights that depend on the content of a document', () => {
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
   });
 
-  it("tickets for nine printers leave enough expressions for a guest's order in the same commit", () => {
+  it("a guest's tickets for nine printers need fewer than 600 expressions", () => {
     const costs = Array.from({ length: 9 }, (_, number) =>
       judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
     );
@@ -474,8 +477,7 @@ describe('who may change a fault ticket', () => {
     const verdict = before
       ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
       : judge(caller, 'create', 'ticket_nc/1', {}, after);
-    // A commit contains only one ticket and little else, such as the reading that caused it. So the rules may evaluate
-    // more expressions for a ticket than for other writes.
+    // A commit contains only one fault ticket, so its rules may evaluate more expressions than those for other writes.
     if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
     return verdict.allowed;
   };
@@ -544,7 +546,7 @@ describe('who may change a fault ticket', () => {
 });
 
 describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_messages/1`])(
-  'a chat message in %s',
+  'roles in the chat messages of %s',
   (path) => {
     const from = (name: string, role: string, words = '') => ({
       senderEmail: text(`${name}@example.com`),
@@ -552,7 +554,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
       text: text(words),
     });
 
-    it('users state their own role in a chat message, technicians any role, and it never changes', () => {
+    it("a chat message must state its sender's role, which cannot be changed later", () => {
       const says = (name: string, role: string, claims = {}) =>
         allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);
@@ -734,8 +736,8 @@ describe('what guests may do without an account', () => {
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
-    // This store has switched off all orders. The rules refuse the orders themselves, but check the other writes less
-    // strictly, since these normally come with an order.
+    // This store has switched off all orders. To save expressions, the rules refuse only the orders themselves, not the
+    // writes that come with them.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
   ])('the settings of %s allow guests these writes: %s', (name, expected) => {
@@ -757,15 +759,14 @@ describe('what guests may do without an account', () => {
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // Each write makes the rules read at most one document, the store's order settings. Only `name` makes them read the
-    // order as well.
+    // The rules read at most one document for each write, and two for `name`.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,
     );
   });
 
-  it('guests can read an order at a table, but not for takeaway, and can see if one is missing', () => {
+  it('guests can read orders at tables, but no takeaway orders', () => {
     expect(allows(null, 'read', place, order)).toBe(true);
     expect(allows(null, 'read', place, { ...order, sala: text('ASPORTO') })).toBe(false);
     expect(guard.read(null, place, undefined, lookup).allowed).toBe(true);
@@ -940,7 +941,7 @@ describe('which queries a role may run', () => {
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
   });
 
-  it("the role record can allow a query of all stores' chats, whatever the token says", () => {
+  it('a manager can query the chats of all stores even if the token has another role', () => {
     const query = { path: '', group: 'chat_messages', equal: new Map(), contains: new Map() };
     const allowed = ['admin', 'receptionist', 'utente', 'norole', 'revoked'].filter(
       (name) => guard.query(account(name, { role: 'utente' }), query, lookup).allowed,

@@ -127,7 +127,7 @@ function send(categories: number, dishes: number, formulas: number, stock?: numb
   });
 }
 
-it("the guests' page sends no more at once than the rules can check, and splits no small order", () => {
+it("the guests' page splits large orders into parts that the access rules can check", () => {
   for (const categories of [1, 2, 3, 4, 6])
     for (const dishes of [1, 2, 3, 5, 7])
       for (const formulas of [0, 1, 2, 7, 18])

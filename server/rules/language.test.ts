@@ -106,7 +106,7 @@ describe('expressions in the access rules', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('the rules compare long lists without comparing every pair of values', () => {
+  it('the rules can compare two lists of 30,000 values without a timeout', () => {
     const dishes = (first: number): Value => ({
       arrayValue: {
         values: Array.from({ length: 30_000 }, (_, index) => ({

@@ -9,7 +9,7 @@ import { documentGuard } from './guard';
 // screens offer.
 
 type Attempt = [
-  /** `ask all` queries all stores at once, which has its own rules. */
+  /** `ask all` is a query of all stores at once, which has its own rules. */
   action: 'read' | 'ask all' | 'create' | 'update' | 'delete',
   path: string,
   before?: Fields,

@@ -5,7 +5,7 @@ import { openPhotoReader } from './photo-reader';
 const HANGS = 0;
 const BREAKS = 1;
 
-/** A worker that returns the photo's only byte, or hangs or fails if that byte says so. */
+/** A fake worker. The photo is a single byte, which tells it to hang, to fail, or to return this byte. */
 const program = `
   const { parentPort } = require('node:worker_threads');
   parentPort.on('message', ([byte]) => {

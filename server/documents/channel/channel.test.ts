@@ -61,7 +61,7 @@ async function shakeHands(headers?: string): Promise<string> {
 const poll = async (session: string, from = 0) =>
   unframe(await (await fetch(`${address}?SID=${session}&RID=rpc&AID=${from}&CI=1`)).text());
 
-test("a client's messages arrive in order and once, whatever the order of its requests", async () => {
+test('messages that arrive late or twice are handled once and in the right order', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 3, ['3', '4']);
   await post(`SID=${session}`, 1, ['"è 👍 +&="']);

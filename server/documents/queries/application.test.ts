@@ -19,8 +19,8 @@ interface Selection {
 }
 
 /**
- * Replaces the values that a query gets from other modules by a placeholder. The test also runs the query without these
- * values, since its conditions may depend on them.
+ * Stands for the values that a query gets from other modules. The test also runs the query without these values, since
+ * its conditions may depend on them.
  */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };

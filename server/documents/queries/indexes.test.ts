@@ -44,8 +44,8 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
 ];
 
 /**
- * Index in `SERVED` of the query for one store's records of one kind, oldest first. Only this query would also work
- * without its own index, since the server can merge two others instead.
+ * Position in `SERVED` of the only query that also works without its own index: the server can merge two others
+ * instead.
  */
 const REPLACEABLE = 10;
 

@@ -19,7 +19,7 @@ const DOCUMENTS = [
   document('fridges/1/fridges/8', { t: 4 }),
 ];
 
-/** IDs of the results in order, ignoring the query's limit. */
+/** IDs of the sorted results, ignoring the query's limit. */
 function results(structuredQuery: object, parent = ROOT, documents: StoredDocument[] = DOCUMENTS): string {
   const query = parseQuery(parent, { from, ...structuredQuery });
   return documents
@@ -87,7 +87,7 @@ test('a collection group includes subcollections, a collection does not', () => 
   expect(results({}, nameOf('fridges/1'))).toBe('8');
 });
 
-test('the access rules see which values a query requires, but not those inside an OR', () => {
+test('the access rules know the values that all results of a query must have', () => {
   const filter = and(
     where('a.b', 'EQUAL', 1),
     where('list', 'ARRAY_CONTAINS', 'x'),

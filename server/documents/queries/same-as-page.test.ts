@@ -14,10 +14,7 @@ import { parseQuery } from './parse-query';
 // A page also runs its queries on its own cache. If the server disagreed, results would flicker. So the client package
 // runs each query here on its cache, and on this server.
 
-/**
- * The package has a full form, `page`, and a small one without a cache, `bulk`. Both have these functions, with types
- * of their own.
- */
+/** The functions that the package's full version (`page`) and its small one without a cache (`bulk`) have in common. */
 type Sdk = typeof bulk;
 const forms = { page: page as unknown as Sdk, bulk };
 
@@ -84,7 +81,7 @@ afterAll(async () => {
 
 type Constraints = (sdk: Sdk, value: unknown, next: unknown) => bulk.QueryConstraint[];
 
-/** For each value of `valuesFor`, the IDs that are found, or a note that the package itself refuses the query. */
+/** Runs the query with each value of `valuesFor`. Returns the IDs found, or a note if the package refuses the query. */
 async function results(form: keyof typeof forms, constraints: Constraints): Promise<string[]> {
   const sdk = forms[form];
   const db = databases[form];
@@ -119,7 +116,7 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** Values that a page finds in its own cache with these operators, but that no server finds. */
+/** Values that these operators find only in a page's cache, not on a server. */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,

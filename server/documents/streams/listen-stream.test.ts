@@ -161,7 +161,7 @@ test('a page has the right results after each change, and each time it reconnect
   }
 });
 
-test('each answer has a later time than all before it, as the other tabs of a browser expect', async () => {
+test('each answer gets a later time than all earlier answers, even those to other pages', async () => {
   await commit(set('bars/one/sales/s1', 1), set('bars/two/sales/s1', 1));
   const times: string[] = [];
   const pages = [new Page(), new Page()];
@@ -228,7 +228,7 @@ describe('pages that reconnect', () => {
     ]);
   });
 
-  test('after 1,200 missed changes, a page receives only the new results and the total number', async () => {
+  test('after 1,200 missed changes, a page gets only new results and the number of all results', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -272,7 +272,7 @@ describe("a page's permission to read", () => {
     expect(page.holds.get(1)).toEqual(new Map());
   });
 
-  test('a page that may not read a document only learns that it has left the results', async () => {
+  test('a page that may not read a changed document is only told to remove it', async () => {
     guard.read = () => judged(false);
     await commit(set('bars/one/sales/s1', 1));
     const page = new Page();
@@ -283,7 +283,7 @@ describe("a page's permission to read", () => {
   });
 });
 
-test("a visitor can listen to a table's orders, but not twice, nor to an expensive query", async () => {
+test("a visitor can listen to a table's orders once, but not to expensive queries", async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });
