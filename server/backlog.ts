@@ -1,8 +1,6 @@
 import { getHeapStatistics } from 'node:v8';
 
-/**
- * Limit for all data that is buffered while clients are still sending or receiving it, in bytes (text: in characters).
- */
+/** Limit for the data that is buffered for all clients together, in bytes (text: in characters). */
 export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
 /** How long the buffered data may exceed `MAX_BUFFERED_SIZE` before clients are dropped, in ms. */
 const GRACE_PERIOD = 1_000;
@@ -13,9 +11,8 @@ let isDropScheduled = false;
 let waitingForRoom: (() => void)[] = [];
 
 /**
- * Size of the data that is buffered for one request or stream. Clients that request much and read nothing, or never
- * finish long requests, would use up the memory. Above `MAX_BUFFERED_SIZE`, no large answer is prepared, and the
- * clients with the most buffered data are dropped. (Backpressure)
+ * Size of the data that is buffered for one request or stream. If all of them together exceed `MAX_BUFFERED_SIZE` for
+ * too long, the clients with the most data are dropped.
  */
 export class Backlog {
   #size = 0;

@@ -5,7 +5,7 @@
 export interface Caller {
   uid: string;
   email: string;
-  /** All claims of the token, custom ones such as `role` included. */
+  /** All claims of the token, including custom ones such as `role`. */
   claims: Readonly<Record<string, unknown>>;
   /**
    * Whether the account has a role now. Anybody can sign up, but without a role an account has hardly more rights than

@@ -16,8 +16,8 @@ export function endWithReason(error: unknown): never {
 }
 
 /**
- * Logs an error of the running server. If the database is damaged, stops the server, since it would lose new records.
- * Without a server, the pages keep these records and send them later.
+ * Logs an error of the running server. Stops the server if the database is damaged: the pages then keep new records and
+ * send them later.
  */
 export function complain(error: unknown): void {
   if (isDatabaseDamage(error)) endWithReason(error);

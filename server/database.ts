@@ -21,7 +21,9 @@ export function openDatabase(file: string): Database.Database {
 /** Suffixes of the files that SQLite keeps beside a database. */
 export const COMPANION_SUFFIXES = ['-wal', '-shm', '-journal'];
 
-/** Deletes the files that a crash has left beside a database: SQLite would apply them to the next one of this name. */
+/**
+ * Deletes SQLite's files beside a database. After a crash, SQLite would apply them to the next database of this name.
+ */
 export function deleteCompanions(file: string): void {
   for (const ending of COMPANION_SUFFIXES) rmSync(file + ending, { force: true });
 }

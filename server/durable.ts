@@ -1,6 +1,6 @@
 import { copyFile, open, rename } from 'node:fs/promises';
 
-// File operations whose result survives a power cut. For a new file, this also takes `syncFolder`.
+// File operations whose result survives a power cut. After creating a file, also call `syncFolder`.
 
 /** Suffix of files that are not complete yet. */
 export const PARTIAL_SUFFIX = '.part';

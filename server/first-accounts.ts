@@ -18,11 +18,7 @@ interface Places {
   documents: Documents;
 }
 
-/**
- * Sets up the first account with this role, at the first start or after its address in the settings has changed.
- * Returns its e-mail address. The installation stores this address last, so that after a crash the next start completes
- * the account.
- */
+/** Sets up the first account with this role, if necessary. Returns its e-mail address. */
 export async function ensureFirstAccount(
   role: keyof typeof FIRST_ACCOUNTS,
   given: FirstAccount,
@@ -32,7 +28,7 @@ export async function ensureFirstAccount(
   const known = installation.get(role);
   const email = given.email ?? known ?? address;
   if (email === known) return email;
-  // The pages would treat an account with both roles as the technician's: nobody could set up the company.
+  // The technician and the manager need separate accounts: with a shared one, nobody could set up the company.
   if (email === installation.get(role === 'tech' ? 'superadmin' : 'tech')) {
     throw new CannotStart(
       `${email} cannot be both the technician and the company manager. Set another address: TECH_EMAIL or ADMIN_EMAIL.`,
@@ -44,7 +40,7 @@ export async function ensureFirstAccount(
     // Anybody can sign up with any address. An account without a role may be a stranger's, so it is replaced.
     if (present) accounts.delete(present.uid);
     const password = given.password ?? inventPassword();
-    // Print the password before the account exists: otherwise a crash in between would leave one that nobody knows.
+    // Print the password first: after a crash between the two steps, nobody would know it.
     console.log(
       `${title} logs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
     );
@@ -54,6 +50,7 @@ export async function ensureFirstAccount(
   // After a change of technician, remove the old one's role: the head office cannot, since its list of users does not
   // show technicians.
   if (role === 'tech' && known && roleOf(documents, known) === role) await withdrawRole(documents, known);
+  // Store the address last: after a crash, the next start then completes the account.
   installation.set(role, email);
   return email;
 }

@@ -20,8 +20,8 @@ const LARGE_BODY = 32 * 1024;
 const MIN_COMPRESSED_SIZE = 4 * 1024;
 
 /**
- * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open, so that the
- * client gets the refusal. After a broken connection, it would only retry.
+ * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open: the client
+ * must receive the refusal, or it would retry.
  */
 export const chunksOf = (request: HttpRequest) =>
   request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;
@@ -66,10 +66,7 @@ export async function readJson(
 export const sendJson = (response: HttpResponse, value: unknown, status = 200) =>
   sendContent(response, Buffer.from(JSON.stringify(value)), status);
 
-/**
- * Records repeat their field names thousands of times: compression makes a register much smaller. Each text is
- * converted on its own, so that thousands of them need not be joined first.
- */
+/** Compresses large answers: records repeat their field names thousands of times. */
 export async function sendCompressed(request: HttpRequest, response: HttpResponse, texts: string[]) {
   const content = Buffer.concat(texts.map((text) => Buffer.from(escapeNonAscii(text), 'latin1')));
   const shouldCompress =

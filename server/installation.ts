@@ -56,9 +56,8 @@ export function markInUse(folder: string): void {
 }
 
 /**
- * Throws if the folder was in use but its database is missing or empty: a server that began anew would look as if there
- * had never been any data. Call this before opening the database: that creates files, which would damage a backup put
- * in its place.
+ * Throws if the folder was in use, but its database is missing or empty. Call this before opening the database, which
+ * would create a new one.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);

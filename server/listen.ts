@@ -23,8 +23,8 @@ const IDLE_TIMEOUT = 2 * 60_000;
 /** How many requests an HTTP/2 connection may have open at once. By default, there is no limit. */
 const MAX_CONCURRENT_REQUESTS = 250;
 /**
- * Memory per HTTP/2 connection, in MB. The real limit is the lower one in `backlog.ts`. With the default of 10, a slow
- * device could not even save while it loads a month of photos.
+ * Memory per HTTP/2 connection, in MB. With the default of 10, a slow device could not save anything while it loads a
+ * month of photos. The real limit is in `backlog.ts`.
  */
 const MAX_SESSION_MEMORY = 1000;
 

@@ -1,11 +1,11 @@
 import type { Database } from 'better-sqlite3';
 
 /**
- * Migrations from an empty database to the current tables. The database stores how many of them it has run. To change a
- * table, add a migration at the end: databases in use have run the existing ones.
+ * Migrations from an empty database to the current tables. Databases in use have run the existing ones, so add new ones
+ * only at the end.
  *
- * A new migration may only add a table, an index, or a column that may be empty or has a default. So the previous
- * release still works with the database, in case the user has to go back to it.
+ * A new migration may only add a table, an index, or a column that may be empty or has a default. The previous release
+ * must still work with the database.
  */
 export const MIGRATIONS = [
   // Databases older than these migrations have the tables already.

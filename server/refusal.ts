@@ -45,9 +45,8 @@ export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 
 /**
- * Turns any error into a refusal. For a fault of the machine, such as a full disk, this is UNAVAILABLE: the client then
- * repeats the write. Any other unexpected error becomes an invalid argument, which is final: after an internal error,
- * the client would repeat the write for ever.
+ * Turns any error into a refusal. After a fault of the machine, such as a full disk, the client retries. After any
+ * other unexpected error, it must give up: otherwise, it would retry for ever.
  */
 export function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;

@@ -33,7 +33,7 @@ export async function giveRole(documents: Documents, email: string, uid: string,
   ]);
 }
 
-/** Changes a user's role in their present stores. A user without a role gets it in all stores. */
+/** Changes a user's role, but not their stores. A user without a role gets the new one in all stores. */
 export async function changeRole(documents: Documents, email: string, uid: string, role: string) {
   if (!hasRole(documents, email)) return giveRole(documents, email, uid, role);
   const update = { name: recordOf(email), fields: { role: { stringValue: role } } };

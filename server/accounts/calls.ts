@@ -17,8 +17,8 @@ const MAX_CALL_SIZE = 16 * 1024;
 const RECENT_MS = 5 * 60_000;
 
 /**
- * Answers the client package's calls about accounts. The package derives its error codes from the texts of our errors,
- * so a changed text here changes what the pages get.
+ * Answers the client package's calls about accounts. Do not change the texts of the errors: the package turns them into
+ * its error codes.
  */
 export function accountCalls(
   accounts: Accounts,
@@ -26,13 +26,13 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // `guesses` limits the attempts of one sender (an IP address or a known device) at one account: guesses from one
-  // network must not lock the user out elsewhere. The other two limit guesses at one account from many addresses, and
-  // from one address at many accounts.
+  // Three limits for password guesses: from one sender at one account, from many addresses at one account, and from one
+  // address at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);
   const guessesFromAddress = rateLimiter(100, 5_000);
-  // Known devices of an account share this limit: a former employee may have signed in on many of them.
+  // The known devices of an account share this limit: otherwise, a former employee could use many of them to guess the
+  // password.
   const guessesOfKnownDevices = rateLimiter(100, 5_000);
   // Checking a password takes much time even if it is right, and so does hashing a new one. So both are limited for
   // each client.
@@ -51,8 +51,8 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // Attempts from a device that has signed in to this staff account before are counted apart from those of other
-    // devices at its address. This does not hold for accounts without a role: anybody can create many of them.
+    // A device that has signed in to this account before is counted separately: others at its address must not lock it
+    // out. This is only for staff, since anybody can create accounts without a role.
     const known = accounts.findByEmail(email);
     const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);
@@ -76,7 +76,7 @@ export function accountCalls(
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
-  /** Signed-in pages call this at each start. It also registers devices that signed in long ago. */
+  /** Signed-in pages call this at each start. It also makes devices known that signed in long ago. */
   async function lookup(input: Input, request: HttpRequest, response: HttpResponse) {
     const { account } = await owner(input);
     if (!devices.recognize(request, account.email)) devices.remember(request, response, account.email);

@@ -13,7 +13,7 @@ export type KnownDevices = ReturnType<typeof knownDevices>;
 
 /**
  * Recognises devices that have signed in to an account before, by one cookie per account. The cookie grants no access:
- * it only gives the device attempts that password guesses from the same address cannot use up.
+ * it only serves to count the device's password attempts separately.
  */
 export function knownDevices(secret: Uint8Array) {
   const sign = (text: string) => createHmac('sha256', secret).update(`device ${text}`).digest('base64url');

@@ -22,9 +22,8 @@ export class TokenIsOver extends Refusal {
 }
 
 /**
- * The date when the server started, plus the time since then. Later corrections of the machine's clock do not change
- * it: a machine may start with yesterday's date and correct it a minute later. Otherwise, all tokens issued before
- * would expire at once, and the pages would not notice.
+ * The date when the server started, plus the time since then. Correcting the machine's clock does not change it:
+ * otherwise, all tokens could expire at once.
  */
 const monotonicNow = () => new Date(performance.timeOrigin + performance.now());
 
@@ -63,16 +62,15 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // The server may have started with a date that is years ahead, and must not delete all sessions then. So the year is
-  // counted back from the latest use of any session, if that is earlier than the server's date.
+  // Compare with the latest use of any session, not only with the server's date: that date may be years ahead by
+  // mistake.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  // The server's date may also be years behind, and a new session would later seem unused for years. So its time of use
-  // is at least the latest of all sessions.
+  // A new session never seems older than the existing ones, even if the server's date is years behind.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))

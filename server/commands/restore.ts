@@ -33,8 +33,7 @@ reserveFolder(dataFolder);
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// If the source is a database that an earlier restore has set aside, its uploaded files are still in the data folder.
-// The server finds them there when it starts.
+// A database that an earlier restore has set aside has no uploaded files beside it: they are still in the data folder.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
@@ -112,8 +111,8 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, or 0 if it
- * cannot be read. Pages ignore changes that are not newer.
+ * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, or 0 if the
+ * database is unreadable.
  */
 function closeDatabase(file: string): Micros {
   if (!existsSync(file)) return 0;

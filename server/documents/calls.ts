@@ -20,10 +20,7 @@ const MAX_REQUEST_SIZE = 10 * 1024 * 1024;
 const MAX_DOCUMENTS = 500;
 const MAX_ANSWER_SIZE = 20 * 1024 * 1024;
 const MAX_AGGREGATIONS = 5;
-/**
- * Limits for callers without a role, whose larger requests would delay everybody else. Commits may be larger, since one
- * document can take a megabyte.
- */
+/** Limits for callers without a role, whose larger requests would delay everybody else. */
 const MAX_STRANGER_REQUEST_SIZE = 64 * 1024;
 const MAX_STRANGER_COMMIT_SIZE = 2 * 1024 * 1024;
 

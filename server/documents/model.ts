@@ -29,10 +29,7 @@ export interface StoredDocument {
   updateTime: Micros;
 }
 
-/**
- * What one commit did to one document. A created one has no `before`, a deleted one no `after`. The access rules also
- * check the deletion of a missing document, which has neither.
- */
+/** What one commit did to one document. A created document has no `before`, a deleted one has no `after`. */
 export interface Change {
   path: string;
   before?: StoredDocument;
@@ -58,7 +55,10 @@ export interface Verdict {
 /** Finds a single document. */
 export type Lookup = (path: string) => StoredDocument | undefined;
 
-/** What rules can know about a query: its collection and limit, and the fields that it fixes in all results. */
+/**
+ * What the access rules know about a query: where it searches, its limit, and the fields that have the same value in
+ * all results.
+ */
 export interface QueryShape {
   /** The collection's path, or the document above a collection group ('' for the root). */
   path: string;
@@ -108,7 +108,7 @@ export interface Order {
 
 export interface Bound {
   values: Value[];
-  /** Whether the results start (or end) before the documents with exactly these values, not after them. */
+  /** True if the bound lies before the documents with these values, false if it lies after them. */
   before: boolean;
 }
 
@@ -135,12 +135,12 @@ export interface Query {
 export interface Documents {
   /** The latest time of the logical clock: no commit, answer or document has a later one. */
   readonly time: Micros;
-  /** Returns a time later than all before it, for an answer with the current state. Later commits get later times. */
+  /** Returns the next time of the logical clock, for an answer with the current state. */
   timeOfAnswer(): Micros;
   find: Lookup;
   /**
-   * Returns the results in order, as they are when the promise resolves. Rejects if a real project would lack a
-   * composite index, if the results are too large, or if `isWanted` returns false during a long read.
+   * Returns the sorted results, including changes made during the read. Rejects if they are too large, if a real project
+   * would lack a composite index, or if `isWanted` returns false during a long read.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** The number of results of `run`, without reading them if possible. */
@@ -151,13 +151,13 @@ export interface Documents {
    */
   commit(caller: Caller | null | 'server', writes: unknown[]): Promise<CommitAnswer>;
   /**
-   * Calls the listener after each commit with changes, in order, once it is on the disk. Commits saved together count
-   * as one. Returns a function that removes the listener.
+   * Calls the listener after each commit with changes, once it is on the disk. Commits saved together count as one.
+   * Returns a function that removes the listener.
    */
   follow(listener: (commit: Commit) => void): () => void;
   /**
-   * Returns the documents written after a time in the collections that the query reads, in any order, even if they do
-   * not match its filter. Each is read when it is iterated.
+   * Returns the documents written after a time in the collections that the query reads. They come in any order, and
+   * need not match the query's filter.
    */
   changedSince(query: Query, time: Micros): Iterable<StoredDocument>;
   /** Paths deleted after a time in the collections that the query reads. Old deletions may be missing. */

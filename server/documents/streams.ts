@@ -34,9 +34,8 @@ export function documentStreams({
 }
 
 /**
- * Ends the stream if its token or session ends, if the role in the account changes, or if the account gets or loses its
- * role record. In each case the client gets the error UNAVAILABLE, so that it reconnects with a fresh token, if it can
- * still get one. An error such as PERMISSION_DENIED could be taken for the answer to a write.
+ * Ends the stream when its token expires or the role in the account changes. The error is UNAVAILABLE, so that the
+ * client reconnects: another one could be taken for the answer to a write.
  */
 function endWhenIdentityChanges(
   caller: Caller,

@@ -22,8 +22,8 @@ export type MayStore = (file: Described) => Promise<void>;
 export interface Incoming {
   write(chunk: Uint8Array, position: number): Promise<void>;
   /**
-   * Creates the file if `mayStore` still agrees: another user may have stored one under its name meanwhile. After a
-   * failure, such as a full disk, it can be called again.
+   * Stores the file if `mayStore` still allows it: another user may have stored one with the same name meanwhile. Can
+   * be called again after a failure, such as a full disk.
    */
   keep(as: Described, mayStore: MayStore): Promise<StoredFile>;
   drop(): Promise<void>;
@@ -62,8 +62,8 @@ export function openFiles(database: Database, contents: string) {
   cleanUpContents();
 
   /**
-   * Deletes uploads that a crash has interrupted. Complete files that the database does not know are set aside, since
-   * they may be newer than a restored backup. They return once the database knows them again.
+   * Deletes interrupted uploads. Files that the database does not know are kept in another folder, since a newer backup
+   * may list them.
    */
   function cleanUpContents() {
     const known = new Set(database.prepare('SELECT content FROM files').pluck().all());

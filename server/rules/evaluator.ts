@@ -35,8 +35,8 @@ interface RuleFunction {
 const MAX_CALL_DEPTH = 20;
 
 /**
- * Compiles the expressions of one rules file to functions. Each variable of the file has its own index in
- * `Run.variables`, which is enough because functions cannot be recursive.
+ * Compiles the expressions of one rules file to functions. Functions in the file cannot be recursive, so each variable
+ * needs only one place in `Run.variables`.
  */
 export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltIn>) {
   let variables = 0;

@@ -157,7 +157,7 @@ export function parseRules(source: string, file: string, service: string): Match
     return match;
   }
 
-  /** `above`: the paths of the blocks around this one. The first is that of the service, which is not a `match`. */
+  /** `above`: the paths of the blocks around this one, starting with the `service` block. */
   function innerMatch(above: Segment[][]): Match {
     const start = position;
     const path = matchPath();

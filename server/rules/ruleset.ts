@@ -6,9 +6,9 @@ import { LIMIT_EXCEEDED, Run } from './run';
 import type { Match, Method } from './syntax';
 import { expectFailure, Path, type RuleValue } from './values';
 
-/** Stands in a requested path for one name that a query leaves open. */
+/** In a requested path: one name that the query does not specify. */
 export const ANY_NAME = Symbol('any name');
-/** Stands in a requested path for any number of names. */
+/** In a requested path: any number of names. */
 export const ANY_DEPTH = Symbol('any depth');
 
 export type RequestedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];
@@ -82,8 +82,8 @@ function isWithinLimits(allows: () => boolean): boolean {
 }
 
 /**
- * Whether this match or an inner one allows the request. The segments before `step` in the match's own path, and before
- * `position` in the requested path, have been compared already.
+ * Whether this match or one inside it allows the request. `step` and `position` say where to go on comparing, in the
+ * match's own path and in the requested path.
  */
 function isAllowed(
   gate: Gate,

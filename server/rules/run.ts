@@ -23,8 +23,8 @@ export class Run {
   }
 
   /**
-   * The document as a rule sees it, or null. As on a real project, the result is cached per function: `get` and
-   * `exists` for the same document count as two reads.
+   * The document as a rule sees it, or null. As on a real project, `get` and `exists` for the same document count as
+   * two reads.
    */
   document(path: RuleValue | undefined, method: 'get' | 'exists' | 'getAfter' | 'existsAfter'): RuleValue {
     const name = path instanceof Path ? nameOf(path) : fail();

@@ -84,7 +84,7 @@ export class LazyMap<T> extends RuleMap {
 
 export const mapOf = (entries: Readonly<Record<string, RuleValue>>) => new LazyMap(entries, (value) => value);
 
-/** What a query fixes in the fields of its results, by dotted path. Reading any other field fails. */
+/** The fields that are known from a query alone, by dotted path. Reading any other field fails. */
 export class PartlyKnownMap extends RuleMap {
   constructor(
     private readonly known: ReadonlyMap<string, RuleValue>,
@@ -137,7 +137,7 @@ export function fail(): never {
   throw FAILURE;
 }
 
-/** Rethrows every error that is not a rule's own failure. */
+/** Rethrows all errors except those of `fail`. */
 export function expectFailure(error: unknown) {
   if (error !== FAILURE) throw error;
 }

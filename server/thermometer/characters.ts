@@ -2,7 +2,7 @@ import { type Box, isOne, readDigit } from './digit';
 import { markBrightPoints, type Plane } from './plane';
 import { DIGIT_HEIGHT, MARGIN_ABOVE, MARGIN_BESIDE } from './straighten';
 
-/** What `readCharacters` returns for shapes other than clear digits, decimal points and minus signs. */
+/** Characters for shapes that `readCharacters` cannot read as a digit, decimal point or minus sign. */
 export const EDGE = '|'; // of the display, or of its frame
 const SMALL = 'c'; // a unit or symbol
 const STROKE = 'i'; // too faint or too short for a 1

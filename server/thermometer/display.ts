@@ -20,8 +20,8 @@ interface Reading {
 }
 
 /**
- * Finds the number among the characters of `readCharacters`. No other digit can follow it. `before` contains the
- * characters in front of it, which may belong to it. Characters in front of a minus sign are ignored.
+ * Finds the number among the characters of `readCharacters`. `before` contains the characters in front of the
+ * number, which may belong to it.
  */
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
@@ -88,6 +88,6 @@ function isCertain(same: Reading[], all: Reading[]): boolean {
   );
 }
 
-/** A doubtful reading may lack its first characters: it agrees only with a longer number that ends with it. */
+/** A doubtful reading may lack its first characters. So "4.5" agrees only with longer numbers, such as "14.5". */
 const contradicts = ({ number, isDoubtful }: Reading, other: string) =>
   isDoubtful ? number === other || !other.endsWith(number!) : number !== other;

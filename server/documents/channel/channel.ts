@@ -9,16 +9,16 @@ import { type Channel, Session, type Stream } from './session';
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
 /**
- * Limit of a client's first request, in bytes. After a disconnect, it contains all the client's listeners again: those
- * of the head office follow hundreds of stores.
+ * Limit of a client's first request, in bytes. After a disconnect, it contains all the client's listeners again: in the
+ * head office, these can be hundreds.
  */
 const MAX_FIRST_POST_SIZE = 1_000_000;
 /** Limit of open streams per IP address, not counting those of staff. All guests of a hotel can share one address. */
 const MAX_STRANGERS_PER_ADDRESS = 1_000;
 
 /**
- * The transport of the streams: a lasting two-way connection made of plain HTTP requests. The client posts its
- * messages, and reads the server's from the answer of a GET that stays open.
+ * A two-way connection between client and server, made of plain HTTP requests. The client posts its messages, and
+ * receives the server's messages through a GET that stays open.
  */
 export function channels(open: OpenStream): Service {
   const sessions = new Map<string, Session>();

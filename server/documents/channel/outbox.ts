@@ -4,7 +4,7 @@ import type { HttpResponse } from '../../http';
 
 /** How often the client expects a message, in ms. It gives up after one and a half times as long. */
 export const KEEP_ALIVE = 15_000;
-/** How often to call `tick`, in ms. A silent connection gets a message after half of `KEEP_ALIVE` plus this at most. */
+/** How often to call `tick`, in ms: less than half of `KEEP_ALIVE`, so that no message is late. */
 export const TICK_INTERVAL = 5_000;
 
 /** Timeout for clients that read nothing, in ms. */
@@ -18,8 +18,8 @@ const MAX_CHUNK_LENGTH = 250_000;
 /** How long the server writes to clients before other work gets a turn, in ms. */
 const MAX_TURN_TIME = 5;
 /**
- * Limit of unconfirmed messages, in characters. A client that sends nothing only confirms them when an answer ends, so
- * the limit has to be higher than `MAX_ANSWER_LENGTH`.
+ * Limit of unconfirmed messages, in characters. It must exceed `MAX_ANSWER_LENGTH`, since a client may confirm messages
+ * only when an answer ends.
  */
 const MAX_UNCONFIRMED_LENGTH = 2 * MAX_ANSWER_LENGTH;
 
@@ -55,7 +55,7 @@ export class Outbox {
   #reader: { response: ServerResponse; longPolling: boolean; written: number; blocked: boolean } | undefined;
   #lastWritten = Number.NEGATIVE_INFINITY;
   #lastRead = performance.now();
-  /** Staff are written to before all others. */
+  /** The server writes to staff first. */
   isOfStaff = false;
   #waiting: (() => void)[] = [];
 
@@ -131,7 +131,7 @@ export class Outbox {
   #keep(message: string): void {
     this.#kept.push(message);
     this.#backlog.add(message.length);
-    // Write a moment later, so that messages sent together are written together.
+    // Wait a moment, to write several messages at once.
     if (Outbox.#ofStaff.size + Outbox.#ofStrangers.size === 0) setImmediate(Outbox.#writeAll);
     (this.isOfStaff ? Outbox.#ofStaff : Outbox.#ofStrangers).add(this);
   }

@@ -3,7 +3,7 @@ import { parseJson } from '../../parse-json';
 import { asRefusal, type Refusal } from '../../refusal';
 import { Outbox } from './outbox';
 
-/** The server's end of one stream, as the service behind it sees it. */
+/** What a service can do with a client's stream. */
 export interface Channel {
   /** Sends one message, given as JSON text. */
   send(message: string): void;
@@ -30,8 +30,8 @@ const MAX_STRANGER_MESSAGE_LENGTH = 1_000_000;
 /** While this many messages of one client wait to be handled, the server reads no more of its requests. */
 const MAX_WAITING = 10;
 /**
- * How many messages may arrive before an earlier one: a browser sends up to ten requests at once, which may overtake
- * each other.
+ * How many messages may wait for an earlier one that is still missing. A browser sends several requests at once, and
+ * they can arrive in any order.
  */
 const MAX_EARLY = 1_000;
 

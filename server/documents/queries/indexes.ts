@@ -85,8 +85,8 @@ function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
 }
 
 /**
- * An index is useful if it starts with fields in `fixed` and ends with exactly those in `order`. One or more useful
- * indexes serve the query if together they have each field in `fixed`.
+ * Whether these indexes can serve the query, alone or together. A useful index ends with the fields in `order`, and has
+ * only fields in `fixed` before them.
  */
 function isServed({ fixed, order }: Need, indexes: Column[][]): boolean {
   const beginnings = indexes

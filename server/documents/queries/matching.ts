@@ -33,7 +33,10 @@ export const positionOf = (query: Query, document: StoredDocument): Key =>
     query.orderBy.map(({ field }) => keyIn(document, field)!),
   );
 
-/** What a query alone tells about all its results, such as fields with a fixed value. The access rules check this. */
+/**
+ * What is known about a query's results without running it, such as fields with a fixed value. The access rules check
+ * this.
+ */
 export function shapeOf(query: Query): QueryShape {
   const equal = new Map<string, Value>();
   const contains = new Map<string, Value>();
@@ -53,7 +56,7 @@ export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
 /** Whether a field path stands for the document's own name. */
 export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
 
-/** Whether an operator looks for exact values. All other operators also sort the results by their field. */
+/** Whether an operator looks for exact values. */
 export const isEquality = (operator: Operator): boolean =>
   ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'].includes(operator);
 

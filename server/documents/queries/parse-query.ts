@@ -113,7 +113,7 @@ function alternativesIn(filter: Filter): number {
   return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
 }
 
-/** How many filters such as "this list contains x" a result must pass at once. */
+/** The largest number of filters on list members that are combined with "and". */
 function membersIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((sum, part) => sum + membersIn(part), 0);
   if ('any' in filter) return Math.max(...filter.any.map(membersIn));

@@ -5,9 +5,8 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * Finds queries of the application that may need an index, for the test of the indexes. The application describes most
- * of its queries by objects, called selections. A module imported with `?selections` exports its selections as
- * functions, with the surrounding code that they need. Values that only other modules know come from `fromCaller()`.
+ * For the test of the indexes. A module imported with `?selections` exports functions that return its selections:
+ * objects that describe queries.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
@@ -20,8 +19,8 @@ export const writtenSelections: Plugin = {
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
     /**
-     * Returns an expression with the code that defines its names. If that code is in a function, there is one result
-     * for each call of the function in this module, or one with placeholders if there is no call.
+     * Returns an expression with the code that defines its names. If that code is in a function, there can be several
+     * results: one for each call of the function.
      */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);

@@ -2,19 +2,17 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** The clock reserves times on the disk this far ahead, in µs, so that most answers need no write. */
+/** How far ahead the clock reserves times on the disk, in µs. Most answers then need no write. */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
-/** The latest time reserved on the disk. Commits and answers have no later one, unless the disk was full. */
+/** The latest time that the clock has reserved on the disk. */
 export const latestTimeIn = (database: Database): Micros =>
   database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
 
 /**
- * The logical clock by which pages tell new from old: each time is later than all before it, even after a crash or if
- * the machine's clock is set back. Otherwise pages would miss changes: a page's other tabs ignore what is not newer
- * than all they know, and a returning page asks only for newer documents. This clock does not tell when something
- * happened.
+ * The logical clock. Each of its times is later than all before it, even after a crash or if the machine's clock is set
+ * back: otherwise, pages would miss changes.
  */
 export function openClock(database: Database) {
   const store = database.prepare('UPDATE clock SET time = ?');
@@ -31,14 +29,11 @@ export function openClock(database: Database) {
       return latest;
     },
 
-    /** Returns the time for a commit, whose transaction has to store it with `keep`. */
+    /** Returns the time for a commit. Store it with `keep` in the same transaction. */
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 
-    /**
-     * Returns the time for an answer. If this time is not reserved yet, first reserves more time on the disk, unless
-     * the disk is full.
-     */
+    /** Returns the time for an answer. Reserves more time on the disk if necessary. */
     nextForAnswer(): Micros {
       const time = next();
       if (time <= reserved) return time;

@@ -111,12 +111,11 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
 }
 
 /**
- * Each composite index becomes a list, and so does each field in the definitions. Only indexes of array members are
- * left out. Indexes that differ only in direction share one list: it can be read both ways, and results can be sorted
- * later. The lists that every collection has come first in the result.
+ * Returns the lists for the defined indexes, after those that every collection has. Indexes that differ only in
+ * direction share one list, since results can be sorted later.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
-  // Every collection has a list by `timestamp`, so that any register can be read by day.
+  // Every collection has a list by `timestamp`, so that all kinds of records can be read by day.
   const wanted = new Map<string, Set<string>>([[ANY, new Set(['["timestamp"]'])]]);
   const addList = (collection: string, paths: string[]) => {
     const fields = JSON.stringify(paths);

@@ -11,7 +11,7 @@ const MAX_STRANGER_RESULT_SIZE = 10 * 1024 * 1024;
 interface Result {
   /** Do not read the document's fields yet: once parsed, they stay in memory as well. */
   document: StoredDocument;
-  /** The document's sort key. Missing if the results are read in order. */
+  /** The document's sort key. Missing if the results are already read in the right order. */
   position?: Key;
 }
 
@@ -26,14 +26,11 @@ let totalSize = 0;
 
 const largest = () => [...unfinished].reduce((one, other) => (other.size > one.size ? other : one));
 
-/**
- * Collects the results of a query while it is read. Writes in the meantime count as well, so that the results are those
- * of the moment when reading ends.
- */
+/** Collects the results of a query, which may be read in several steps. Changes between the steps are included. */
 export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
-  /** Matching documents written during the read: the place where they belong may have been read already. */
+  /** Matching documents that were written during the read: it may already have passed their place. */
   const written = new Map<string, StoredDocument>();
   const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;
   let isTooLarge = false;
@@ -71,7 +68,7 @@ export function collectResults(query: Query) {
   }
 
   return {
-    /** Number of results read, without those that have changed since. */
+    /** Number of results that were read and have not changed since. */
     get count() {
       return read.size;
     },
@@ -99,7 +96,7 @@ export function collectResults(query: Query) {
       unfinished.delete(gathering);
     },
 
-    /** Returns the query's results, sorted. `inOrder`: they were read in this order already. */
+    /** Returns the sorted results. `inOrder`: they were already read in the right order. */
     finish(inOrder: boolean): StoredDocument[] {
       throwIfTooLarge();
       const all = [...read.values(), ...Array.from(written.values(), (document) => ({ document }))];

@@ -92,8 +92,8 @@ export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
 /**
- * Whether a query can use a list: it must be sorted first by fields that the query compares with one fixed value, and
- * then by the fields that sort the results.
+ * Whether a query can use a list. The list must end with the fields that sort the results, and the query must compare
+ * all fields before them with a single value.
  */
 function isUsable({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);
@@ -128,7 +128,7 @@ function rangeLimits(prefix: Key, { operator, value }: FieldFilter) {
   }
 }
 
-/** Cursors limit the part of the list to the documents at and between them. */
+/** Skips what lies before the query's start cursor or after its end cursor. */
 function cursorLimits(query: Query, prefix: Key, order: Order[], backwards: boolean) {
   const at = ({ values }: Bound): Key => {
     const keys = [prefix];

@@ -27,8 +27,8 @@ const MAX_STRANGER_QUERY_LENGTH = 20_000;
  */
 const MAX_STRANGER_COMPARISONS = 3;
 /**
- * If a page has missed more changes than this while it was disconnected, or more than `MAX_MISSED_SIZE` characters, it
- * does not get them one by one.
+ * Limits for the missed changes that a page receives one by one after a disconnect: their number, and their size in
+ * characters.
  */
 const MAX_MISSED = 1_000;
 const MAX_MISSED_SIZE = 5_000_000;
@@ -146,8 +146,8 @@ export function openListenStream(
       await nextTurn(true);
     }
 
-    // The page already knows the results up to this time, from an earlier listener or (`readTime`) from a bulk read.
-    // All slow reads come before the first message, so that the page gets the state of one moment.
+    // The page already knows the results up to this time, from an earlier listener or a bulk read. Finish all slow
+    // reads before the first message, so that the page gets the state of one moment.
     const since =
       say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
     const canResume = query.limit === undefined && missedSince(since, query) !== undefined;
@@ -175,7 +175,7 @@ export function openListenStream(
       }
     }
     for (const document of news) channel.send(say.documentIs(document, [id]));
-    // From the count, the page also notices that it has documents which it may no longer read.
+    // By this count, the page also notices if it still has documents that it may no longer read.
     if (canResume || getsOnlyNew) channel.send(say.resultCount(id, canResume ? count : results.length));
     chargeQuery(query, sent);
   }
@@ -222,9 +222,8 @@ export function openListenStream(
 }
 
 /**
- * Whether a visitor may listen to a query. The server compares each change with all queries that pages listen to in the
- * same collection, and one visitor can open thousands of listeners. So visitors' queries may only test for equal
- * values.
+ * Whether a query is simple enough for visitors to listen to. The server compares each change with all queries of its
+ * collection, and one visitor can open thousands of listeners.
  */
 const isCheapToMatch = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
   limit === undefined &&

@@ -14,7 +14,7 @@ export interface Target {
   judge(find: Lookup): Verdict;
 }
 
-/** What a commit means for one document in the results of a page's listeners. */
+/** How a commit affects one document in the results of a page's listeners. */
 export interface News {
   path: string;
   document: Outcome['document'];

@@ -2,7 +2,7 @@ import type { Change, Documents, Query, StoredDocument } from '../model';
 import { matches } from '../queries/matching';
 import { splitPath } from '../values/names';
 
-/** How a commit affects a topic's results: one document that is in them now, or was before. */
+/** One document that a commit adds to a topic's results, changes there, or removes from them. */
 export interface Outcome {
   path: string;
   /** Whether the document is in the topic's results now. */
@@ -18,8 +18,8 @@ export interface Topic {
   /** The path, collection or collection group of the topic's documents, as in `placesOf`. */
   place: string;
   /**
-   * Returns how these changes, all from the topic's `place`, affect its results. Returns a promise if the query may
-   * have to run again.
+   * Returns how changes at this `place` affect the topic's results. Returns a promise if the query may have to run
+   * again.
    */
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
@@ -30,9 +30,7 @@ export function placesOf(path: string): string[] {
   return [path, collection, groupPlace(splitPath(collection)[1])];
 }
 
-/**
- * The place of a collection group: a slash and its name. No path begins with a slash, so the two are never confused.
- */
+/** The place of a collection group. The slash distinguishes it from a path, which never begins with one. */
 const groupPlace = (name: string) => `/${name}`;
 
 export const documentTopic = (path: string): Topic => ({

@@ -9,8 +9,8 @@ import { timeText } from '../values/times';
 const STREAM_TOKEN = Buffer.from('writes').toString('base64');
 
 /**
- * Handles the writes of one page. The channel passes on one batch after the other, and stops after a refused one. The
- * page then gives up at most the refused batch, and resends the others.
+ * Handles the writes of one page, batch by batch. A refused batch ends the stream, and the page sends the later ones
+ * again.
  */
 export function openWriteStream(channel: Channel, caller: Caller | null, documents: Documents): Stream {
   let greeted = false;

@@ -1,7 +1,7 @@
 import { PROJECT } from '../../project';
 import { Refusal, shown } from '../../refusal';
 
-/** How pages address the database: a document's name is this, a slash and its path. */
+/** The name of each document starts with this. A slash and the document's path follow. */
 const ROOT = `projects/${PROJECT}/databases/(default)/documents`;
 
 const MAX_ID_SIZE = 1500;
@@ -35,7 +35,7 @@ export function documentPathOf(name: unknown): string {
 
 export const isDocumentPath = (path: string): boolean => path !== '' && path.split('/').length % 2 === 0;
 
-/** Splits a path before its last ID: a document's into collection and ID, a collection's into document and name. */
+/** Splits a path before its last part: "a/b/c" into "a/b" and "c". */
 export function splitPath(path: string): [parent: string, id: string] {
   const slash = path.lastIndexOf('/');
   return slash < 0 ? ['', path] : [path.slice(0, slash), path.slice(slash + 1)];

@@ -2,10 +2,10 @@ import type { Fields, Value } from '../model';
 import { pathOf } from './names';
 
 /**
- * The sort order of all values as bytes: keys sort like their values, and equal values have equal keys. Integers beyond
- * 2^53 are rounded. Filters, cursors, orders and the stored indexes all compare keys, so that they never disagree.
+ * A value as bytes, which sort like the values themselves. Filters, cursors and indexes all compare these keys, so that
+ * they never disagree. Integers beyond 2^53 are rounded.
  *
- * No value's key is a prefix of another's. So keys can be joined, and then compare like lists.
+ * No key is the beginning of another one. So several keys can be joined, and still sort correctly.
  */
 export type Key = Buffer;
 
@@ -49,10 +49,7 @@ export function keyOf(value: Value): Key {
 /** Keys of shorter texts are not cached. */
 const LONG_TEXT = 200;
 
-/**
- * Keys of long texts, and of all bytes, arrays and maps, are cached: a query may compare the same value a hundred
- * times, and so may hundreds of queries.
- */
+/** Cached keys of long texts, bytes, arrays and maps: queries may compare the same value hundreds of times. */
 const longKeys = new WeakMap<Value, Key>();
 
 type LongValue = Extract<
@@ -99,7 +96,7 @@ function numberKey(number: number): Key {
 
 const textKey = (text: string): Key => Buffer.from(terminated(text));
 
-/** Ends a text with a zero, and escapes zeros inside it, which still sort before all other characters. */
+/** Ends a text with a zero, and escapes zeros inside the text. This keeps the sort order. */
 const terminated = (text: string): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these two are escaped
   `${text.replace(/[\0\x01]/g, (low) => (low === '\0' ? '\x01\x01' : '\x01\x02'))}\0`;

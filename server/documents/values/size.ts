@@ -20,7 +20,10 @@ const textSize = (text: string): number => Buffer.byteLength(text) + 1;
 
 const pathSize = (path: string): number => path.split('/').reduce((size, id) => size + textSize(id), 16);
 
-/** Size of fields and all inside them. Fields named in `uncounted` only count if their values exceed 8 bytes. */
+/**
+ * Size of the fields with everything inside them. Fields named in `uncounted` count only if their value exceeds 8
+ * bytes.
+ */
 export function fieldsSize(fields: Fields, uncounted: readonly string[] = []): number {
   let size = 0;
   for (const name in fields) {

@@ -22,13 +22,10 @@ import { openGuestLimits } from './guest-limits';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
 const MAX_WRITES = 500;
-/**
- * Limits for the work of one commit, in the unit of `workOf`: each commit blocks all other requests. The limit for
- * callers without a role is lower, since they write little, such as a guest's order.
- */
+/** Limits for the work of one commit, as estimated by `workOf`. A commit blocks all other requests while it runs. */
 const MAX_WORK = 200_000_000;
 const MAX_STRANGER_WORK = 12_000_000;
-/** How long commits are added to one transaction, in ms. */
+/** After this time, in ms, a transaction takes no more commits. */
 const MAX_TURN_TIME = 30;
 
 interface Request {
@@ -170,10 +167,7 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  /**
-   * The reason why a write fails reveals something about the document, so the caller must be allowed to read this
-   * document.
-   */
+  /** If a write fails, the caller needs the right to read the document, since the error tells something about it. */
   const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
     write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)

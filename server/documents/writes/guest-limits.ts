@@ -8,13 +8,13 @@ import { isHarmless } from './guest-ticket';
 
 /** With this many open orders in a store, guests cannot open more. No store has more tables. */
 const MAX_ORDERS = 500;
-/** How many bytes of tickets guests can send to a store at once. As many become available again each day. */
+/** Limit for the tickets that guests send to a store, in bytes. After a day, the full amount is available again. */
 const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
 /**
- * Anybody can order without an account, even by script. Returns a function that refuses a guest's change if it would
- * open too many orders, if a ticket may not be printed, or if guests make changes too quickly. Staff are never limited.
+ * Returns a function that refuses too many changes by guests, and tickets that may not be printed. Anybody can order
+ * without an account, even by script.
  */
 export function openGuestLimits(database: Database, find: Lookup): (change: Change) => void {
   const ordersIn = database
@@ -56,8 +56,7 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
     const [store, kind] = splitPath(collection);
     if (kind === 'comande_attive') return Boolean(before) || ordersIn.get(collection)! < MAX_ORDERS;
     if (kind !== 'spooler_stampe' || !after) return true;
-    // The access rules check only the printer of a ticket: an order can have many tickets, and the rules cannot
-    // evaluate more expressions for each. So the rest is checked here.
+    // Check the content of tickets here: the access rules check only their printer, to save expressions.
     return takesGuestOrders(store) && isHarmless(after) && ticketsOfStore.take(store, sizeOf(after));
   }
 

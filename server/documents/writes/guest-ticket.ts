@@ -13,6 +13,6 @@ export function isHarmless({ fields: { payload_base64: payload } }: StoredDocume
   if (!payload) return true;
   if (!('stringValue' in payload)) return false;
   const codes = Buffer.from(payload.stringValue, 'base64');
-  // Accept only strict base64: programs at the till decode the rest in different ways, which could reveal other codes.
+  // Accept only strict base64. Programs at the till could decode anything else differently, and print forbidden codes.
   return codes.toString('base64') === payload.stringValue && TICKET_PATTERN.test(codes.toString('latin1'));
 }

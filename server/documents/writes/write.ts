@@ -10,9 +10,8 @@ import { parseTransform, type Transform } from './transforms';
 
 const MAX_DOCUMENT_SIZE = 1024 * 1024;
 /**
- * Limit for documents written by callers without a role, in bytes, since many devices load them. The order of a whole
- * table fits. The menu may already be larger: guests' pages only write it back to lower its stock, so then only its
- * stock fields may grow.
+ * Limit for documents written by callers without a role, in bytes, since many devices load them. If a menu is larger
+ * already, only its stock fields may grow.
  */
 const MAX_STRANGER_DOCUMENT_SIZE = 64 * 1024;
 const STOCK_FIELDS = ['scorta_limite', 'esaurito'];
@@ -73,9 +72,8 @@ const BYTES_PER_VALUE = 250;
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
 /**
- * The document after a write. Its version is the logical time of the commit, `time`. Fields that ask for the server's
- * time get the real time, `now`. A write that changes nothing returns the same object: pages that have it need not read
- * it again.
+ * Returns the document after a write. `time` is the logical time of the commit, `now` the real time. If nothing
+ * changes, returns the same object, so that pages need not read it again.
  */
 export function applyWrite(
   { path, action }: Write,
