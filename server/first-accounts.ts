@@ -40,7 +40,7 @@ export async function ensureFirstAccount(
     // Anybody can sign up with any address. An account without a role may be a stranger's, so it is replaced.
     if (present) accounts.delete(present.uid);
     const password = given.password ?? inventPassword();
-    // Print the password first: after a crash between the two steps, nobody would know it.
+    // Print the password before creating the account: otherwise, after a crash in between, nobody would know it.
     console.log(
       `${title} logs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
     );

@@ -139,8 +139,8 @@ export interface Documents {
   timeOfAnswer(): Micros;
   find: Lookup;
   /**
-   * Returns the sorted results, including changes made during the read. Rejects if they are too large, if a real project
-   * would lack a composite index, or if `isWanted` returns false during a long read.
+   * Returns the sorted results, including changes made during the read. Rejects if they are too large, if a real
+   * project would lack a composite index, or if `isWanted` returns false during a long read.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** The number of results of `run`, without reading them if possible. */
