@@ -13,8 +13,8 @@ import { boardPlan, startPulizia } from './recording';
 import { type JudgedTask, judgeTasks } from './task-status';
 
 /**
- * The open store's cleaning records that decide which tasks are due, newest first; `null` while the board has none to
- * show, since an empty list would make all tasks seem undone.
+ * The open store's cleaning records, newest first. `null` means unknown: an empty list would make all tasks seem
+ * undone.
  */
 export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 

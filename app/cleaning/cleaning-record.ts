@@ -22,7 +22,7 @@ export interface CleaningRecord extends RegisterRecord {
   zona: string;
   /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Like the next two fields, only stored in a user's answer about a task missed the day before. */
+  /** Like the next two fields, only stored in answers to the question about missed tasks. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -37,8 +37,8 @@ export const DONE_IN_TIME = 'COMPLETATO';
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
 /**
- * Returns each task's last record up to the end of a day. Records that are known to be dated in the future come from
- * wrong clocks, and are ignored.
+ * Returns each task's last record up to the end of a day. Ignores records with a future date: it comes from a wrong
+ * clock.
  */
 export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();
@@ -57,9 +57,8 @@ const IS_CLEANING: Conditions = [['type', '==', 'pulizia']];
 const ofStore = (store: string): Conditions => [['locale', '==', store], ...IS_CLEANING];
 
 /**
- * Start times of the weeks whose records are read to find out which tasks are due, latest first. They reach back at
- * least 31 days, which is enough for monthly tasks. They change only once a week, so a device can reuse its cached
- * queries, and load only new records.
+ * Start times of the weeks whose records are read, latest first. Monthly tasks need at least 31 days. The times change
+ * only once a week, so that the device can reuse its cached queries.
  */
 function relevantWeeks() {
   const today = calendarDay();
@@ -86,12 +85,12 @@ const doneDuring = (store: string, from: number, to: number) =>
 /** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/** The callbacks of `followLatest`, by the caller's `slot`. A callback is called until its slot is released. */
+/** The callbacks of `followLatest`. Each is called until its `slot` is released. */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**
- * Listens to the records that decide whether a store's tasks are due, with one listener per week: the photos of a month
- * can exceed the size limit of an answer. All callers share these listeners.
+ * Listens to the records that decide which tasks are due. Each week has its own listener: a month with photos could be
+ * too large for one answer.
  */
 export function followLatest(slot: string, store: string, show: Show, failed?: () => void) {
   hold(slot);
@@ -108,8 +107,8 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     };
     const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
-    // Restart each week's listener once the server has answered: the package saves the state of a query only when its
-    // last listener stops. Without this state, the next start would search the whole cached register, photos included.
+    // Restart the listener once the server has answered. The package saves the state of a query only when its last
+    // listener stops, and without this state, the next start would be slow.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }

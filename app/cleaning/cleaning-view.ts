@@ -13,7 +13,7 @@ import { followPeriod, isMissed, type ListedCleaning } from './cleaning-record';
 
 const show = (content: unknown) => render(content, element('list-pulizie-archivio')!);
 
-/** Chooses the period of the store's register, which most of its views share, and shows its cleaning records. */
+/** Chooses a preset period for the store's register, and shows its cleaning records. */
 export function setLocalPuliziePreset(preset: Preset) {
   registerDays.choose(preset);
   loadRegistroPulizie();

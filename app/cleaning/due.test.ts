@@ -35,7 +35,7 @@ const trattoria: Workplace = { type: 'fisso', schedule: DEFAULT_SCHEDULE };
 // In Rome, summer time begins on 29 March and ends on 25 October 2026. 2 March is a Monday.
 vi.stubEnv('TZ', 'Europe/Rome');
 
-describe("a task's status on the staff's board follows from its frequency and last record", () => {
+describe("the staff's board shows whether a task is due, from its frequency and last record", () => {
   test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
     [
       'daily: due again each day',
@@ -105,12 +105,12 @@ describe("a task's status on the staff's board follows from its frequency and la
     ['an unknown frequency', task('annuale'), [], '2026-03-02', '.'],
   ])('status on the board: %s', (_, duty, records, first, signs) => {
     expect(onDays(duty, records, first, signs.length)).toBe(signs);
-    // At 00:40, the previous working day has not ended yet: each status is the same as at noon of that day.
+    // At 00:40, the previous working day is not over yet, so the status is still the same.
     expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 });
 
-describe("a task's status for the head office follows from its frequency and last record", () => {
+describe('the head office sees whether a task is due, from its frequency and last record', () => {
   afterEach(() => void vi.useRealTimers());
 
   const GROUP_SIGNS = { late: '!', today: 'o', done: 'x' };

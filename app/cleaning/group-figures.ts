@@ -94,9 +94,8 @@ const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfie
 >;
 
 /**
- * Reads today's records of all kinds, from the query that the head office's main menu uses, too. Earlier ones are read
- * only for tasks that need them: records contain photos, so those of a month of daily tasks could exceed the size limit
- * of an answer.
+ * Reads the cleaning records that decide which tasks are due. For daily tasks, these are only today's: a month of their
+ * photos could be too large for one answer.
  */
 async function readRelevantRecords(tasks: CleaningTask[]) {
   const { midnight } = startOfCompanyDay();

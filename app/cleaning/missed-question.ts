@@ -129,9 +129,7 @@ const ANSWERS = {
   mancato: { esito: 'js_mcs_non_eseguito', note: 'js_mcs_nota_mancato' },
 } as const;
 
-/**
- * Returns the task's record of that day, if a colleague has made one meanwhile: the user's answer is then not saved.
- */
+/** Returns the record of this task and day, if a colleague has made one meanwhile. */
 async function readAnswer({ id, store, day }: MissedTask) {
   const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
   const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);

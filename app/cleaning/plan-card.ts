@@ -186,7 +186,7 @@ function row(task: CleaningTask, position: number) {
 /** Fields that keep their values after a task is added, since the next one is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** Time after adding a task, in ms, during which an empty name causes no error message: it comes from a double tap. */
+/** A second tap within this time, in ms, is a double tap: show no error about the empty name. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 

@@ -19,7 +19,7 @@ export const byFrequency = <Entry>(
   { frequenza }: { frequenza: Frequency },
 ): Entry | undefined => table[frequenza];
 
-/** The day on which staff have to do a weekly or monthly task that names none. */
+/** Staff do a weekly task without a chosen day on Monday, and a monthly one on the 1st. */
 export const DEFAULT_DAY = 1;
 
 /** A recurring cleaning task of a store. Users can add and remove tasks, but not change one. */
@@ -61,8 +61,8 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
 });
 
 /**
- * Returns when a task was created, in epoch ms; 0 if unknown, or if the date is after today. Such a date comes from a
- * wrong clock, and would keep the task from being late until then.
+ * Returns when a task was created, in epoch ms; 0 if unknown. A date after today counts as unknown, too: it comes from
+ * a wrong clock.
  */
 export function creationFrom(stored: unknown) {
   const moment = momentFrom(stored);
@@ -82,11 +82,11 @@ export const followPlan = (slot: string, store: string, show: (tasks: CleaningTa
 
 export const readPlan = async (store: string) => (await readSoon(planOf(store))).data()?.tasks ?? [];
 
-/** The plans of hundreds of stores, for users who see the whole company. */
+/** Reads the plans of all stores. Only for users who may see the whole company. */
 export const readAllPlans = async (stores: string[]) =>
   (await readEach(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
 
-/** A task exactly as stored, so that a change of the plan does not touch the other tasks. */
+/** A task as it is stored, even if it is unreadable: a change of the plan must not lose it. */
 export type StoredTask = DocumentData | null;
 
 /** Changes the server's current tasks, so that simultaneous changes of two users are kept. */

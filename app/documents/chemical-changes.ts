@@ -78,7 +78,7 @@ export async function saveSDSProduct() {
   if (saved) await showCustomAlert(html`✅ ${text('js_prod_aggiunto_cat')}`, text('js_successo'));
 }
 
-/** Deletes a product from the catalogue, and so for all stores that use it. */
+/** Deletes a product from the store's catalogue. Other stores may use this catalogue, too. */
 export async function deleteSDSProduct(id: string, path?: string | null) {
   const store = state.currentDocLocale;
   if (!store) return;

@@ -63,7 +63,7 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
       cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW_HEIGHT + 1));
     },
     didDrawCell({ doc, section, column, row, cell }) {
-      // If a row is longer than a page, its rest is drawn as another row, which has the index -1 and no pictograms.
+      // A long row may continue on the next page. There it has the index -1, and no pictograms.
       if (section === 'body' && column.index === HAZARDS_COLUMN)
         drawHazards(doc, cell, hazards[row.index] ?? []);
     },

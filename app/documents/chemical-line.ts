@@ -8,8 +8,8 @@ import { fileLink } from './listing';
 import { pictogram } from './pictograms';
 
 /**
- * A product in one of three lists: the store's own catalogue (`isMaster`), the products that it uses, or those that it
- * can choose (`isPicker`). Sheets can only be replaced in the store's own catalogue.
+ * A product in a list: the store's own catalogue (`isMaster`), the products to choose from (`isPicker`), or those in
+ * use.
  */
 export const renderSDSLine = (
   id: string,

@@ -32,7 +32,7 @@ export type ListedChemical = Chemical & { id: string };
 /** Sorts by name, in the same order as the database. */
 export const byName = (one: { nome: string }, other: { nome: string }) => inOrder(one.nome, other.nome);
 
-/** A product that a store uses from another store's catalogue, with the same ID as there. */
+/** A product that a store uses from another store's catalogue. Both records have the same ID. */
 export interface ChemicalInUse {
   aggiunto_il: number;
   /** How many pieces the store keeps at most, as text; "N/D" if left empty. */
@@ -74,8 +74,7 @@ interface SuppliedStore extends StoreRecord {
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
 /**
- * Returns which catalogue of chemicals a store uses: its own or, by default, that of another store. `served_by` is
- * empty until a manager has chosen that other store.
+ * Returns which catalogue of chemicals a store uses. By default, it is another store's, which a manager has to choose.
  */
 function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};

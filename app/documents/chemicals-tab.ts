@@ -211,13 +211,13 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
   }
 `;
 
-/** Runs when the user has chosen which catalogue the store uses. If it is another store's, offers those stores. */
+/** Offers the stores that have a catalogue, unless this store uses its own. */
 export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  // Disable the list until it has loaded: it may still show another store's data, and loading would undo a choice.
+  // Disable the list while it loads: loading would undo the user's choice.
   const supplier = field<HTMLSelectElement>('sds-served-by');
   supplier.disabled = true;
   supplier.value = '';

@@ -20,7 +20,7 @@ import { chemicalRegister } from './chemical-export';
 import { latestFirst } from './listing';
 import { pestChecksOf } from './pest-record';
 
-/** A part of the documents that can be exported as PDF: the start of the file name, the title, and the table. */
+/** A PDF export: the start of its file name, its title, and its table. */
 interface Section {
   file: string;
   title: () => string;

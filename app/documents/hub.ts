@@ -19,7 +19,7 @@ import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 /** A tab, or the staff's certificates, which can be printed although they have no tab. */
 type Printable = HubTab | 'attestati';
 
-/** What the print button exports: the open tab or, until the first one is opened, the staff's certificates. */
+/** What the print button exports: at first the staff's certificates, later the open tab. */
 export let currentDocTab: Printable | null = 'attestati';
 
 const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
@@ -93,9 +93,7 @@ export function switchDocTab(tab: Printable) {
   else loadDocumentiData();
 }
 
-/**
- * Reloads the open tab if it shows pest control or a vehicle's papers. Users who may manage these see the form, too.
- */
+/** Reloads the open tab if it shows pest control or a vehicle's papers. */
 export function loadDocumentiData() {
   const store = state.currentDocLocale;
   if (!store) return;

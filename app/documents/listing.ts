@@ -25,8 +25,7 @@ interface Listing<T> {
 const stopFunctions = new Map<string, () => void>();
 
 /**
- * Shows a list and keeps it updated until another list takes its place or, unless `outlivesStore`, the user enters or
- * leaves a store.
+ * Shows a list and keeps it updated. Unless `outlivesStore`, the updates end when the user enters or leaves a store.
  */
 export function showList<T>({ place, from, order, row, reading, none, look, outlivesStore }: Listing<T>) {
   const list = element(place);

@@ -2,10 +2,7 @@ import type { DocumentReference } from 'firebase/firestore';
 import { deleteFile, type StoredFile } from '../ground/files';
 import { changeOnServer } from '../ground/writing';
 
-/**
- * Deletes a record, and then its file: if the network drops in between, only an unused file remains. If a colleague has
- * replaced the file meanwhile, deletes the new file.
- */
+/** Deletes a record, and then its file: if the network drops in between, only an unused file remains. */
 export async function removeWithFile(record: DocumentReference<unknown>, known?: string | null) {
   const path = await changeOnServer(async (transaction) => {
     const stored = (await transaction.get(record)).data() as Partial<StoredFile> | undefined;

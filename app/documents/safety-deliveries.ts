@@ -40,10 +40,7 @@ export const deliveriesTab = listThenForm({
 /** The day and the store for which the form has last proposed a date. */
 let lastProposal = '';
 
-/**
- * Proposes today's date. Tablets are never switched off, so the field may still have a date that was typed on another
- * day or for another store: this date is replaced.
- */
+/** Proposes today's date. Replaces a date that was typed on another day, or for another store. */
 export function proposeToday() {
   const day = field('sic-dpi-data');
   const today = calendarDay();

@@ -37,7 +37,7 @@ export const vehicleTab = listThenForm({
   `,
 });
 
-/** Shows a vehicle's papers: by default, those of the vehicle that is open, or whose documents are open. */
+/** Shows a vehicle's papers. */
 export function loadMezzoDocsList(store = workingStore()) {
   if (!store) return;
   const mayDelete = may('deleteVehiclePapers');

@@ -91,8 +91,7 @@ export function loadCylinders(store: string, load: NewLoad) {
 }
 
 /**
- * Removes empty cylinders from the stock, as they go back to their supplier. Empties added meanwhile stay. Returns the
- * stored record, whose number is printed on the receipt.
+ * Records that empty cylinders go back to their supplier, and removes them from the stock. Returns the stored record.
  */
 export const returnEmpties = (store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) =>
   changeOnServer(

@@ -83,7 +83,7 @@ const SLOTS = [
 
 const nextLoad = latestOnly();
 
-/** Listens to the store's stock, to that of the store that supplies it, and to the other data of the open tab. */
+/** Listens to the gas stock, and to the other data of the open tab. */
 export async function loadGasDati() {
   const name = workingStore();
   if (!name) return;
@@ -112,7 +112,7 @@ function clearOtherStore(name: string) {
   dispensingPoints.value = null;
   connectedCylinders.value = {};
   showLoading('gas-maintenance', 'gas_caricamento_archivio');
-  // While the open store's record is being read, use its known modules, so that the buttons work at once.
+  // Use the known modules of the open store until its record is read, so that the buttons work at once.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);
 }

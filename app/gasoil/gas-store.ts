@@ -22,10 +22,7 @@ export const gasStore = perStore<GasStore | null>(() => null);
 /** The gases of the store on the screen, including the cylinders of a store that supplies it. */
 export const LOCAL_GAS_STOCK = perStore<Stock>(() => ({}));
 
-/**
- * Finds out which store has the cylinders in stock. If another store should supply them, but none has been chosen
- * (`gas_hub_servente`), the store uses its own stock.
- */
+/** Returns which store keeps the cylinders: this one, or the one that supplies it. */
 export function gasStoreFrom(name: string, { gas_hub_mode, gas_hub_servente }: ModuleMap): GasStore {
   const isServed = gas_hub_mode === 'SLAVE';
   const hub = isServed ? gas_hub_servente : name;

@@ -179,8 +179,8 @@ const connectedBy = ({
 });
 
 /**
- * Returns the ID of the last replacement before this one at the same point, without cancelled ones. Needs the newest
- * operations first.
+ * Returns the ID of the previous replacement at the same point. Skips cancelled ones. `operations` must be sorted,
+ * newest first.
  */
 export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
   const own = operations.find((operation) => operation.id === id);
@@ -191,8 +191,8 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 };
 
 /**
- * Cancels a replacement or a refill: marks its record as cancelled, and corrects the stock. If the cylinder is still
- * connected, the cylinder of the previous replacement (`before`), if any, takes its place again.
+ * Cancels a replacement or a refill, and corrects the stock. If the cylinder is still connected, the one of the
+ * replacement `before` takes its place.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(
@@ -246,8 +246,8 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
   );
 
 /**
- * Whether the cylinder of a replacement is still connected: cancelling an older replacement must not disconnect the
- * current cylinder. Two cylinders of one delivery can have the same data, so compare the timestamps.
+ * Whether the cylinder of a replacement is still connected. Compares the times, since two cylinders can have the same
+ * data.
  */
 const isStillConnected = (
   { impianto, timestamp }: LineOperation,

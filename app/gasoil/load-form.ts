@@ -67,10 +67,7 @@ export const deliveryDay: Sheet = {
 /** The highest number of cylinders in one delivery. A larger number is probably a lot number in the wrong field. */
 const MAX_QUANTITY = 500;
 
-/**
- * The typed delivery, copied while a dialog asks for its day: if a colleague removes the gas, it disappears from the
- * form.
- */
+/** A copy of the typed delivery while a dialog asks for its day, since the form may change meanwhile. */
 const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 
 /** Checks the form, and asks for the delivery day. */

@@ -49,7 +49,7 @@ export const oilCard = html`
   ${firmList.card}
 `;
 
-/** Listens to the oil drums, and to the firms that collect the oil, of the store whose settings are open. */
+/** Shows the oil drums of the open store, and the firms that collect its oil. */
 export function loadOlioConfigAdmin() {
   const store = openStore();
   if (!store) return;

@@ -51,7 +51,7 @@ const drumsFrom = (stored: DocumentData): Drums => asMapOf(stored, drumFrom);
 const drumsOf = (store: string): DocumentReference<Drums> =>
   doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(readAs(drumsFrom));
 
-/** The drums of hundreds of stores, for users who see the whole company. */
+/** Reads the drums of all stores. Only for users who may see the whole company. */
 export const readAllDrums = async (stores: string[]): Promise<Drums[]> =>
   (await readEach(stores.map(drumsOf))).map((drums = {}) => drums);
 
@@ -219,10 +219,7 @@ function refuse(italian: string, english: string): never {
   throw new Error(spoken(italian, english));
 }
 
-/**
- * Uploads the copy of a waste form. A photo is compressed first. Reads from the server before the upload, to fail
- * quickly without a network.
- */
+/** Uploads the copy of a waste form. Reads from the server first: without a network, this fails quickly. */
 export async function storeFormCopy(store: string, file: File | undefined) {
   if (!file) return { file_url: null, file_path: null };
   const copy = await compressImageFile(file);

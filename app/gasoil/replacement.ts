@@ -15,7 +15,7 @@ import type { ConnectedCylinder } from './stock-record';
 export const dispensingPoints = perStore<string[] | null>(() => null);
 export const connectedCylinders = perStore<Record<string, ConnectedCylinder>>(() => ({}));
 
-/** The form for replacing a cylinder, with a switch for whether the old one goes into the stock as an empty one. */
+/** The form for replacing a cylinder. A switch adds the old one to the empty cylinders in stock. */
 export const replacementForm = html`
   <form id="gas-replacement" class="card stack" novalidate @submit=${saveGasSostituzione}>
     <h2>🔄 ${label('gas_titolo_cambio_testo')}</h2>
@@ -135,8 +135,8 @@ export async function saveGasSostituzione() {
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
     empty(form) {
-      // Emptying the form also switches "leaves an empty cylinder" on again. Only the first cylinder at a dispensing
-      // point replaces none. If an empty cylinder is not recorded, the store loses its deposit.
+      // Emptying the form also switches "leaves an empty cylinder" on again. If an empty cylinder is not recorded, the
+      // store loses its deposit.
       emptyFields(form);
       showTiles();
     },

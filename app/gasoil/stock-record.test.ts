@@ -212,7 +212,7 @@ test('changing a gas stock keeps its unreadable entries', async () => {
   });
 });
 
-test('a change of the gas stock is made once and reported as done, even if the answer is lost', async () => {
+test('a change of the gas stock succeeds, and only once, even if the answer is lost', async () => {
   const inn = await serve('Inn');
   let losing = true;
   const stop = loseAnswers(() => {

@@ -31,9 +31,8 @@ import {
 } from './stock';
 
 /*
- * Only this module reads and changes the stored stock of gases. Several users take cylinders from one warehouse at
- * once, so each operation is a transaction: it reads the current stock from the server, and writes the new one together
- * with its records, or nothing.
+ * Only this module reads and changes the stored stock of gases. Several users may take cylinders from one warehouse at
+ * the same time, so each change is a transaction.
  */
 
 const MAX_UNKNOWN_EMPTIES = 1000;
@@ -102,7 +101,7 @@ const gasConfigs = (store: string) => storeCollection<DocumentData>(store, 'gas_
 /** Reads a store's stock of gases, and its connected cylinders. */
 export const readGas = async (store: string) => gasFrom(await readManyOnServer({ from: gasConfigs(store) }));
 
-/** Reads the gases of hundreds of stores. Only for users who see the whole company. */
+/** Reads the gases of all stores. Only for users who may see the whole company. */
 export const readAllGas = async (stores: string[]) =>
   (await readAllOfEach(stores.map(gasConfigs))).map(gasFrom);
 
@@ -115,8 +114,7 @@ function gasFrom(found: Row<DocumentData>[]) {
 }
 
 /**
- * Changes a store's stock within a transaction. Call it after all other reads of the transaction, since no read may
- * follow a write. Unreadable entries are kept as they are.
+ * Changes a store's stock within a transaction. Call it after all other reads: a transaction cannot read after a write.
  */
 export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {
   const record = gasConfig(store, 'giacenze');

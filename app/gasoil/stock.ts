@@ -65,7 +65,8 @@ export const emptiesOf = (
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
 /**
- * Returns the entry with a new list of empty cylinders. The old count `vuoti` becomes 0, or stays unreadable if it was.
+ * Returns the entry with this list of empty cylinders. The list replaces the old count `vuoti`, unless that is
+ * unreadable.
  */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
@@ -86,7 +87,7 @@ export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): 
   return rest.length < full.length ? { ...entry, pieni: rest } : null;
 }
 
-/** The empty cylinder that a used one becomes. */
+/** Returns the record of a cylinder that is now empty. */
 export const emptied = (
   { lotto = '', scadenza = null, matricola = null, data_consegna = null }: Cylinder,
   locale_origine: string,
@@ -96,10 +97,7 @@ export const emptied = (
 /** Lot of an empty cylinder without details. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
-/**
- * Returns the entry with one more empty cylinder in its list. If only the number of the earlier ones is known, each of
- * them is added to the list, too, with `store` as its origin.
- */
+/** Returns the entry with one more empty cylinder. If the earlier ones were only counted, lists them as well. */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),
@@ -107,8 +105,8 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * Returns the stock without the empty cylinder that the replacement at `moment` left, whichever gas it contained. If
- * that cylinder has already gone back to the supplier, the last empty one of the gas `changed` is removed instead.
+ * Removes the empty cylinder that the replacement at `moment` left. If it has already gone back to the supplier,
+ * removes the last empty one of the gas `changed`.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;
@@ -139,7 +137,7 @@ export function daysHeld({ data_consegna }: Cylinder, now: number): number | nul
 
 const wholeOr = (number: number | undefined, other: number) => Math.trunc(number ?? 0) || other;
 
-/** A tank's capacity in kg: 100 if none above 0 is stored, `NaN` if it cannot be read. */
+/** A tank's capacity in kg: 100 by default, `NaN` if it cannot be read. */
 export const capacityOf = ({ max_kg }: StockEntry) =>
   isUnknown(max_kg) ? Number.NaN : Math.max(0, wholeOr(max_kg, 0)) || 100;
 

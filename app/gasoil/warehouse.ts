@@ -123,7 +123,7 @@ function cylinderCard(name: string, entry: StockEntry) {
   `;
 }
 
-/** Lists with more cylinders are folded at first. */
+/** Maximum number of cylinders in a list that is open at first. */
 const MAX_UNFOLDED = 4;
 
 const panel = <T>(

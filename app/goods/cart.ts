@@ -45,7 +45,7 @@ export const isProductBegun = () =>
 const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product. The second tap of a double tap counts only if the form has a temperature or a lot. */
+/** Adds the product. Ignores a quick second tap if no temperature or lot is typed. */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
   lastPressedAt = timeStamp;

@@ -20,6 +20,6 @@ export const outcomeOf = (lines: ReceiptLine[], checks: VisualCheck[]): Outcome 
     ? 'CONFORME'
     : 'NON CONFORME / ATTENZIONE';
 
-/** Whether a stored outcome says that a delivery was in order. */
+/** Whether a stored outcome says that a delivery was compliant. */
 export const wasInOrder = (outcome: string | undefined) =>
   Boolean(outcome?.includes('CONFORME')) && !outcome?.includes('NON');

@@ -74,10 +74,7 @@ export const categoriesOf = (products: readonly Categorised[]) =>
 
 type Categorised = Pick<Product, 'category' | 'categorie_precedenti'>;
 
-/**
- * Returns the products of a category. If no product is in it any more, it may have been renamed: returns the products
- * of the category that had this name before.
- */
+/** Returns the products of a category, even if the category was renamed. */
 export function productsIn<T extends Categorised>(category: string, products: readonly T[]): T[] {
   const of = (wanted: string[]) => products.filter((product) => wanted.includes(product.category));
   const now = of([category]);
@@ -85,10 +82,7 @@ export function productsIn<T extends Categorised>(category: string, products: re
   return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
-/**
- * Returns the earlier names of a category: those that all its products have had, since users rename a category product
- * by product. New products of the category get these names, too.
- */
+/** Returns the earlier names of a category: only those that all its products have had. */
 export function earlierNamesOf(category: string, products: readonly Categorised[]): string[] {
   const [first, ...others] = products.filter((product) => product.category === category);
   return (first?.categorie_precedenti ?? []).filter((name) =>

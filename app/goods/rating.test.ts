@@ -9,7 +9,7 @@ const deliveries = (count: number, esito_globale: string, fornitore = 'MARR') =>
     timestamp: Timestamp.fromDate(new Date(2026, 0, 1 + day)),
   }));
 
-describe("a supplier's points and grade follow from its share of deliveries in order", () => {
+describe('a supplier gets grade A from 95 points on, B from 85 points on, and C below', () => {
   test.each([
     [19, 20, 95, 'A'],
     [189, 200, 95, 'A'],
@@ -17,7 +17,7 @@ describe("a supplier's points and grade follow from its share of deliveries in o
     [169, 200, 85, 'B'],
     [168, 200, 84, 'C'],
     [0, 1, 0, 'C'],
-  ])('%i of %i deliveries in order give a supplier %i points, grade %s', (inOrder, total, score, grade) => {
+  ])('%i compliant deliveries of %i: %i points, grade %s', (inOrder, total, score, grade) => {
     const returned = deliveries(total - inOrder, 'NON CONFORME - MERCE ACCETTATA CON RISERVE');
     const [rating] = rateSuppliers([...deliveries(inOrder, 'CONFORME'), ...returned], '?');
     expect(rating).toMatchObject({ total, score, grade });

@@ -2,13 +2,13 @@ import type { TextKey } from '../shell/dictionary';
 import { wasInOrder } from './compliance';
 import type { GoodsReceipt } from './receipt-record';
 
-/** A supplier's rating: the share of its deliveries that were in order. */
+/** A supplier's rating: the share of its deliveries that were compliant. */
 export interface Rating {
   name: string;
   total: number;
-  /** Dates of the deliveries that were not in order, oldest first. */
+  /** Dates of the deliveries that were not compliant, oldest first. */
   returns: Date[];
-  /** Percentage of deliveries in order. */
+  /** Percentage of compliant deliveries. */
   score: number;
   grade: Grade;
 }

@@ -16,8 +16,8 @@ export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 let lastUse = { stay, day: '' };
 
 /**
- * Offers the store's suppliers, product types and checks. Keeps a delivery that the user has begun, unless it is of
- * another day or store visit. If the temperature limit of one of its products has changed, removes all its products.
+ * Shows the form with the store's current suppliers, product types and checks. On a new day or store visit, empties it
+ * first.
  */
 export function initMerciUI() {
   const day = workingDay();
@@ -45,10 +45,7 @@ export function initMerciUI() {
   dropOutdatedCart();
 }
 
-/**
- * Offers the product types. Each option's value is its position in the list. The chosen type stays chosen only if it is
- * still at the same position.
- */
+/** Offers the product types. The chosen one stays chosen if it is still at the same position. */
 function offerTypes(types: ProductType[]) {
   const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
   const names = types.map(({ name }, position) => [String(position), name] as const);

@@ -95,7 +95,7 @@ export const receiptScreen = html`
   </div>
 `;
 
-/** Saves the delivery. If it is not in order, a dialog first asks what happens to the goods. */
+/** Saves the delivery. If it is not compliant, a dialog first asks what happens to the goods. */
 export async function saveCartTotal() {
   const store = openStore();
   const user = auth.currentUser;

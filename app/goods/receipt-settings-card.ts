@@ -172,7 +172,7 @@ export async function removeLocaleItem(list: keyof MerciSettings, position: numb
   }));
 }
 
-/** Applies a change to the open store's settings on the server. Without `change`, saves the settings of this device. */
+/** Saves a change to the open store's settings. Without `change`, saves them as they are on this device. */
 export async function saveLocaleMerciConfig(
   change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
   button?: string,

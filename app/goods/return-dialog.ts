@@ -10,7 +10,7 @@ import { executeFinalCartSave } from './receipt-saving';
 
 const DIALOG = 'nc-merci-modal';
 
-/** Asks what happens to a delivery that is not in order, before it is saved. */
+/** Asks what happens to a non-compliant delivery before it is saved. */
 export const returnDialog: Sheet = {
   id: DIALOG,
   heading: html`⚠️ ${label('nc_merci_titolo_testo')}`,

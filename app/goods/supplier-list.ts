@@ -14,7 +14,7 @@ import { save } from '../shell/saving';
 import { editedSupplier, editGlobalSupplier, resetGlobalSupplierForm, supplierForm } from './supplier-form';
 import { deleteSupplier, type Supplier, suppliers } from './supplier-record';
 
-/** The group's register of suppliers, its search, and the form that adds and changes entries. */
+/** The company's list of suppliers, with a search and a form. */
 export const supplierView: ManagementView = {
   id: 'admin-view-global-suppliers',
   heading: label('opt_anag_forn_globale_titolo_testo'),
@@ -65,7 +65,7 @@ export const loadGlobalSuppliers = () => void suppliers.follow().catch(console.w
 
 const place = () => element('global-suppliers-list')!;
 
-/** Shows the whole register, even if the user has searched: a colleague's new supplier must be visible. */
+/** Shows the whole list, even if the user has searched: a colleague's new supplier must be visible. */
 export function showSuppliers() {
   if (!isDisplayed('global-suppliers-list')) return;
   const note = listNote(suppliers, {
@@ -111,7 +111,7 @@ const row = ({ id, name, piva, email, phone, active }: Listed<Supplier>) => html
   </li>
 `;
 
-/** Deletes a supplier from the register. Records that name it do not change. */
+/** Deletes a supplier from the company's list. Records with the supplier's name do not change. */
 export async function deleteGlobalSupplier(id: string, name: string) {
   const question = spoken(
     html`

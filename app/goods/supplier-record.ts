@@ -19,7 +19,7 @@ export interface Supplier {
   piva: string | null;
   email: string | null;
   phone: string | null;
-  /** An inactive supplier stays in the register, but cannot be added to stores or products. */
+  /** An inactive supplier stays in the list, but cannot be added to stores or products. */
   active: boolean;
   timestamp?: Timestamp;
   timestamp_modifica?: Timestamp;

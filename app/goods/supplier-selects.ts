@@ -3,10 +3,7 @@ import { text } from '../shell/dictionary';
 import { offerSuppliers } from './product-form';
 import { activeSuppliers, suppliers } from './supplier-record';
 
-/**
- * Updates the selects that offer the group's suppliers. If a chosen supplier is no longer active, it is deselected,
- * except in the form of a product that has it.
- */
+/** Updates the selects that offer the company's suppliers. */
 export function populateSupplierDropdowns() {
   if (!suppliers.isRead) return;
   const names = activeSuppliers();

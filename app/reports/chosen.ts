@@ -20,8 +20,7 @@ export function chooseKind(choice: Choice) {
 }
 
 /**
- * The preset period that the user chose last, such as the last 30 days, with its dates at that time. If it ends today,
- * its dates move on each day until the user types others.
+ * The preset period that the user chose last, with its dates at that time: those of "last 30 days" change every day.
  */
 let movingPeriod:
   | { preset: PrintPreset; year?: number | string; days: readonly [string, string] }

@@ -24,7 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** How many reports to read while a store is open: they come from all stores, but only its own are shown. */
+/** How many reports to read while a store is open. Those of other stores are read, but not shown. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

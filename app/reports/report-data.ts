@@ -56,10 +56,7 @@ const MEASURED: Choice[] = ['all', 'temperature', 'spa'];
 const WITH_GAS: Choice[] = ['all', 'gas'];
 const WITH_TICKETS: Choice[] = ['all', 'ticket'];
 
-/**
- * Reads the data for a report. The records must come from the server, since the cache has only some of them. `progress`
- * covers only the records, since the data of the stores usually arrives first.
- */
+/** Reads the data for a report. The records come from the server, since the cache has only some of them. */
 export async function readReportData(wanted: ReportRequest, progress: Progress): Promise<ReportData> {
   const { choice, store, from, to } = wanted;
   const isOfGroup = store === 'ALL';

@@ -119,7 +119,7 @@ test('fryer alarms are counted separately, and a late bad reading counts as an a
   });
 });
 
-describe('whether an outcome is printed as an alarm depends on the kind of machine', () => {
+describe('an outcome can be printed as an alarm for one kind of machine, but not for another', () => {
   const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
     columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
 

@@ -31,10 +31,7 @@ export interface Section<Row = unknown> {
   above?(): Promise<TemplateResult>;
   /** Footer of the table, on each page. */
   total?(rows: Row[]): TemplateResult;
-  /**
-   * Whether the section shows the current state, not the records of the period. A report with only such sections counts
-   * as empty, unless it is a gas report with stocks.
-   */
+  /** Whether the section shows the current state, not the records of the period. */
   isOfNow?: boolean;
   look?: 'ticket-table-mini' | 'table-small' | 'table-smallest';
 }

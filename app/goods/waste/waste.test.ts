@@ -63,7 +63,7 @@ test("a month's figures include exactly the losses of that month", () => {
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18, rest: '' });
 });
 
-test("the store's log and the head office get the same sum, although costs are rounded", () => {
+test("the store's log and the head office show the same sum of rounded costs", () => {
   const log = [waste({ cost: 2.475 }), waste({ cost: 2.475 })];
   const inRegister = log.reduce((sum, loss) => sum + costOf({ azione: sentenceOf(loss) }), 0);
   expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);

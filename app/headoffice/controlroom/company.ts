@@ -11,8 +11,8 @@ export interface Company {
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];
   /**
-   * Records of the head office's current day, newest first. This day begins at midnight and lasts until the next
-   * morning, so that problems of the evening stay visible after midnight.
+   * Records since the head office's day began, newest first. That day lasts until the next morning, so that problems of
+   * the evening stay visible.
    */
   recent: GroupRecord[];
 }

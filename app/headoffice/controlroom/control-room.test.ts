@@ -105,7 +105,7 @@ test('a drum is an alarm from 80% on, or if it holds oil and its size is unknown
   expect(totalOf(drumLines(store))).toBe(510);
 });
 
-test("linen is counted where it was last sent: a store, the company's own or an outside laundry", () => {
+test('linen counts at the place to which it was last sent: a store or a laundry', () => {
   const today = new Date(2026, 2, 2);
   const move = (
     esito: string,

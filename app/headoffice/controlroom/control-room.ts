@@ -64,7 +64,7 @@ function refreshPressed({ currentTarget }: Event) {
  */
 const nextRefresh = latestOnly();
 
-/** Refreshes the control room. Does nothing inside a store, where saving a delivery calls this, too. */
+/** Refreshes the control room. Does nothing while a store is open. */
 export async function loadParkDashboard() {
   if (openStore()) return;
   const isLatest = nextRefresh();
@@ -111,7 +111,7 @@ async function refresh(isWanted: () => boolean) {
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  // A store's type tells when its day begins: at midnight or, since a pizzeria may work until late, in the morning.
+  // A store's day begins at midnight or in the morning, depending on its type.
   const types = new Map(stores.map(({ id, type }) => [id, type]));
   const atWork = recent.filter(
     ({ timestamp, locale }) => timestamp >= +(keepsCalendarDay(types.get(locale)) ? midnight : morning),

@@ -7,8 +7,7 @@ import type { LinenBook } from './linen';
 export interface ClosedBook {
   before: number;
   /**
-   * Number of movements in these stocks. If the server counts another number for that time, some came late or were
-   * deleted.
+   * Number of movements in these stocks. If the server counts more or fewer for the same time, the stocks are outdated.
    */
   count: number;
   /**

@@ -10,10 +10,10 @@ import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
-/** In ms. Linen movements hardly ever arrive later than this from an offline tablet. */
+/** In ms. Offline tablets send nearly all their linen movements within this time. */
 const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
-/** The linen stocks at the start of the day on which this page computed them. */
+/** The last linen stocks that this page computed, without the movements of that day. */
 let beforeToday: ClosedBook | undefined;
 
 /** Saved linen stocks, and the movements since then. */
@@ -33,9 +33,7 @@ export async function readLatest(): Promise<Latest | undefined> {
 }
 
 /**
- * Computes where the linen is now. This depends on all movements ever made: hundreds of thousands after some years. So
- * it starts from saved stocks, and adds only later movements. If there are no valid saved stocks, it waits for the
- * `headline` figures before it reads all movements.
+ * Computes where the linen is now. Starts from saved stocks, since reading the movements of all years would take long.
  */
 export async function readBook(
   company: LinenContext,
@@ -57,7 +55,7 @@ const since =
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
-/** Reads the linen movements since the saved stocks. Returns `undefined` if the number of earlier ones has changed. */
+/** Reads the linen movements since the saved stocks. Returns `undefined` if these stocks are outdated. */
 async function readLaterThan(
   closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,

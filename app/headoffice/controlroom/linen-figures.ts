@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** Whether the figure needs the company's own laundry, or else an outside one. Without it, the figure shows "OFF". */
+  /** `true` if the figure needs the company's own laundry, `false` if it needs an outside one. */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

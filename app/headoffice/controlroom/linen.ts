@@ -16,7 +16,7 @@ export interface LinenBook {
   /** How many dirty pieces each sender has sent to the company's laundry. */
   senders: ItemCounts;
   /**
-   * The last loads sent to the company's laundry, and the last clean ones back from outside laundries; latest first.
+   * The last dirty linen sent to the company's laundry, and the last clean linen from outside laundries; newest first.
    */
   toHub: Movement[];
   fromOutside: Movement[];

@@ -18,9 +18,7 @@ export interface MachineState {
 const familyOf = (measured: EquipmentType): Family =>
   measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
 
-/**
- * Returns the machines with a reading today, sorted by store: also deleted machines, but none that are switched off.
- */
+/** Returns the machines with a reading today, sorted by store. Leaves out machines that are switched off. */
 export function machinesOf(
   newestFirst: GroupRecord[],
   equipment: ReadonlyMap<string, EquipmentMap>,

@@ -16,10 +16,7 @@ export interface ListedStore {
 /** A phase that is over, and of which no record is known yet. */
 type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
 
-/**
- * Returns the phases of a day that are over, except those in `recorded`. Tills have no phases, and phases that began
- * before the store was created or reset do not count.
- */
+/** Returns the phases of a day that are over and not in `recorded`. */
 export const undonePhasesOn = (
   { record, schedule }: ListedStore,
   day: string,
@@ -37,8 +34,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Looks up these phases on the server. Those that have no record and can no longer be done are recorded as missed, if
- * the user may record, and the clocks of device and server both say that it is too late.
+ * Checks on the server whether these phases have a record. If one has none and can no longer be done, records it as
+ * missed.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await readPhaseOutcomes(undone);
@@ -52,7 +49,7 @@ export async function settleUndone(undone: UndonePhase[]) {
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
     /** Resolves when the missed phases are recorded. */
     written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
-    /** Whether some phases were not recorded as missed, because not both clocks say that it is too late. */
+    /** `true` if a missed phase was not recorded, because the clocks of device and server disagree. */
     isUnsure: certain.length < missed.length,
   };
 }

@@ -41,7 +41,7 @@ export const phaseFigure = figure({
   open: openDelays,
 });
 
-/** Each store's last work of today, and its phases that are late, or were missed today or yesterday. */
+/** For each store: its last record of today, and its late and missed phases. */
 export const phaseSections = html`
   <details class="fold">
     <summary>🕒 ${label('cr_det_fasi')}</summary>
@@ -55,10 +55,7 @@ export const phaseSections = html`
   </details>
 `;
 
-/**
- * Finds the late and the missed phases of all stores, and records the missed ones. Covers each store's current working
- * day and the previous one: perhaps nobody had this page open when the last phase of that day ended.
- */
+/** Finds each store's late and missed phases of today and yesterday, and records the missed ones. */
 export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
   expected: Promise<Schedule[]>,
@@ -79,8 +76,8 @@ export async function judgePhases(
     const { record, today } = store;
     const ofToday = undonePhasesOn(store, today, now, activityOf(record.id, today).recorded);
     const ofBefore = undonePhasesOn(store, dayAfter(today, -1), now);
-    // A room's day ends at midnight. Of yesterday's phases, check only those that could still be done then: to check
-    // all of them for hundreds of empty rooms would slow the control room down.
+    // For hotel rooms, check only those phases of yesterday that could still be done at midnight. Checking all phases
+    // of hundreds of rooms would be slow.
     const open = keepsCalendarDay(record.type)
       ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
       : ofBefore;

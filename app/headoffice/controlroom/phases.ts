@@ -129,7 +129,7 @@ function statusOf(
     };
 }
 
-/** Returns the status that the latest record tells, for a store without late or missed phases. */
+/** Returns a store's status from its latest record. Only for stores without late or missed phases. */
 export function statusOfRecord(record: GroupRecord): Status {
   const isLate = record.is_late === true || saysAnyOf(record, 'RITARDO', 'ANOMALIE');
   const message = [

@@ -5,7 +5,7 @@ import { readGroupSince } from './group-record';
 vi.mock('../../ground/watched', () => ({ readWatched: vi.fn() }));
 vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ withConverter() {} }) }));
 
-test('reads of recent records share a query, but return only those since the requested time', async () => {
+test('two reads of recent records can share a query, and each gets only what it asked for', async () => {
   const DAY = 86_400_000;
   const midnight = +new Date(2026, 2, 2);
   // The last record is dated tomorrow, by a device with a wrong clock.
@@ -19,7 +19,7 @@ test('reads of recent records share a query, but return only those since the req
       .map((timestamp) => ({ id: `${timestamp}`, path: '', data: { timestamp } })) as never;
   });
   const found = [];
-  // The shared query gets a new start only if a read begins before it, or at least two days after it.
+  // A read that begins before the shared query, or at least two days after it, restarts the query.
   for (const days of [0, 0, -1, 0, 1, 2])
     found.push((await readGroupSince(new Date(midnight + days * DAY), 'menu')).length);
   expect(found).toEqual([3, 3, 4, 3, 1, 0]);

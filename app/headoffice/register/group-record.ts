@@ -62,10 +62,7 @@ interface LinenItem {
   quantita?: number;
 }
 
-/**
- * A record of any kind, which has only some of these fields. Fields that are only displayed are texts, even those with
- * measured values.
- */
+/** A record of any kind. Each kind has only some of these fields. */
 export interface GroupRecord
   extends RegisterRecord,
     Partial<Record<Shown, string>>,
@@ -118,8 +115,8 @@ const photoSizeOf = (rows: Row<GroupRecord>[]) =>
   rows.reduce((sum, { data }) => sum + (data.foto?.length ?? 0), 0);
 
 /**
- * Reads the records of a period, of all stores or of one. Returns batches, newest first, so that the first batch can be
- * shown early. Fails without a network, since the cache has only some of the records.
+ * Reads the records of a period in batches, newest first. Fails without a network, since the cache has only some of
+ * them.
  */
 export async function* readGroupRegister(
   from: Date,
@@ -155,13 +152,12 @@ const RECENT_QUERY = 'group register';
 /** The shared query contains the records since this time, in epoch ms. */
 let queryStart = Number.POSITIVE_INFINITY;
 
-/** In ms. When first opened, the control room shows records that the main menu has read within this time. */
+/** In ms. When the control room first opens, it reuses records that the main menu has read within this time. */
 const REUSE_TIME = 3000;
 let wasControlRoomRead = false;
 
 /**
- * Reads the records of all stores since a moment of today or yesterday, newest first. Omits records with a future date,
- * which a wrong clock has given them: until that day they would count as the latest. Later calls usually read only the
+ * Reads the records of all stores from a moment until the end of today, newest first. Later calls usually read only the
  * changes.
  */
 export async function readGroupSince(moment: Date, by: 'menu' | 'control room'): Promise<GroupRecord[]> {
@@ -178,7 +174,7 @@ export async function readGroupSince(moment: Date, by: 'menu' | 'control room'):
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
 }
 
-/** Calls `tell` whenever one of the latest records changes, from the first call of `readGroupSince` on. */
+/** Calls `tell` whenever one of the latest records changes. Starts with the first call of `readGroupSince`. */
 export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(RECENT_QUERY, tell);
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));

@@ -22,10 +22,7 @@ export let SA_CURRENT_FILTER: Filter = 'ALL';
 /** The records of the chosen days. */
 interface Register {
   days: string;
-  /**
-   * When the page last began to read all chosen days, in epoch ms. Within `REUSE_TIME` after that, it rereads only
-   * yesterday and today.
-   */
+  /** When the page last began to read all chosen days, in epoch ms. */
   since: number;
   records: GroupRecord[];
   origins: Origins;
@@ -38,7 +35,7 @@ let register: Register | undefined;
  */
 const REUSE_TIME = 5 * 60_000;
 
-/** Value of `stay` when the register was opened. Once `stay` has changed, the list on the screen may be another one. */
+/** Value of `stay` when the register was last shown. If `stay` has changed, the user has entered or left a store. */
 let openedIn = -1;
 
 /** Reads the group register again, and shows it. */
@@ -54,7 +51,7 @@ export function setGlobalFilter(filter: Filter) {
 
 const OF_STORE = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map((view) => `view-reg-${view}`);
 
-/** Shows the chosen days with the current filters: first the records already read, then new ones as well. */
+/** Shows the chosen days with the current filters. Records that were already read appear immediately. */
 export function showRegister() {
   clearAllListeners();
   openedIn = stay;

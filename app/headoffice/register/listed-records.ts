@@ -1,7 +1,7 @@
 import type { GroupRecord } from './group-record';
 import type { Origins } from './origins';
 
-/** The listed records, newest first. If a filter finds none, the records that were listed before stay in here. */
+/** The records that were last listed, newest first. */
 export let GLOBAL_LOGS_CACHE: GroupRecord[] = [];
 
 let known: Origins | undefined;

@@ -6,10 +6,7 @@ import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 /** Matches a file stored inside the record. Other types are refused: an SVG, for example, could run scripts here. */
 const EMBEDDED_FILE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
 
-/**
- * A link to a record's file, but only to a safe address, since all staff can write records. A photo that is not
- * uploaded yet has no address.
- */
+/** A link to a record's file. Unsafe addresses get no link, since all staff can write records. */
 export function fileLink(
   stored: string | undefined,
   caption: string | TemplateResult,

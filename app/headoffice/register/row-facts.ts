@@ -16,7 +16,7 @@ interface RowFacts {
   subject: string;
 }
 
-/** Only `kind` is required: by default, a record has no problem, and its stored outcome is shown. */
+/** The facts of a row. All except `kind` have a default. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {

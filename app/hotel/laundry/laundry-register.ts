@@ -43,8 +43,8 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 const nextLoad = latestOnly();
 
 /**
- * Shows the linen movements of a period: all of them, or those with one `outcome`, such as "SPORCO INVIATO". A listener
- * covers today's movements. The earlier ones, often thousands, hardly ever change and are read once.
+ * Shows the linen movements of a period: all, or only one kind (`outcome`). Listens only to today's movements, since
+ * earlier ones hardly ever change.
  */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();

@@ -109,8 +109,8 @@ export function placesOf(hub: string, stores: string[]): Places {
 }
 
 /**
- * Computes the linen of every place from all movements ever made, the oldest first, or from later ones and the
- * `earlier` stocks. Linen that a store sends as dirty is taken from its clean stock.
+ * Computes the linen of every place from all movements, oldest first. To add only later movements, pass the `earlier`
+ * stocks.
  */
 export function linenStock(
   movements: Movement[],
@@ -130,8 +130,7 @@ export function linenStock(
       take(stockOf(from), isDirty ? 'sporco' : 'pulito', movement);
       add(stockOf(from), 'scarti', movement);
     } else if (kind === 'SPORCO INVIATO') {
-      // If the company's own laundry (hub) is also a hotel, it has its own linen: pieces that its dirty stock lacks are
-      // taken from its clean stock.
+      // The hub (the company's own laundry) sends its dirty stock first. Missing pieces are taken from its clean stock.
       const own = isHub(from) ? take(stockOf(from), 'sporco', movement) : movement;
       take(stockOf(from), 'pulito', own);
       add(stockOf(to), 'sporco', movement);

@@ -37,10 +37,7 @@ export function initLaundryUI() {
   updateLaundryTheme();
 }
 
-/**
- * Updates the open form when the linen items or the laundries change, even while a user is counting linen. The user's
- * entries are kept, unless they are already being saved. If the chosen laundry is gone, the user has to choose another.
- */
+/** Updates the open form when the linen items or the laundries change. Keeps what the user has entered. */
 export function refreshForm() {
   if (!isDisplayed(MOVEMENT_FORM)) return;
   const before = element('laundry-card');
@@ -170,10 +167,7 @@ export function updateLaundryTheme() {
   show('btn-autofill-laundry', kind === 'USCITA_SPORCO' && isHub(openStore() ?? ''));
 }
 
-/**
- * Set while the stock of the company's own laundry is being read: a form that is redrawn meanwhile has to read it
- * again.
- */
+/** Whether the stock of the company's own laundry is being read. A form that is redrawn meanwhile reads it again. */
 let isReadingStock = false;
 
 /** Fills in the dirty linen that the company's own laundry has to send on. The user can correct it. */
@@ -190,7 +184,7 @@ export async function autoFillHubStock() {
       isReadingStock = false;
     });
     const dirty = dirtyAtHub(movements.map(movementOf), store);
-    // The form was redrawn meanwhile: leave the new one alone. If it needs the stock, `refreshForm` reads it again.
+    // The form was redrawn meanwhile. If the new one needs the stock, `refreshForm` reads it again.
     if (!button.isConnected) return;
     if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);
     for (const counter of counters())

@@ -71,7 +71,7 @@ class Room {
   readonly random;
   readonly story: string[] = [];
   readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
-  /** The moments when a new guest is entered although the last one was not checked out. */
+  /** When a new guest is entered without a check-out of the previous one. */
   readonly typedOver: number[] = [];
   inside = '';
   /** Who has slept in the current bed linen. */
@@ -151,8 +151,8 @@ class Room {
       this.plan(comes + 60 * MINUTE, 'the name is corrected', () =>
         this.save({ guest: guest.toUpperCase() }),
       );
-    // Not simulated, since it is rare: a guest who was booked before the previous one was checked out is cancelled. The
-    // cancelled guest would count as the last one who stayed here.
+    // Not simulated, since it is rare: a booking made before the previous guest's check-out is cancelled. Its guest
+    // would then count as the last one who stayed here.
     if (!(isBooked && before.isForgotten) && this.chance(0.3))
       this.plan(
         this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
@@ -241,8 +241,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // If the next guest will be entered without a check-out of this one, let the maid finish before that. Otherwise, a
-    // bill might lack a minibar item. That is too rare to simulate.
+    // Let the maid finish before the next guest is entered without a check-out. Otherwise, a bill could lack a minibar
+    // item, but that is too rare to simulate.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));

@@ -54,10 +54,10 @@ const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(
 /** By room: the last booking sent to the server, until it is confirmed. */
 const unconfirmed = new Map<string, RoomBooking>();
 
-/** By room: the last booking saved on this device, and the `updatedAt` of all versions that it replaced. */
+/** For each room, the last booking saved on this device, and the `updatedAt` of the older versions. */
 const lastSaved = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
 
-/** Reads a room's booking. If the cache still has a version that this device has replaced, returns the new one. */
+/** Reads a room's booking. If the cache is outdated, returns the booking that this device has saved. */
 export async function readBooking(room: string): Promise<RoomBooking> {
   const record: BookedRoom | undefined = await readRoom(room);
   const own = lastSaved.get(room);
@@ -124,8 +124,8 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
     return {
       ...entered,
       ...(isCheckedIn && { isCheckedIn }),
-      // The previous guest must leave before the next one arrives (`arrivato_il`): otherwise, the room would count as
-      // empty and in need of cleaning.
+      // Record the departure just before the next arrival. Otherwise, the room would count as empty and in need of
+      // cleaning.
       ...(isNext && seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: now - 1 }),
       ...(arrives && { arrivato_il: now }),
       ...((isNext || !isBooked(seen)) && keepPreviousBill(stored, entered.guest)),
@@ -134,10 +134,7 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
 
 const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
 
-/**
- * Whether another name means a new guest, and not a correction. The new arrival day must be on or after the planned
- * departure day or, if the previous guest has arrived, later than that arrival.
- */
+/** Whether a changed name means a new guest, and not a correction. The arrival day decides: a new guest comes later. */
 const isNextGuest = (
   seen: RoomBooking,
   { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>,
@@ -169,10 +166,7 @@ const deletedFields = () => ({
   isCheckedIn: deleteField(),
 });
 
-/**
- * Ends a stay, and deletes all minibar bills of the room, even those of earlier guests: the user has seen them. If
- * minibar items turn out to be missing later, they can still be charged to this guest.
- */
+/** Ends a stay, and deletes all minibar bills of the room: the user has seen them. */
 export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
   change(
     room,

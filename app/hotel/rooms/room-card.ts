@@ -9,7 +9,7 @@ import type { RoomBooking } from './booking-record';
 
 type Status = [words: TextKey, tone: Tone];
 
-/** Text and colour of each booking state. The second pair is for a cleaned room. */
+/** Text and colour of each booking state. Where there are two pairs, the second is for a cleaned room. */
 const STATUS: Record<RoomState, [status: Status, cleaned?: Status]> = {
   leaving: [['js_in_partenza', 'bad']],
   staying: [['js_occupata', 'warn']],
@@ -36,7 +36,7 @@ interface Actions {
   cancel: () => void;
 }
 
-/** Shows a stored date that is invalid, since its date field stays empty. */
+/** Shows an invalid stored date as text, since the date field stays empty. */
 const invalidDay = (day: string) => (day && !isDay(day) ? html`<small>⚠️ ${day}</small>` : nothing);
 
 /** The reception's card of a room: its state, its booking, and the next step. */

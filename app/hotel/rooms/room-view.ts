@@ -129,10 +129,7 @@ export async function clearRoomBooking(room: string) {
     await change(room, 'btn-room-cancel', (seen) => cancelBooking(room, seen), 'js_prenotazione_annullata');
 }
 
-/**
- * Changes the booking on the card, and then refreshes the card and the list of rooms. If the user has opened another
- * room meanwhile, that room's card stays as it is, and only a failure is reported, with the name of the changed room.
- */
+/** Changes the booking on the card, and then refreshes the card and the list of rooms. */
 async function change(
   room: string,
   button: string,
@@ -152,8 +149,8 @@ async function change(
 }
 
 /**
- * Refreshes the list of rooms only after this room has been read, so that the list shows the change. Until then the
- * card is locked: a user could type the next guest into the old booking.
+ * Reads the room again, and then refreshes the list of rooms. Meanwhile, the card is locked: a user could type the next
+ * guest into the old booking.
  */
 async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof trackEdits>) {
   if (openStore() === room) await locked(card, () => loadRoomsGrid(isEdited));

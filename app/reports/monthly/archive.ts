@@ -34,10 +34,7 @@ let began = 0;
 /** From this time on, in epoch ms, stores can no longer sign phases of last month's last day. */
 let closed = 0;
 
-/**
- * Key of the latest month that was over when the data was last read. Once the next month is over, the data is read
- * again.
- */
+/** Key of the last full month when the data was read. Once another month is over, the data is read again. */
 let lastReadMonth: string | undefined;
 
 async function readDuty() {
@@ -84,10 +81,7 @@ const isDownloadWanted = (month: Month) =>
     '📋',
   );
 
-/**
- * While the main menu stays open, adds a month to the list as soon as no store can sign phases of its last day any
- * more.
- */
+/** Adds a month to the list as soon as no store can sign its phases any more. Runs while the main menu is open. */
 export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',
@@ -102,10 +96,7 @@ export const keepMonthsCurrent = () =>
 /** How many months are shown. */
 let shownCount = 0;
 
-/**
- * Shows the months that have to be archived. If there are none, but last month is archived, says so. Also starts the
- * counters of the main menu.
- */
+/** Shows the months that have to be archived, and updates the counters of the main menu. */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
   shownCount = due.length;
   const zone = element('sa-welcome-message-zone');

@@ -10,8 +10,8 @@ const NAME = 'stato_report_mensili';
 const place = () => doc(db, 'configurazione', NAME) as DocumentReference<ArchivedMonths>;
 
 /**
- * Reads the archived months, and creates their record if it is missing. Bypasses the caching client, which is busy for
- * a while after the start if there are hundreds of stores.
+ * Reads the archived months, and creates their record if it is missing. Bypasses the caching client, which may be busy
+ * after the start.
  */
 export async function readArchivedMonths(): Promise<ArchivedMonths> {
   const settings = await readManyOnServer({ from: collection(db, 'configurazione') });

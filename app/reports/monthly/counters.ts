@@ -21,10 +21,7 @@ interface Count {
 
 let counting: Count | undefined;
 
-/**
- * Shows the numbers of open tickets and of today's alarms on the head office's main menu. The number of tickets stays
- * current; `keepCountersRunning` updates that of the alarms.
- */
+/** Shows the numbers of open tickets and of today's alarms on the head office's main menu. */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
   counting = { midnight: startOfCompanyDay().midnight, stop: stopOf(TICKETS) };
@@ -47,10 +44,7 @@ async function countAlarms(mine: Count) {
   }
 }
 
-/**
- * Counts the alarms again when records arrive. Also restarts both counters when the main menu is visible again: opening
- * a store has stopped the listener for tickets, and a new day may have begun.
- */
+/** Keeps the counters of the main menu current, even on a new day or after the user has opened a store. */
 export function keepCountersRunning() {
   let isDue = false;
   whenGroupRecords(async () => {

@@ -12,8 +12,8 @@ import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
 
 /*
- * A store records the phases that it missed on a month's last evening when a user next opens the store, which may be
- * never. So this page records them before it prints the month: otherwise the archive would lack them.
+ * If nobody has opened a store since the last evening of a month, its missed phases may not be recorded yet. So this
+ * page records them before it prints the month.
  */
 
 async function readFixedStores(): Promise<ListedStore[]> {
@@ -51,7 +51,7 @@ export function requireMonthOver(month: Named) {
   if (timeOnBothClocks() < companyHour(last, 24)) throw clocksDisagree();
 }
 
-/** Phases that are switched off now may have been missed before: returns the store with all phases switched on. */
+/** Returns the store with all phases switched on, since a phase that is off now may have been missed before. */
 const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedStore => ({
   record,
   schedule: phasesOf('fisso')
@@ -59,10 +59,7 @@ const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedSto
     .reduce((before, phase) => withPhaseSwitched(before, phase, true, now), schedule),
 });
 
-/**
- * Records the phases that each fixed store missed on the last day of a month or, if it was closed then, on its last
- * working day of that month.
- */
+/** Records the phases that each store missed on its last working day of a month. */
 export async function recordLastMissed(month: Named): Promise<void> {
   requireMonthOver(month);
   const now = serverNow();

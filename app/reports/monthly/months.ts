@@ -45,9 +45,8 @@ export function monthBefore(now: Date): Month {
 const periodOf = ({ year, month }: Named) => companyPeriod(`${year}-${twoDigits(month + 1)}`);
 
 /**
- * Returns the months that have to be archived, oldest first. Leaves out months that ended before the company `began`,
- * and the latest month until `closed`: before that, stores can still sign phases of its last day. Both times are in
- * epoch ms.
+ * Returns the months that have to be archived, oldest first. Leaves out the latest month until `closed`, when no store
+ * can sign its phases any more. Times are in epoch ms.
  */
 export function monthsDue(archived: ArchivedMonths, began: number, now: Date, closed = 0): Month[] {
   const due: Month[] = [];

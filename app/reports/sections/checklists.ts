@@ -61,10 +61,7 @@ const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
 
 const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
-/**
- * Returns a record's outcome. It is `ANOMALOUS` if one of the checks that `counts` selects has failed, unless the phase
- * was late.
- */
+/** Returns a record's outcome. `counts` selects the checks that can make it `ANOMALOUS`. */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
   if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !isRowCompliant(row)))
     return ANOMALOUS;
@@ -77,7 +74,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** In all stores except hotel rooms, only the questions decide the outcome: not the products, nor the readings. */
+/** Outside hotel rooms, only the questions decide the outcome, not the products or the readings. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {

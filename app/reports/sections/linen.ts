@@ -58,7 +58,7 @@ interface Laundries {
 
 /**
  * Computes where the company's linen is, from all movements ever made. Only laundries in the company's settings count
- * as outside laundries. All other places, except the company's own laundry, use the linen.
+ * as outside laundries.
  */
 export function linenPiles(records: LinenRecord[], { main_hub, destinations }: Laundries) {
   const isHub = (name: string) => main_hub !== '' && isSamePlace(name, main_hub);

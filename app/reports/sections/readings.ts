@@ -127,10 +127,7 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
   ],
 });
 
-/**
- * Returns the section that prints a reading. Ambient sensors measure the air, even one named after a pool. Pools of
- * deleted stores have to be recognised, too: no other section shows the chlorine.
- */
+/** Returns the section that prints a reading. An ambient sensor measures the air, even if it is named after a pool. */
 function measuredIn(record: ReportedRecord) {
   if (record.type === 'ambiente') return 'other';
   if (record.type !== 'temperature') return undefined;
@@ -163,8 +160,7 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
 /**
- * The column with the outcome. A known outcome is an alarm if it is one of `words`, an unknown one if it contains one
- * of `parts`.
+ * The column with the outcome. Known outcomes are alarms if they are in `words`, others if they contain one of `parts`.
  */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
