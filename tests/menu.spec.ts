@@ -81,7 +81,7 @@ test('a menu keeps all changes that two managers and the kitchen make at the sam
   await card(owner, 'Primi').click({ position: { x: 10, y: 10 } });
   await dish(owner, 'Funghi').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Zucca').getByRole('button', { name: 'Prezzo' }).click();
-  // On a device with a keyboard, a click into the old price does not clear it, so that it can be edited.
+  // On a device with a keyboard, a click into the price field does not clear it.
   for (const _ of 'ab') await owner.locator('#price-new').click();
   await owner.keyboard.type('5');
   await expect(owner.locator('#price-new')).toHaveValue('9.55');
@@ -179,7 +179,7 @@ test('a dish with choices can be set up in the menu, and then ordered and change
     ],
   });
 
-  // The menu no longer offers choices for the dish. Those in the order stay when the waiter adds a note.
+  // The menu no longer offers choices for this dish, but a dish already ordered keeps its choices.
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pronti', prodotti }] });
   await page.locator('.table-open', { hasText: 'Uno' }).click();
   await expect(page.getByRole('button', { name: 'Pronti' })).toBeVisible();
@@ -213,7 +213,7 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test("typed input stays during a save, and a menu change keeps a waiter's selected category", async ({
+test("text typed during a save stays, and the waiter's category stays when the menu changes", async ({
   workIn,
   backstage,
 }) => {
@@ -231,8 +231,7 @@ test("typed input stays during a save, and a menu change keeps a waiter's select
   await waiter.locator('.table-open', { hasText: 'Uno' }).click();
   await press(waiter, 'Secondi');
 
-  // While the manager saves a new cover charge, a colleague saves another one, and guest orders are switched on again.
-  // The manager's save must not switch them off.
+  // A colleague switches guest orders on while the manager saves a new cover charge. The save must not undo this.
   const options = `${STORE}/config/comande_prefs`;
   await backstage.write(options, { comande_spento: true });
   const boss = await workIn(['comande'], {}, { role: 'admin' });
@@ -264,7 +263,7 @@ test("typed input stays during a save, and a menu change keeps a waiter's select
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
   await expect(dialogText(boss)).toContainText('Configurazione piatto componibile salvata!');
-  // No ingredient was added, so the message warns that there are no choices.
+  // No ingredient was added, so the message warns that there is nothing to choose.
   await expect(dialogText(boss)).toContainText("Non c'è niente da scegliere");
   await pressDialogButton(boss);
   await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();
@@ -277,7 +276,7 @@ test("typed input stays during a save, and a menu change keeps a waiter's select
   await expect(categories).toHaveText([/Secondi/, /Dolci/]);
   await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
 
-  // The user opens another store: it shows its own menu while that of the first store is still being saved.
+  // A menu is still being saved when the user opens another store. The page must show the other store's menu.
   letGo = await holdRequests(boss);
   await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
   await boss.locator('#price-new').press('Enter');

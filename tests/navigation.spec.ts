@@ -80,7 +80,7 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // Full management opens a store by itself. That store's readings must not appear in the register of the group view.
+  // Full management opens a store automatically. That store's readings must not appear in the group view.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -160,7 +160,7 @@ test('the master PIN works for managers but not for staff, and the device does n
   expect(kept).toContain('1111');
   expect(kept).not.toContain('24681357');
 
-  // Without a network, the PIN cannot be checked, and must not be called wrong.
+  // Offline, the message says that the PIN cannot be checked, not that it is wrong.
   await boss.context().setOffline(true);
   await boss.evaluate("void selectLocale('Alfa')");
   await boss.locator('#sys-modal-input').fill('24681357');
@@ -265,7 +265,7 @@ test('while the server is silent, the store opens from the cache', async ({ back
   const room = cook.locator('.store .chip');
   await expect(room).toContainText('Da Pulire');
 
-  // The cache does not know that the room was cleaned: the server's answer counts, however late.
+  // The cache still shows the room as dirty. The server's answer corrects this, even if it is late.
   await cook.context().setOffline(true);
   await backstage.write('registri_haccp/1', {
     fase: 'HK_FERMATA',
@@ -304,7 +304,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   openOffice,
 }) => {
   const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', max: 4 } });
-  // Wait until a screen has become a step in the browser's history, which takes a moment.
+  // The browser's history changes a moment after the screen, so wait for it.
   const isAt = (step: number, on = page) => expect.poll(() => on.evaluate('history.state?.step')).toBe(step);
   await isAt(1);
   await page.locator('#tab-rilevazione').click();
@@ -341,7 +341,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   await expect(page.locator('#location-select-card')).toBeVisible();
   await pickStore(page, 'Trattoria');
   await isAt(1);
-  // After a reload, the history starts again: going back over older steps could leave the application.
+  // After a reload, the steps in the browser's history are counted from 0 again.
   await page.reload();
   await isAt(0);
   await pickStore(page, 'Trattoria');
@@ -373,8 +373,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
 
 test('the page reloads when the user returns to it from another site', async ({ visit }) => {
   const page = await visit();
-  // When the user returns, the browser may restore the page as it was. But its database is then closed, so it has to
-  // reload.
+  // When the user returns, the browser may restore the old page. Its database is closed, so the page must reload.
   const begun = page.waitForEvent('load');
   await page.evaluate(() => {
     dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));

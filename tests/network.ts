@@ -5,17 +5,15 @@ import { test as base } from './fixture';
 export interface Network {
   address: string;
   /**
-   * Requests arrive, but their answers get lost: from the next request on, or from the first one that contains `to`.
+   * The server receives requests, but its answers are lost. With `to`, this starts at the first request that contains
+   * it.
    */
   loseAnswers(to?: string): void;
   /** Connections stay open, but no data comes through. */
   fallSilent(): void;
-  /**
-   * Connections that are open now pass on no more data, but report no error. New ones work. A device that wakes up may
-   * find its network like this.
-   */
+  /** Open connections stop passing data without an error, as on a device that wakes up. New connections work. */
   abandonOpen(): void;
-  /** Closes all connections, and new ones at once. */
+  /** Closes all connections. New ones are closed immediately. */
   cut(): void;
   /** Everything works again, on new connections. */
   mend(): void;

@@ -130,7 +130,7 @@ test('a store that closes at 02:00 and opens at 03:00 signs each phase for its o
   const say = (check: string) =>
     page.getByRole('group', { name: check }).getByRole('button', { name: 'SI' }).click();
 
-  // The next morning starts without the answers of an abandoned phase, or of one left open all day.
+  // Each morning's phase starts empty, even if yesterday's was abandoned or is still open.
   await press(page, 'AVVIA APERTURA');
   await say('Forno acceso');
   await lot.fill('L-MARTEDI');
@@ -200,8 +200,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
   await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
   await press(page, 'Salva Prenotazione');
   await expect(page.locator('#reservation-list')).toContainText('Verdi');
-  // A new time can move the booking past midnight or back, within the same night. After each save, the empty form shows
-  // today's date again.
+  // A new time can move a booking across midnight. After each save, the form shows today's date again.
   for (const time of ['23:50', '00:30']) {
     await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
     await page.getByTitle('Modifica Dati').click();
@@ -210,7 +209,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
     await expect(page.locator('#reservation-list')).toContainText(time);
   }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
-  // A date typed without a year means the next such day: tomorrow, not a year ago.
+  // Typed without a year, 1 January means tomorrow, not last 1 January.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();

@@ -25,7 +25,7 @@ function queuePhotos(readings: string[]) {
   });
 }
 
-test('queued photos are sent once there is a network, even if the record of one is missing', async ({
+test('queued photos are sent when the network returns, even if one photo has no record yet', async ({
   backstage,
   visit,
 }) => {
@@ -49,8 +49,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await pressDialogButton(cook);
 
-  // The second photo is uploaded, but the record to which it belongs does not exist yet. So the next message does not
-  // count this photo as one to be sent.
+  // The second photo is uploaded, but its record does not exist yet. The next message does not count this photo.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);
@@ -66,7 +65,7 @@ test('queued photos are sent once there is a network, even if the record of one 
   await expect(cook.locator('#sys-modal')).toBeHidden();
 });
 
-test('a photo that is queued while others are being sent is sent, too', async ({ backstage, visit }) => {
+test('a photo queued during the upload of another one is sent, too', async ({ backstage, visit }) => {
   await backstage.hire('anna@example.com', { role: 'utente' });
   const readings = ['first', 'second'];
   for (const reading of readings) await backstage.write(`${READINGS}/${reading}`, { valore: 4 });
@@ -86,7 +85,7 @@ test('a photo that is queued while others are being sent is sent, too', async ({
       .toMatch(/^http/);
 });
 
-test('the sign-out mentions an unsent photo, and a photo that arrives twice does no harm', async ({
+test('signing out warns of an unsent photo, and a photo that is uploaded twice can be opened', async ({
   backstage,
   visit,
 }) => {

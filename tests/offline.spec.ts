@@ -53,7 +53,7 @@ test('a silent network delays the start by a few seconds at most', async ({ visi
   server.thaw();
 });
 
-test('a part of the application whose download failed is loaded when it is needed next', async ({
+test('if loading a part of the application fails, the next use loads it again', async ({
   address,
   backstage,
   browser,
@@ -84,7 +84,7 @@ test('after deleting the browsing data of an open page, the user can log in and 
   const page = await workIn(['macchinari'], MINIBAR);
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
-  // Until the page reloads, the client package logs errors about the deleted database, or leaves a promise rejected.
+  // The client package reports errors about the deleted database until the page reloads. Ignore them.
   await page.evaluate(() => {
     console.error = () => {};
     addEventListener('unhandledrejection', (event) => event.preventDefault());
@@ -133,7 +133,10 @@ test('a new service worker deletes the caches of earlier releases', async ({ vis
     .toEqual([expect.stringMatching(/^haccp-v\w{12}$/)]);
 });
 
-test('a change that the server never answers does not delay other records', async ({ backstage, workIn }) => {
+test('other records are saved even if the server never answers one request', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -253,9 +256,7 @@ test('a user who has lost access is told that their offline records were refused
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('the offline badge says that the order on screen can only be sent once the network is back', async ({
-  workIn,
-}) => {
+test('the offline badge says that an order cannot be sent until the network is back', async ({ workIn }) => {
   const page = await workIn(
     ['comande'],
     {
@@ -283,7 +284,7 @@ test('the offline badge says that the order on screen can only be sent once the 
   await expect(badge).toBeHidden();
 });
 
-test('a tap while the offline badge appears orders no wrong dish, and still sends the order', async ({
+test('when the offline badge appears, a tap orders no wrong dish and can still send the order', async ({
   workIn,
 }) => {
   const prodotti = ['Acqua', 'Birra', 'Cola', 'Vino'].map((nome) => ({ id_catalogo: nome, nome, prezzo: 3 }));
@@ -321,7 +322,7 @@ test('a tap while the offline badge appears orders no wrong dish, and still send
 
 const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
 
-test('the offline badge says that a laboratory report can only be sent once the network is back', async ({
+test('the offline badge says that a laboratory report cannot be sent until the network is back', async ({
   workIn,
 }) => {
   const kitchen = await workIn(['tamponi']);
@@ -335,7 +336,7 @@ test('the offline badge says that a laboratory report can only be sent once the 
   await expect(kitchen.locator('#offline-badge')).toContainText(waits);
 });
 
-test('the offline badge says that a room’s checklist can only be signed once the network is back', async ({
+test('the offline badge says that a room’s checklist cannot be signed until the network is back', async ({
   workIn,
 }) => {
   const records = {
@@ -358,7 +359,7 @@ test('the offline badge says that a room’s checklist can only be signed once t
   await expect(room.locator('#offline-badge')).toContainText(waits);
 });
 
-test('a notification opens the application, and not an open window of the guests’ menu', async ({
+test('a click on a notification opens the application, even if the guests’ menu is open', async ({
   address,
   visit,
 }) => {
@@ -391,9 +392,8 @@ test('a notification opens the application, and not an open window of the guests
 });
 
 /**
- * Simulates an iPad. A full one aborts each transaction in which Firestore stores something, without an error, and
- * cannot delete the sign-in. It has space again once the page has deleted the database that reserves some. An iPad that
- * falls asleep aborts one such transaction of Firestore.
+ * Simulates an iPad that is full or falls asleep: it aborts transactions in which Firestore stores data. A full iPad
+ * has space again once the page deletes the database `zelu_reserve`.
  */
 function simulateFullStorage() {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
@@ -497,7 +497,7 @@ test('an iPad that becomes full saves the typed reading, and still shows colleag
   await page.locator('#btn-save-haccp').click();
   await expect(dialogText(page)).toContainText('Salvato!');
   expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 5 }]);
-  // The page began to listen to the orders before the device was full, and still has to show a new one.
+  // The page already listened to the orders when the device became full. It must still show new ones.
   await takeOrder(backstage);
   await page.locator('#tab-comande').click();
   await expect(table).toContainText('3 Cop');

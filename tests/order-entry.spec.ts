@@ -76,7 +76,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await pressAtTill(anna, 'Coperti');
   await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
   for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
-  // On a phone, only one line shows its buttons: the one that was added last, or whose name was touched since.
+  // On a phone, only one line shows its buttons: the one added or touched last.
   const touch = (dish: string) => line(anna, dish).locator('header b').first().click();
   await expect(line(anna, 'Tiramisù')).toHaveClass(/is-unfolded/);
   await touch('Pasta');
@@ -158,7 +158,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   expect(await portions()).toHaveProperty(['PastaSenza Aglio | senza sale'], 1);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
-  // Once the first course is ready and picked up, new dishes get the next one, which can be called.
+  // After the first course is picked up, new dishes go into the second one.
   await backstage.write(`${STORE}/comande_attive/${id}`, {
     uscite_smarcate: { cucina: [1] },
     uscite_consegnate: { bar: [1] },
@@ -167,7 +167,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await pressAtTill(anna, 'RITIRA P. 1');
   await expect(till(anna)).toBeHidden();
   await openTable(anna, 'Uno');
-  // More portions of a served dish make a new line, and "+" stays in its place.
+  // More portions of a served dish get a line of their own. The "+" button does not move.
   await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
   await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
@@ -202,7 +202,7 @@ const orders = (page: Page) =>
     ),
   ) as Promise<[Order]>;
 
-test('a new formula with the former name of another one has its own price', async ({ workIn }) => {
+test('a formula that reuses the old name of another formula has its own price', async ({ workIn }) => {
   const [dishes, , dinner] = MENU;
   const lunch = { ...dinner, partita: 'speciale_2', prezzo_formula: 12, prodotti: [dish('Nigiri', 0)] };
   const menu = [dishes, { ...dinner, nome: 'Cena', nomi_precedenti: ['Sushi'] }, lunch];
@@ -214,7 +214,7 @@ test('a new formula with the former name of another one has its own price', asyn
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
   await sendOrder(page);
 
-  // A formula is charged per seat. A takeaway has no seats, so the dish would be free, and is refused.
+  // A formula is charged per seat, and a takeaway has no seats. The dish would be free, so the till refuses it.
   await page.locator('#tab-comande-asporto').click();
   await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
   await page.getByRole('button', { name: 'Procedi al Menu' }).click();
@@ -285,8 +285,8 @@ test('without a kitchen display, the waiter confirms a served round and calls on
     ]);
   await openTable(page, 'Uno');
   await pressAtTill(page, 'CHIAMA');
-  // The ticket must be printed even if the answer is lost: all screens show the course as called, so nobody repeats the
-  // call.
+  // The ticket must be printed even if the answer is lost. The course already counts as called, so nobody would call it
+  // again.
   await loseAnswer(page, () => page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click());
   const called = async () => {
     const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
@@ -409,7 +409,7 @@ test('the last portion is sold once, and every order arrives once despite a bad 
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
   expect(await printed()).toEqual(['10.0.0.cucina: 1x Pasta', '10.0.0.cucina: 1x Tagliata']);
 
-  // Another answer is lost, and nobody sends the order again: the waiter has to learn that it has arrived.
+  // The server's answer is lost again. After a reload, a message tells the waiter that the order has arrived.
   await openTable(anna, 'Uno');
   await tap(anna, 'Tiramisù');
   await loseAnswer(anna);
@@ -546,7 +546,7 @@ test("a guest's dish stays unchanged if a waiter opens its extras and confirms t
   await expect(till(page)).toBeHidden();
 });
 
-test('a dish in several categories has the extras and prices of the one it was ordered from', async ({
+test('a dish in several categories takes its price and extras from the chosen category', async ({
   backstage,
   workIn,
 }) => {
@@ -779,7 +779,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await expect(dialogText(page)).toContainText('Non ancora pronti: 1x Tiramisù');
   await pressDialogButton(page, 'Annulla');
 
-  // A colleague closes the order. A sent dish that the waiter has only moved to another course is not ordered again.
+  // A colleague closes the order. Only the new dish becomes a new order, not the one that was already sent.
   await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await tap(page, 'Pasta');
   await backstage.remove(place);
@@ -789,7 +789,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // The dishes join an order whose covers were paid online, at the old cover charge.
+  // The dishes join another order. Its covers stay paid, although the cover charge has changed since.
   const now = Date.now();
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {
@@ -812,8 +812,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
     incassato: { coperti: { online: 2 } },
   });
 
-  // The kitchen has marked dishes as ready before, but no open order shows this any more. The till remembers that the
-  // kitchen has a display, and still warns of unfinished dishes.
+  // The till remembers that the kitchen has a display, so it still warns of unfinished dishes.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(dialogText(page)).toContainText('Non ancora pronti:');

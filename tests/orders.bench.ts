@@ -63,8 +63,7 @@ async function press(page: Page, button: string) {
   return page.evaluate(async (button) => {
     const pressed = document.querySelector<HTMLElement>(button)!;
     const began = performance.now();
-    // The page draws the visible part at once, and the rest after the next frame. Request that frame before the click,
-    // so that the time does not include the rest.
+    // The page draws the visible part first, and the rest after the next frame. Measure only the visible part.
     const inSight = new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     pressed.click();
     await inSight;

@@ -51,9 +51,7 @@ const takeOut = (page: Page, name: string) =>
     await expect(line).toHaveCount(0, { timeout: 200 });
   }).toPass();
 
-test('a tablet that has just opened the store shows totals with the cover charge at once', async ({
-  workIn,
-}) => {
+test('just after a store is opened, the totals already include the cover charge', async ({ workIn }) => {
   const paid = { online: 0, cassa: 0 };
   const order = {
     ...{
@@ -140,7 +138,7 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await expect.poll(() => asked).toEqual([14]);
   await expect(badge(waiter)).toContainText('PAGATO');
 
-  // An unchanged order stays paid. Another cover is due, although all dishes are marked as paid.
+  // An unchanged order stays paid. An added cover has to be paid.
   await openTable(waiter);
   await expect(sums(waiter)).toContainText('CONTO TOTALMENTE SALDATO');
   await sendOrder(waiter);
@@ -197,14 +195,14 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await expect(pasta.last()).toContainText('€ 12.00');
   await pasta.last().getByRole('button', { name: 'Uno in meno' }).click();
 
-  // A formula's seat is added and removed with its dish.
+  // A formula dish adds the formula's price to the bill. Removing the dish removes the price, too.
   await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
   await tap(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 42.50');
   await takeOut(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 17.50');
 
-  // All dishes are removed: what was paid for them has to be refunded, and the covers stay paid.
+  // All dishes are removed: their price has to be refunded, but the covers stay paid.
   for (const name of ['Pasta', 'Caffè']) await takeOut(waiter, name);
   await sendOrder(waiter);
   await openTable(waiter);
@@ -217,7 +215,7 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await expect(dialogText(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
 
-  // The surplus is given back only once, even if two devices confirm it. So the next dish has to be paid in full.
+  // Both devices confirm the refund, but it counts only once.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   for (const page of [waiter, boss]) {
@@ -254,7 +252,7 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await context.close();
 });
 
-test('if two guests pay online at once, only one pays the covers, and both see the amount first', async ({
+test('if two guests pay online at the same time, only one of them pays the cover charge', async ({
   address,
   backstage,
   browser,
@@ -381,7 +379,7 @@ test('a formula switched off during an order is still charged, and its tables ca
   await guest.locator('#btn-confirm-customize').click();
   await guest.locator('#btn-open-cart').click();
 
-  // The manager switches the formula off, and is warned that its dishes are free.
+  // The manager switches the formula off. A message warns that its dishes are now free.
   const boss = await workIn(['comande'], {}, { role: 'admin' });
   await boss.locator('#tab-comande').click();
   await boss.locator('#btn-comande-opzioni').click();

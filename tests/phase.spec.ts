@@ -86,7 +86,7 @@ test('an opening phase survives a reload and can be signed offline; the store ca
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // Wait until the page has removed the reading form from the browser's history: that would cancel a reload.
+  // Wait until the page has changed the browser's history: this would cancel a reload.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
@@ -107,7 +107,7 @@ test('an opening phase survives a reload and can be signed offline; the store ca
   await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
   await page.context().setOffline(false);
 
-  // Leaves out the missed phases of yesterday, which are recorded, too.
+  // Leaves out yesterday's missed phases.
   const signed = async (place: string) =>
     (await backstage.list(place)).filter(({ fase, is_lost }) => fase && !is_lost);
   await expect.poll(async () => (await signed('registri_haccp')).length).toBe(1);
@@ -172,7 +172,7 @@ test('an expiry date with a two-digit year is in this century', async ({ backsta
   });
   await page.getByRole('button', { name: 'AVVIA CONTROLLI' }).click();
   await page.locator('.product').getByLabel('Lotto').fill('L1');
-  // Type a date whose month and day are equal, as browsers differ in their order.
+  // Browsers differ in the order of day and month, so type a date where both are equal.
   await page.locator('.product').getByLabel('Scadenza').focus();
   await page.keyboard.type('111127');
   await sign(page);
@@ -321,7 +321,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
     await maid.getByRole('button', { name: work }).click();
     await reply(maid, question, 'SI');
-    // The maid refills the same lot, so the stock does not show that a piece was taken.
+    // The maid replaces the consumed piece with one of the same lot, so the stock does not change.
     await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
     await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
     await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');
@@ -370,7 +370,7 @@ test('changes to the catalogue during a minibar check lose neither stock nor cha
   // The head office renames the product, and a colleague checks the same minibar.
   await backstage.write('global_products/1', { name: 'Acqua naturale', nomi_precedenti: ['Acqua'] });
   await backstage.write('global_products/2', { code: 'BIR', name: 'Birra', category: 'Bibite' });
-  // The head office is also renaming the category: one product has moved already.
+  // The head office is renaming the category. Only one product has the new category name so far.
   const moved = { category: 'Bevande', categorie_precedenti: ['Bibite'], timestamp_modifica: at(9) };
   await backstage.write('global_products/3', { code: 'VIN', name: 'Vino', ...moved });
   const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
@@ -425,7 +425,7 @@ test('the phase of a room opens only after its minibar and its machines have loa
   await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
 });
 
-test("a vehicle's stops are recorded by name, and a reading never opens another store's phase", async ({
+test("a vehicle's stops are recorded by name, even if the user opens another store in between", async ({
   backstage,
   workIn,
 }) => {
@@ -500,10 +500,7 @@ test("a vehicle's stops are recorded by name, and a reading never opens another 
   ]);
 });
 
-/**
- * Calls `modMinibarQty` with the fields of the old minibar form, which no screen has any more. Adding pieces must keep
- * the lots that were typed before.
- */
+/** Calls `modMinibarQty` with fields as in the old minibar form. Adding pieces must keep the typed lots. */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;
   const place = document.createElement('div');

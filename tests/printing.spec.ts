@@ -143,8 +143,7 @@ test('stations get their tickets, guests get their bill, and a table is closed o
   await expect(card).toContainText('In attesa di stampa adesso: 0');
   for (const _ of ['fold', 'unfold']) await card.locator('summary').click();
   await expect(card).toContainText('In attesa di stampa adesso: 3');
-  // The page queued all tickets at once, without the pauses of direct printing: if the phone fell asleep in a pause,
-  // the later tickets would have to wait.
+  // The page queues all tickets at once. With pauses, the later ones would have to wait if the phone fell asleep.
   const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
     .map(({ timestamp }) => timestamp)
     .sort();

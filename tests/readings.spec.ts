@@ -284,7 +284,7 @@ test('a value that a photo must provide can be typed only after a confirmation',
   await choose(page, 'Frigo banco');
   await photograph(page);
   await expect(value).toHaveValue('3');
-  // A photo does not count for the next machine.
+  // The photo is not used for the next machine.
   await choose(page, 'Cella carni');
   await expect(page.locator('#res-photo-preview')).toBeHidden();
   await expect(value).toBeDisabled();
@@ -396,15 +396,14 @@ test('a value typed on a phone replaces the one from the photo, even if the phot
   await expect(page.locator('#numpad-display')).toHaveText('3.1');
   await type('8.4');
   await expect(value).toHaveValue('8.4');
-  // A typed value also replaces one that was typed before.
+  // A typed value also replaces an earlier typed value.
   await page.locator('#key-close').tap();
   await value.tap();
   await type('3.9');
   await expect(value).toHaveValue('3.9');
   await page.locator('#key-close').tap();
 
-  // On this machine, a value is locked once it is read from the photo. So the keypad closes then: further digits would
-  // count as read from the photo.
+  // On this machine, the value read from the photo is locked. The keypad closes, so that no digits are added to it.
   let read = () => {};
   const isRead = new Promise<void>((done) => {
     read = done;
@@ -493,7 +492,7 @@ test('a photo is saved with its reading even if it is still being scaled', async
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
-test('the next tray of a blast chiller gets neither the photo nor the minutes of the last one', async ({
+test('the photo and minutes of one blast chiller reading are not copied to the next', async ({
   backstage,
   server,
   workIn,
@@ -520,10 +519,7 @@ test('the next tray of a blast chiller gets neither the photo nor the minutes of
   expect(second).toMatchObject({ prodotto_lavorato: 'Lasagne', minuti_ciclo: null, url_immagine: null });
 });
 
-test('a reading is judged by the current limits, even if they change meanwhile', async ({
-  backstage,
-  workIn,
-}) => {
+test("if a machine's limits change during a reading, the new limits apply", async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('4');
@@ -537,8 +533,7 @@ test('a reading is judged by the current limits, even if they change meanwhile',
 test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // Repeat the attempt until the refusal arrives in time: if it is late, the form is already empty, and only the
-  // message shows the value.
+  // Retry until the refusal arrives before the form is cleared.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');
@@ -551,11 +546,7 @@ test('a reading that the server refuses is not listed', async ({ backstage, work
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
-test('records stay marked as unsent while the server answers but cannot store them', async ({
-  address,
-  backstage,
-  workIn,
-}) => {
+test('records are marked as unsent while write requests fail', async ({ address, backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES, { device: { isDriven: true } });
   const device = page.context();
   const saveInVain = async (tab: Page) => {
@@ -699,7 +690,7 @@ test('staff are asked about oil near its limit until they have changed it', asyn
   expect(await backstage.list('ticket_nc')).toEqual([]);
 });
 
-test("an oil notice shows the fryer's current name, and a reading of fresh oil settles it", async ({
+test("an oil reminder shows the fryer's new name, and a reading of fresh oil resolves it", async ({
   backstage,
   workIn,
 }) => {

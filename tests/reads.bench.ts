@@ -16,7 +16,7 @@ const HOUR = 3_600_000;
 const IDLE_TIME = 6000;
 const STEP = 30_000;
 
-/** The number of batches in which the company's records of an hour are written. */
+/** The company's records of an hour are written in this many batches. */
 const PORTIONS = 12;
 const PORTION = Math.round(TODAY / 12 / PORTIONS);
 
@@ -44,7 +44,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await passTime(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
-  // Set the page's clock back to the real time, on which its next queries depend.
+  // The page's next queries need the real time.
   await page.clock.setFixedTime(Date.now());
 }
 
@@ -55,10 +55,7 @@ interface Cost {
   hour: Reads;
 }
 
-/**
- * How the company uses each part of the application on one day: how many people open it, how often each of them opens
- * it again, and for how many hours each leaves it open.
- */
+/** How the company uses each part of the application on one day. Repeats and hours are per person. */
 const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'a guest’s phone': [6000, 3, 1],
   'the front desk': [60, 20, 10],
@@ -66,7 +63,7 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** People, repeats and hours, as in `DAY`, for any screen of a store: two devices in each of the 300 stores open it. */
+/** How a screen of a store is used on one day: two devices in each of the 300 stores open it. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;

@@ -86,7 +86,7 @@ test('the register filters by day and machine, and shows new records at once', a
   // After the user has quickly changed the period several times, the last one is shown.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
-  // Once this record appears, late answers for earlier periods would have arrived, too.
+  // Late answers for the earlier periods would arrive before this record.
   await addReading(backstage, 0, {
     macchinario: 'Cella',
     temperatura: 12,

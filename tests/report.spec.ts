@@ -198,7 +198,7 @@ async function furnish(backstage: Backstage) {
     backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
     machine('Vasca', 'spa', 26, 30),
-    // This fridge became a freezer later, and was then deleted. Its readings are printed with the limits of their time.
+    // This fridge later became a freezer. Its old readings are printed with the old limits.
     backstage.write(`${store}/macchinari/Frigo`, {
       ...{ name: 'Frigo', type: 'freddo', min: -25, max: -18, deleted: true },
       limiti_precedenti: [{ min: 0, max: 4, fino_a: MARCH + 86_400_000 }],
@@ -264,7 +264,7 @@ test('each kind of report contains its own records and no others', async ({ back
   await page.locator('#sa-print-end').fill('2026-03-31');
   const create = page.getByRole('button', { name: 'Crea PDF' });
 
-  // First print everything in one document, with the tickets, and then each kind of report alone.
+  // First print one document with everything, then each kind of report alone.
   await create.click();
   await expect(paper(page)).toHaveAttribute('data-printed');
   await expect(page).toHaveTitle(
@@ -310,7 +310,7 @@ test('each kind of report contains its own records and no others', async ({ back
   await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
 });
 
-test('records with large photos can still be printed, and counted in the cleaning figures', async ({
+test('the cleaning figures and the report still load with many large photos', async ({
   backstage,
   openOffice,
 }) => {
@@ -356,7 +356,7 @@ test('a month is archived once its report has been printed, but not after a fail
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // This store has no creation date, so the company may have begun at any time: all months since January are due.
+  // This store has no creation date, so all months since January are due.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
@@ -512,7 +512,7 @@ test('if the report screen stays open, its period moves on to today until the us
   await expect(last).toHaveValue('2026-03-31');
 });
 
-test("a month cannot be archived if it is over on the server's clock but not on the device's", async ({
+test("a month cannot be archived while the device's clock still shows that month", async ({
   backstage,
   visit,
 }) => {

@@ -16,7 +16,7 @@ const listen = (page: Page) =>
     HTMLMediaElement.prototype.play = async () => void heard.played++;
   });
 
-test('rooms, options and reservations can be set up, and each tile shows what its table needs', async ({
+test('rooms can be set up, and each table shows its reservation, bill request and ready dishes', async ({
   backstage,
   server,
   workIn,
@@ -132,7 +132,7 @@ test('rooms, options and reservations can be set up, and each tile shows what it
   await expect(tile(boss, 'BOX')).toContainText('21:15');
   await boss.keyboard.press('Escape');
 
-  // While a change is being saved, the form ignores input. Then it is empty for the next guest.
+  // The form ignores input while a change is being saved. Afterwards, it is empty for the next guest.
   await book.getByTitle('Modifica Dati').click();
   await book.getByLabel('Tavolo (Opzionale)').selectOption('');
   const next = book.getByLabel('Nome Prenotazione');
@@ -269,9 +269,7 @@ test('a new reservation does not overwrite the one that is open in the form', as
   await expect.poll(() => backstage.list(`${STORE}/prenotazioni_tavoli`)).toHaveLength(guests.length + 1);
 });
 
-test('on a phone, the names of rooms whose tables need a waiter stay visible while scrolling', async ({
-  workIn,
-}) => {
+test('the names of rooms that need a waiter stay visible while scrolling on a phone', async ({ workIn }) => {
   const tavoli = Array.from({ length: 30 }, (_, table) => String(table + 1));
   const order = (sala: string, more: object) => ({ sala, tavolo: '15', stato: 'in_attesa', ...more });
   const ready = [{ id: 'pizza', nome: 'Margherita', qty: 1, prezzo: 8, stato_kds: 'pronto' }];

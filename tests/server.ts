@@ -44,7 +44,7 @@ export function newServer(program: string, basics: Record<string, string>, data?
     complaints: '',
     async start(given = settings) {
       settings = given;
-      // The port stays the same over restarts, or open pages would not find their server again.
+      // Keep the port after a restart, or open pages would not find the server.
       const PORT = new URL(server.address || 'http://localhost:0').port || '0';
       const started = spawn(process.execPath, [program], {
         // The test runner sets FORCE_COLOR. If NO_COLOR is set as well, Node.js logs a warning.

@@ -57,7 +57,7 @@ test('users see a banner during maintenance, and a lock screen while the service
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
 
-test('the technician can work as another user, with the same lock screen, and return', async ({
+test("the technician can work as another user, sees that user's lock screen, and can return", async ({
   address,
   backstage,
   visit,
@@ -112,7 +112,7 @@ function countLoads(page: Page) {
   return counted;
 }
 
-test('a page reloads once for each announced version, but not because of a cached announcement', async ({
+test('a page reloads once for each announced version, and ignores a cached announcement', async ({
   address,
   visit,
 }) => {
@@ -237,8 +237,8 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');
     await technician.locator('#sys-modal-input').fill(message);
-    // Answer three dialogs: first the prompt for the text, then the confirmation and the broadcast itself, in either
-    // order. The technician receives the broadcast, too.
+    // Answer three dialogs: the prompt, the confirmation and the broadcast itself. The last two can come in either
+    // order.
     for (let dialog = 0; dialog < 3; dialog++) await pressDialogButton(technician);
   };
 
@@ -260,7 +260,7 @@ test('a broadcast is shown once to each user, and a forced refresh reloads the p
   await refresh();
   await refresh();
   await expect(dialogText(user)).toContainText('AGGIORNAMENTO SISTEMA');
-  // Without a network the page does not reload. Once it is online, it asks for the update again.
+  // Offline, the page does not reload. Once it is online, it shows the message about the update again.
   await user.context().setOffline(true);
   await pressDialogButton(user);
   await expect(dialogText(user)).toContainText('Sei offline');

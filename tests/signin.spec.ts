@@ -75,8 +75,7 @@ test('if the application cannot be loaded, the sign-in card offers to reload the
   await signIn(page, ACCOUNTS.manager);
   await expect(page.locator('#privacy-modal')).toBeVisible();
 
-  // Without a saved first screen, a signed-in user sees the empty frame at once, and the sign-in card only after an
-  // error.
+  // Without a saved first screen, a signed-in user sees an empty frame. The sign-in card appears only after an error.
   await holdBack();
   await page.reload();
   await expect(page.locator('#starting')).toBeVisible();
@@ -108,7 +107,7 @@ test('a user who signs out is told that their unsent records stay on the device'
   await modal.getByRole('button', { name: 'Esci comunque' }).click();
   await expect(page.locator('#login-card')).toBeVisible();
 
-  // The sign-in card shows whose records are pending, until they are sent.
+  // The sign-in card names the user whose records are still unsent.
   const waiting = page.locator('#login-unsent');
   await expect(waiting).toContainText('dati non ancora inviati');
   await expect(waiting).toContainText('tech');
@@ -222,7 +221,7 @@ test('a returning user sees their first screen before the application has loaded
   expect(await picture()).toBeNull();
 });
 
-test('a store pressed on the saved first screen does not open for another user or role', async ({
+test('after a tap on the saved first screen, no store opens if the user or role has changed', async ({
   backstage,
   server,
   visit,

@@ -40,7 +40,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   await pressDialogButton(manager);
   const letGo = await holdRequests(manager, /accounts:signUp/);
   await create(manager, 'Cook@Example.com');
-  // The form is locked during the save: a user typed in meanwhile would get the cook's stores, role and password.
+  // The form is locked during the save, so that the next user does not get the cook's role and password.
   await manager.locator('#new-user-email').click({ force: true });
   await manager.keyboard.type('waiter');
   letGo();
@@ -51,7 +51,7 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   const created = await backstage.read('ruoli_utenti/cook@example.com');
   expect(created).toMatchObject({ role: 'utente', locali_assegnati: [STORE], uid: expect.any(String) });
 
-  // The manager stays signed in here, and the cook can sign in with the e-mail as typed.
+  // The manager stays signed in. The cook can type the e-mail with capital letters.
   await expect(rowOf(manager, ACCOUNTS.manager)).toContainText('(Tu)');
   const cook = await visit('Cook@Example.com');
   await cook.locator('#btn-privacy-accept').click();
@@ -230,7 +230,7 @@ test('certificates that a manager uploads are shown to their owner, but not to o
   await expect(own).toContainText('Scadenza: 5/3/2025');
   await expect(waiter.locator('#user-docs-admin-panel')).toBeHidden();
   await expect(own.getByRole('button')).toHaveCount(0);
-  // Take the address from the request: the browser's PDF viewer soon replaces it in the tab.
+  // Take the address from the request: the tab soon shows the address of the PDF viewer.
   const asked = waiter.context().waitForEvent('request', (request) => request.url().includes('attestato'));
   await own.getByRole('link', { name: 'Apri' }).click();
   expect(await (await waiter.request.get((await asked).url())).text()).toBe('%PDF certificate');

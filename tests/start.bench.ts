@@ -93,7 +93,9 @@ First screen on a phone, from the press on the button (the middle of ${VISITS} v
 
 const FIRST_SCREEN = '#location-buttons-list summary';
 
-/** Resolves when the real list of stores has replaced its saved copy, with the time since the start of the page. */
+/**
+ * Waits for the real list of stores, which replaces a saved copy. Resolves with the time since the page started, in ms.
+ */
 const untilItWorks = () =>
   new Promise<number>((done) => {
     const look = () => {

@@ -51,7 +51,7 @@ export const dialogText = (page: Page) => page.locator('#sys-modal-msg');
 export const pressDialogButton = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
-/** Waits for the next question. Returns whether a tap at the moment when it appears would already answer it. */
+/** Waits for the next question. Returns whether a tap could answer it the moment it appears. */
 export const wouldAnswerNextQuestion = (page: Page) =>
   page.evaluate(
     () =>
@@ -80,7 +80,7 @@ export async function sendOrder(page: Page) {
   await expect(till(page)).toBeHidden();
 }
 
-/** Requests that change data at once, without the queue of pending writes. */
+/** Write requests that bypass the queue of pending writes. */
 export const COMMITS = /documents:commit/;
 
 /** Holds back a page's `requests` until the returned function is called. */

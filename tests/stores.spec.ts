@@ -325,7 +325,7 @@ test('deleting a store needs the password, and deletes its configuration but not
   expect(await backstage.list(`${store}/macchinari`)).toEqual([]);
   expect(await backstage.read(`${store}/registrazioni/1`)).toEqual({ kept: true });
 
-  // Another device with this store open shows a message until a store of that name exists again.
+  // Another device still has the deleted store open. It shows a message until a store with this name is created.
   await expect(boss.locator('#config-locale-state')).toContainText('Locale non trovato');
   await expect(configuration).toBeHidden();
   await backstage.write(store, { type: 'rooms' });
@@ -333,7 +333,7 @@ test('deleting a store needs the password, and deletes its configuration but not
   await expect(configuration).toBeVisible();
 });
 
-test("checkboxes left unsaved in one store's configuration are not ticked in the next store's", async ({
+test('checkboxes ticked for one store but not saved are empty for the next store', async ({
   backstage,
   openOffice,
 }) => {

@@ -66,8 +66,8 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
     await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
-    // On a small phone, the form may scroll until the time field is where the payment buttons were. A tap there must
-    // reach the time field.
+    // On a small phone, the time field may scroll to where the payment buttons were. A tap must still reach the time
+    // field.
     const screen = counter.viewportSize()!;
     await counter.setViewportSize({ width: 390, height: 640 });
     const paid = await form.locator('label', { hasText: 'GIÀ PAGATO' }).boundingBox();

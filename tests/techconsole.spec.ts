@@ -126,7 +126,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
-  /** Waits for the outcome of a reset as long as its progress changes: a busy machine may be slow. */
+  /** Waits for the outcome of a reset, without a timeout as long as its progress changes. */
   const expectOutcome = async (outcome: RegExp) => {
     for (let shown = ''; !outcome.test(shown); ) {
       await expect(dialogText(technician)).not.toHaveText(shown);
@@ -286,7 +286,7 @@ test('the technician clones a store, adds a starter kit and restores deleted equ
   await pressDialogButton(technician);
   await expect(dialogText(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
   await pressDialogButton(technician, 'CHIUDI');
-  // If the technician restores the fridge again, as after a lost answer, its own name does not count as in use.
+  // Restoring the fridge a second time works, too: its own name does not count as in use.
   await chooseTarget(technician);
   await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
   await expect(dialogText(technician)).toContainText('ripristinato');

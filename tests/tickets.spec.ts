@@ -16,7 +16,7 @@ const openBoard = (page: Page) =>
 
 interface PageGlobals {
   openTicketModal(mode: string): void;
-  /** Resolves only once the user closes the message about the PDF file, so the test does not await this. */
+  /** Do not await this: it resolves only when the user closes the message about the PDF file. */
   generateTicketPDF(first: string, last: string, store: string): void;
 }
 
@@ -201,7 +201,7 @@ test('a user whose step in a ticket comes too late is told that the ticket has c
     operatore_conferma: STAFF.admin,
   });
 
-  // The office closes the oven's ticket, at the second try, while the worker still writes the report.
+  // The worker is still writing the report when the office closes the ticket.
   await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
   await worker.locator('#maint-action-note').fill('Resistenza cambiata');
   await worker.locator('#maint-action-firma').fill('Luca Ferri');
@@ -213,7 +213,7 @@ test('a user whose step in a ticket comes too late is told that the ticket has c
   await pressDialogButton(office);
   await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
   await office.context().setOffline(false);
-  // The server's answer is lost. The retry then finds that this same step has already closed the ticket.
+  // The ticket is closed, but the server's answer is lost. The retry must still report success.
   const loseAnswer = (route: Route) => route.fetch().then(() => route.abort('connectionreset'));
   await office.route(/documents:commit/, loseAnswer, { times: 1 });
   await pressDialogButton(office);

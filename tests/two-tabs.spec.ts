@@ -14,7 +14,7 @@ const settingsOf = (store: string, limit: number) => ({
   pulizie: { tasks: [{ id: 1, nome: `Cappa ${store}`, frequenza: 'giornaliera' }] },
 });
 
-test('a second tab uses the settings of its own store, which is new on this device', async ({
+test('two tabs with different stores each use the settings of their own store', async ({
   address,
   backstage,
   workIn,
@@ -93,7 +93,7 @@ test('the head office can open a browser tab for each store, and one for the gro
 async function freeze(tab: Page) {
   const asked = tab.waitForEvent('dialog');
   const standstill = tab.evaluate(async () => {
-    // Let the tab finish its writes to the shared cache, or the other tab would freeze, too.
+    // Let the tab finish its writes to the shared cache. Otherwise, the other tab would freeze, too.
     const begun = () =>
       Object.entries(localStorage).find(([key]) => key.startsWith('firestore_sequence'))?.[1];
     for (let before: unknown = 0; before !== begun(); await new Promise((go) => setTimeout(go, 1000)))
@@ -104,7 +104,7 @@ async function freeze(tab: Page) {
   return () => Promise.all([question.accept(), standstill]);
 }
 
-test('a tab that was frozen shows changes that only another tab, now closed, has received', async ({
+test('after a tab was frozen, it shows the changes that another tab received meanwhile', async ({
   address,
   backstage,
   workIn,

@@ -299,7 +299,7 @@ test('tablets with a wrong clock warn, record no missed phases, and sign with th
   expect(reading!.url_immagine).toContain(`haccp_${on(24, 8, 30).getTime()}_`);
 });
 
-test('a tablet whose clock is a day ahead dates records correctly, also once its clock is right', async ({
+test("records have the right date while a tablet's clock is wrong, and after it is corrected", async ({
   backstage,
   workIn,
 }) => {
@@ -379,7 +379,7 @@ test('records dated a week ahead by a wrong clock do not count during that week'
   await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
 });
 
-test('a phase opened in time can be signed hours later, though it has been recorded as missed', async ({
+test('a phase opened in time can still be signed after it was recorded as missed', async ({
   backstage,
   workIn,
 }) => {
@@ -401,7 +401,7 @@ test('a phase opened in time can be signed hours later, though it has been recor
     (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
   await expect.poll(recorded).toContain('true true');
   await expect(boss.locator('#status-apertura')).toHaveText('FASE PERSA');
-  // The boss can open the missed phase again if its hours now end later, or if it is now the single daily phase.
+  // The boss can open the missed phase again after some changes to its hours.
   const longer = { ...hours, APERTURA: { start: 8, end: 20 } };
   const daily = { ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 };
   for (const changed of [longer, daily]) {
@@ -442,8 +442,7 @@ test('a manager sets hours, checks and products, while a colleague also changes 
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // The stored end of the closing is 0, which the application reads as 23:00. If the user changes only the start, 23 is
-  // saved.
+  // The closing's stored end of 0 means 23:00. It is saved as 23 when the user changes the start.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Charge } from '../../server/documents/charge';
 import type { Server } from '../server';
 
-/** How many document reads a cloud project would charge for, by collection and for the access rules. */
+/** Billable document reads, by collection. Those of the access rules have an entry of their own. */
 export type Reads = Map<string, number>;
 
 /** An action counts as complete after this time without reads, in ms. */
@@ -58,10 +58,7 @@ export async function startCounting(server: Server) {
   };
 }
 
-/**
- * The last collection name in a path, without the store: so the reads of all stores are added up. Collection group
- * queries count as `*`.
- */
+/** Returns the last collection name in a path, so that the reads of all stores are added up. */
 function collectionOf(place: string) {
   const names = place.split('/');
   return names.findLast((_, index) => index % 2 === 0) ?? place;

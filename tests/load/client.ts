@@ -46,7 +46,7 @@ export async function openWriter(address: string, token: string): Promise<Writer
   };
 }
 
-/** Writes like a page's transaction: each commit is a request of its own, instead of a message in a stream. */
+/** Sends a request for each commit, as a page's transaction does. */
 export const openCaller = (address: string, token: string): Pick<Writer, 'commit'> => ({
   async commit(writes) {
     await ask(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, {
@@ -57,10 +57,7 @@ export const openCaller = (address: string, token: string): Pick<Writer, 'commit
   },
 });
 
-/**
- * Follows a collection below a document. Calls `heard` with each document in it, and with each one that is added or
- * changed later.
- */
+/** Listens to a collection: calls `heard` for each existing, added or changed document. */
 export function follow(
   address: string,
   token: string,

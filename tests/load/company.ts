@@ -35,10 +35,7 @@ export const storeAt = (number: number) =>
 
 type Document = [path: string, fields: Fields];
 
-/**
- * IDs that begin differently, as in the application: the client compares IDs all the time, and a common prefix would
- * slow it down.
- */
+/** IDs with different beginnings, as in the application. A common prefix would slow down the client's comparisons. */
 const idAt = (number: number) => `${(Math.imul(number + 1, 0x9e3779b1) >>> 0).toString(36)}r${number}`;
 
 const write = ([path, plain]: Document) => ({
@@ -60,7 +57,7 @@ export async function createCompany(folder: string, records = RECORDS) {
   });
 }
 
-/** A record of the register. As on a typical day, most are readings. */
+/** A record of the register. Most are readings, as on a typical day. */
 function record(number: number, timestamp: number): Fields {
   const locale = storeAt(number);
   const round = Math.floor(number / STORES);

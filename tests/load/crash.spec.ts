@@ -56,7 +56,7 @@ test('a backup made while people save has all earlier data, and nothing incomple
   await expectAll(server, backstage);
 });
 
-/** Waits until the server has acknowledged another change in each ledger: readings, stock, photos and passwords. */
+/** Waits until the server has acknowledged one more change of each kind: readings, stock, photos and passwords. */
 async function everybodySaves(ledgers: Ledgers) {
   const all = Object.values(ledgers);
   const before = all.map(({ acknowledged }) => acknowledged);
@@ -99,8 +99,8 @@ function remember(ledgers: Ledgers) {
 }
 
 /**
- * Returns the photo that each stored file contains, by path, or "a damaged file". Also checks that the database is
- * intact, and that the folder has as many files as the database lists.
+ * Returns the name of the photo in each stored file, or "a damaged file". Also checks the database and the number of
+ * files.
  */
 function storedFiles({ folder }: Server): Map<string, string> {
   const database = new Database(join(folder, 'database.sqlite'), { readonly: true });

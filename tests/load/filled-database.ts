@@ -9,7 +9,7 @@ const BATCH = 500;
 /** Writes documents directly into the database of a stopped server: a million requests would take too long. */
 export async function fillDatabase(folder: string, documents: number, write: (number: number) => object) {
   const database = openDatabase(join(folder, DATABASE_FILE));
-  // With one transaction and a cache of 1 GB, the tables are not written to disk again for each batch.
+  // One transaction and a cache of 1 GB save time: the tables are not written to disk for each batch.
   database.pragma('cache_size = -1000000');
   database.exec('BEGIN');
   const store = openDocuments({

@@ -94,7 +94,9 @@ test('requests that are expensive to answer do not block others', async ({ serve
   expect(server.complaints).toBe('');
 });
 
-test('a client that holds back one message cannot fill the memory with later ones', async ({ server }) => {
+test("a client that skips a message cannot fill the server's memory with later messages", async ({
+  server,
+}) => {
   await server.kill();
   await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
   const stopWorking = await startWorking(server.address, await signIn(server.address, ACCOUNTS.manager));

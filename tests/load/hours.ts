@@ -1,9 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/**
- * Lets a test skip time in a page. A tracked task that falls due in this time runs once, even if it was due several
- * times.
- */
+/** Lets a test skip time in a page. Each tracked task that becomes due runs only once. */
 interface Hours {
   pass(time: number): void;
 }
@@ -39,7 +36,7 @@ export function trackRepeatedTasks() {
   });
 }
 
-/** Lets `time` (ms) pass in a page, whose clock then shows `moment`. */
+/** Skips `time` (ms) in a page, and sets the page's clock to `moment`. */
 export async function passTime(page: Page, time: number, moment: number) {
   await page.clock.setFixedTime(moment);
   await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);

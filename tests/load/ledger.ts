@@ -3,12 +3,9 @@ export type State = string | undefined;
 
 export type Ledger = ReturnType<typeof openLedger>;
 
-/** Records what was sent to the server, and what of it the server has acknowledged. */
+/** Records what was sent to the server, and what the server has acknowledged. */
 export function openLedger() {
-  /**
-   * Everything that was saved, by name: its states since the last check, and the index of the last one that the server
-   * has acknowledged.
-   */
+  /** The states of each saved item, by name, and the index of the last state that the server has acknowledged. */
   const things = new Map<string, { states: State[]; acknowledged: number }>();
   let acknowledged = 0;
 
@@ -28,8 +25,8 @@ export function openLedger() {
     },
 
     /**
-     * Remembers which states the server has acknowledged. The returned function lists what the server has lost:
-     * everything whose state is now older, or unknown. Later checks start from the states that it finds.
+     * Remembers which states the server has acknowledged. The returned function lists what the server has lost since
+     * then.
      */
     remember() {
       const moment = Array.from(things, ([name, thing]) => ({ name, thing, since: thing.acknowledged }));

@@ -51,9 +51,7 @@ export async function openStream(
     return answer;
   }
 
-  /**
-   * Receives messages as they arrive. They come in one long answer of the server: when it ends, requests the next one.
-   */
+  /** Receives messages as they arrive. Sends a new request whenever the server ends its answer. */
   async function listen() {
     for (;;) {
       await readTexts(await ask('GET', '&CI=0'), (text) => {
@@ -85,7 +83,7 @@ export async function openStream(
   };
 }
 
-/** Calls `take` with each text of an answer as it arrives. In the answer, the length of each text stands before it. */
+/** Calls `take` with each text of an answer as it arrives. Each text is preceded by its length. */
 async function readTexts(answer: IncomingMessage, take: (text: string) => void) {
   let rest = '';
   for await (const piece of answer.setEncoding('utf8')) {

@@ -7,8 +7,8 @@ export const PHONE = { viewport: { width: 390, height: 844 } };
 export const SLOWNESS = `processor ${CPU_SLOWDOWN} times slowed, 10 Mbit/s with 40 ms`;
 
 /**
- * Measures how long a page takes for a fixed piece of work, in ms: the median of several runs. Machines differ, and so
- * does one machine from hour to hour, but multiples of this time can be compared.
+ * Measures how long a page takes for a fixed piece of work, in ms. Other times are given as multiples of it, because
+ * machines differ in speed.
  */
 export async function timeFixedWork(page: Page) {
   fixedWork = await page.evaluate(() => {

@@ -5,7 +5,7 @@ export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON: the whole body or, with a `wrapping`, a part of it. */
+  /** Sent as JSON. With a `wrapping`, it is only a part of the body. */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }

@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/**
- * How to recognise the content of each screen, by its tab: a selector, and a text in the first element that it finds.
- */
+/** How to recognise each screen: a selector, and a text in the first element that matches. */
 export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-dashboard': ['#mode-dashboard .day-line', 'Chiusura'],
   'tab-rilevazione': ['#mode-rilevazione .tile', 'Frigo'],
@@ -23,7 +21,7 @@ export const SCREENS: Record<string, [place: string, words: string]> = {
   'tab-opzioni': ['#config-locale-cards', ''],
 };
 
-/** Presses a tab, and returns the time until this content is visible, in ms. Returns `NaN` after 15 s without it. */
+/** Presses a tab, and returns the time until its content is visible, in ms. Returns `NaN` after 15 s. */
 export const openScreen = (page: Page, tab: string) =>
   page.evaluate(
     ([tab, place, words]) =>

@@ -155,8 +155,8 @@ test('how long a waiter waits while all guests of a full restaurant order on the
   };
 
   /**
-   * Sells a dish as the pages do, and retries if the menu has changed since it was read. With a `token`, a waiter
-   * creates or changes the table's only order. Without one, a guest creates a new order.
+   * Sells a dish as the pages do, and retries if the menu has changed. With a `token`, a waiter orders; without one, a
+   * guest.
    */
   async function order(table: string, token?: string) {
     const id = token ? table : crypto.randomUUID();

@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Lets all people work until the server is killed. Call the returned function at that moment: it closes the streams and
- * returns the errors so far. Later errors are expected.
+ * Lets all people work until the server is killed. The returned function closes the streams and returns the errors so
+ * far.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Every other person saves the stock like a transaction, with a request for each batch. The others use a stream.
+    // Every other person saves the stock with a request for each batch. The others use a stream.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,
@@ -74,8 +74,8 @@ async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, 
 }
 
 /**
- * Counts the stock again and again. Each batch writes the same new count to all items of a person, so that a batch
- * saved only in part is noticed.
+ * Counts the stock again and again. Each batch gives all items of a person the same count, so a partial save is
+ * noticed.
  */
 async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {

@@ -93,7 +93,7 @@ test("staff see all their orders even after a visitor's script has sent thousand
   const [path, mine] = ordered('b1', '1', LARGE);
   const call = (timestamp_modifica: number) => ({ ...mine, richiesta_cliente: 'conto', timestamp_modifica });
   expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(200);
-  // The program that prints the tickets reads the whole print queue: that must still be possible.
+  // The program that prints the tickets must still be able to read the whole print queue.
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);
   await waiter.locator('#tab-comande-sala').click();

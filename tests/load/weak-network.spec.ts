@@ -5,9 +5,8 @@ import { type Network, test } from '../network';
 import type { Server } from '../server';
 import { randomFrom } from './damage';
 
-// Several people save records of many kinds through a network that disconnects, falls silent and loses answers, while
-// the server is killed and pages are reloaded. What the page said about each record must be true. `npm run endurance`
-// does this ten times, all but the first time for longer, and each time differently.
+// Several people save records on a bad network, while the server is killed and pages are reloaded. What the page said
+// about each record must be true. `npm run endurance` repeats this ten times.
 
 const [A_WHILE, LONG] = [12_000, 60_000];
 const PEOPLE = 3;
@@ -15,7 +14,7 @@ const PEOPLE = 3;
 /** The name of a function on the page's global object, and its arguments. */
 type Call = [operation: string, ...given: unknown[]];
 
-/** How a kind of record is entered. `#` stands for the record's mark, a text by which the test finds it. */
+/** How a kind of record is entered. `#` is replaced by a text that identifies the record. */
 interface Kind {
   mode: string;
   open?: Call[];
@@ -69,8 +68,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The register's copies of readings do not contain the mark. So the test only compares, at the end, whether there
-    // are as many copies as readings.
+    // The copies in the register do not contain the identifying text. The test only checks their number, at the end.
     copies: [READINGS],
   },
   delivery: {
@@ -232,8 +230,7 @@ async function work(page: Page, person: number, until: number, random: () => num
 }
 
 async function startAnew(page: Page) {
-  // Try until a reload succeeds: a dialog that closes at the same moment goes back in the browser's history, which
-  // cancels the reload.
+  // Retry, because a dialog that closes at the same moment cancels the reload.
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
@@ -285,7 +282,7 @@ async function faults(backstage: Backstage, entries: Entry[]) {
   });
 }
 
-test('on a bad network, a record exists once if reported as saved, and not if reported as failed', async ({
+test('on a bad network, the page reports correctly whether a record was saved', async ({
   backstage,
   network,
   server,
@@ -300,7 +297,7 @@ test('on a bad network, a record exists once if reported as saved, and not if re
     pages.map(async (page) => {
       await listen(page);
       await startAnew(page);
-      // Open the screens of these records once, as on any device in use, so that their files are loaded.
+      // Open the screens while the network still works, to load their files.
       for (const { mode } of Object.values(KINDS)) {
         await page.locator(`#tab-${mode}`).dispatchEvent('click');
         await page.waitForTimeout(300);
