@@ -25,7 +25,7 @@ test('every screen that the code opens exists', () => {
   expect(all(/\bsetMode\('(\w+)'\)/g).filter((mode) => !screens.includes(mode))).toEqual([]);
 });
 
-test('every class has a style, or the code looks for it', () => {
+test('every CSS class in the page has a style or is used by the code', () => {
   const known = new Set(all(/\.([a-z][\w-]*)/g, source + sheets.map(read).join('\n')));
   const used = all(/\bclass="([\w -]+)["$]/g).flatMap((names) => names.trim().split(/ +/));
   expect(used.filter((name) => !known.has(name))).toEqual([]);

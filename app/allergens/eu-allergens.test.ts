@@ -89,7 +89,7 @@ test('an entry such as "nuts (walnuts)" keeps its details if its allergen stays 
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
 });
 
-test('editing a sheet keeps the entries that its form has no checkbox for', () => {
+test('editing an allergen sheet keeps the stored entries that have no checkbox in the form', () => {
   const adding = (stored: unknown) => {
     const before = entriesFrom(stored);
     const ticked = [...allergensIn(before), 'uova'];
@@ -106,7 +106,7 @@ test('editing a sheet keeps the entries that its form has no checkbox for', () =
   ]);
 });
 
-test('an allergen that a sheet lists in Italian and in English counts once', () => {
+test('an allergen counts once if it is listed both in Italian and in English', () => {
   expect([...allergensIn(['🥛 Milk/Lactose', '🥛 Latte/Lattosio', '🥚 Eggs'])]).toEqual(['latte', 'uova']);
 });
 

@@ -32,7 +32,7 @@ test('a merged recipe has the allergens, traces and processing notes of all ingr
   });
 });
 
-test('merging ingredients reports those whose sheet is only a file: their allergens are unknown', () => {
+test("if an ingredient's sheet is only a file, its allergens are reported as unknown", () => {
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
@@ -86,7 +86,7 @@ test.each([
   );
 });
 
-test('ingredients whose sheet is missing, or has misspelt allergens, are reported as unclear', () => {
+test('an ingredient is reported as unclear if its sheet is missing or has misspelt allergens', () => {
   const part = (id: string, nome: string) => ({ id, nome, categoria: '' });
   const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'], tracce: 'latte e sesmo' });
   const componenti_ricetta = [part('gone', 'Curry'), part('salsa', 'Salsa'), part('', 'Basilico')];
@@ -100,7 +100,7 @@ test('ingredients whose sheet is missing, or has misspelt allergens, are reporte
   expect(mergeSheets([salsa]).unknown).toEqual(['Salsa']);
 });
 
-test('a dish can only contain raw materials, a menu any sheet', () => {
+test('a dish can contain only raw materials, but a menu can also contain dishes', () => {
   const all = [
     sheet('Sale'),
     sheet('Pasta', { categoria: 'Singolo Piatto' }),

@@ -24,7 +24,7 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   expect(standingOf(copy, original, true)).toBe(standing),
 );
 
-test("a store's copy stays current if the group's cached sheet is older", () => {
+test("a store's copy of an allergen sheet is outdated only if the group's cached one is newer", () => {
   const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
   const standings = [20, 30, 40].map((saved) =>
     standingOf(copy, sheet({ timestamp_modifica: saved }), false),

@@ -6,7 +6,7 @@ import { countUnread } from './unread-counts';
 const message = (channel: string, timestamp: number, more: Partial<ChatMessage> = {}) =>
   ({ channel, timestamp, senderEmail: 'luca@example.com', taggedUser: 'ALL', ...more }) as ChatMessage;
 
-it("counts unread messages, but not the reader's own or those for another colleague", () => {
+it("the unread count leaves out the user's own messages and those for another colleague", () => {
   const messages = [
     message('sala', 100),
     message('sala', 101),
@@ -21,7 +21,7 @@ it("counts unread messages, but not the reader's own or those for another collea
   expect(countUnread(messages.slice(0, 2), 'anna@example.com', () => 0, 'room')).toEqual({ room: 2 });
 });
 
-it('gives two people the same private room, whoever opens it', () => {
+it('two colleagues share one private chat, whichever of them opens it', () => {
   expect(getPrivateRoomId('Luca@example.com', 'anna@example.com')).toBe('anna@example.com_luca@example.com');
   expect(getPrivateRoomId('anna@example.com', 'luca@Example.com')).toBe('anna@example.com_luca@example.com');
 });

@@ -168,7 +168,7 @@ test('a store supplied by a warehouse keeps only tanks in its stock, and cannot 
   expect((await stockIn('Chiosco')).Azoto!.current_kg).toBe(70);
 });
 
-test("an outdated screen cannot load or take cylinders once the store's warehouse has changed", async () => {
+test('adding or replacing a cylinder fails if the store was meanwhile assigned to a warehouse', async () => {
   const autonomous = await serve('Pub');
   await addGas('Pub', 'Azoto', { is_bulk: true, max_kg: 100, current_kg: 60 });
   await loadCylinders('Pub', load('A', 1));
@@ -212,7 +212,7 @@ test('changing a gas stock keeps its unreadable entries', async () => {
   });
 });
 
-test('a change of the gas stock succeeds, and only once, even if the answer is lost', async () => {
+test("if the server's answer is lost, a change of the gas stock is still made exactly once", async () => {
   const inn = await serve('Inn');
   let losing = true;
   const stop = loseAnswers(() => {

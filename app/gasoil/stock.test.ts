@@ -21,7 +21,7 @@ import {
 const A = { lotto: 'A', scadenza: null, matricola: null, data_consegna: 1 };
 const B = { ...A, lotto: 'B' };
 
-test('a gas in a fixed tank is recognised by its name', () => {
+test('the name of a gas tells whether it is in a fixed tank or in cylinders', () => {
   const names = ['Bulk CO2', 'Serbatoio Azoto', 'CISTERNA 1', 'Impianto fisso', 'CO2 10kg', ''];
   expect(names.map(checkIsBulk)).toEqual([true, true, true, true, false, false]);
 });
@@ -43,7 +43,7 @@ test('of several equal cylinders, only one is removed, wherever it is in the lis
   expect(withoutFull(undefined, B)).toBeNull();
 });
 
-test('old empty cylinders without details are counted, and can be returned like the others', () => {
+test('empty cylinders that are stored only as a number are listed and can be returned', () => {
   const old: StockEntry = { pieni: [], vuoti: 3 };
   expect(emptiesOf(old)).toEqual([UNKNOWN_EMPTY, UNKNOWN_EMPTY, UNKNOWN_EMPTY]);
   const one = { ...A, locale_origine: 'Bar' };
@@ -58,7 +58,7 @@ test('old empty cylinders without details are counted, and can be returned like 
   expect(withoutEmpties(old, [one])).toBeNull();
 });
 
-test('cancelling a replacement removes the empty cylinder that it had left, whatever its gas', () => {
+test('cancelling a replacement removes the empty cylinder, even if stored under another gas', () => {
   const first = { ...A, data_scarico: 5 };
   const second = { ...B, data_scarico: 6 };
   const stock = { CO2: { vuoti_list: [first, second] }, Azoto: { vuoti_list: [{ ...A, data_scarico: 7 }] } };
@@ -84,7 +84,7 @@ test.each([
   ]);
 });
 
-test('the days of a cylinder in stock are counted in full 24 hours since its delivery', () => {
+test("a cylinder's days in stock are full 24-hour periods since its delivery", () => {
   const noon = new Date(2026, 2, 10, 12).getTime();
   const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
   expect(days).toEqual([0, 1, 30]);

@@ -7,7 +7,7 @@ vi.mock('./cloud', () => ({ settings: { own: false } }));
 vi.mock('./writing', () => ({ MAX_BATCH_SIZE: 18, writesAreSent: async () => {} }));
 afterEach(() => vi.unstubAllGlobals());
 
-test('a bulk read finds the time of the last change in a private field of Firestore', async () => {
+test('a bulk read returns the exact time at which a record was last changed', async () => {
   const database = getFirestore(initializeApp({ projectId: 'any', apiKey: 'any' }));
   const time = '2026-01-02T03:04:05.678901Z';
   const document = {

@@ -147,7 +147,7 @@ async function newDevice() {
   };
 }
 
-test('a server date that jumps back is ignored, but accepted if the device shows the same date', async () => {
+test('a server date that jumps back is ignored unless the device shows the same date', async () => {
   const says = await newDevice();
   expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
   expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);
@@ -194,7 +194,7 @@ test('if device and server show different times, timeOnBothClocks returns the ea
 });
 
 test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(
-  'the days of the company are the same on a device in %s',
+  "the company's dates are the same on a device set to %s",
   (zone) => {
     vi.stubEnv('TZ', zone);
     const days = ['2026-03-24T22:59Z', '2026-03-24T23:00Z', '2026-06-30T21:59Z', '2026-06-30T22:00Z'];

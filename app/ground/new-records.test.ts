@@ -26,7 +26,7 @@ const refusal = Object.assign(new Error('refused'), { code: 'permission-denied' 
 const offline = Object.assign(new Error('offline'), { code: 'unavailable' });
 const record = {} as never;
 
-test('a refused commit counts as failed unless the server returns its record', async () => {
+test('a refused write counts as successful only if the server already has its record', async () => {
   answers.push({ esito: 'ok' }, undefined, new Error('may not read'));
   expect(await readIfArrived(record, refusal)).toEqual({ esito: 'ok' });
   await expect(readIfArrived(record, refusal)).rejects.toBe(refusal);
@@ -46,7 +46,7 @@ test.each([
   expect(await later).toEqual(found ?? refusal);
 });
 
-test('a commit that got no answer and never arrived is finally reported as failed', async () => {
+test('an unanswered write is reported as failed once a second check finds no record of it', async () => {
   answers.push(undefined, offline, undefined);
   const error = (await readIfArrived(record, new NoAnswer('unknown')).catch((error) => error)) as NoAnswer;
   expect(error.outcome).toBe('unknown');
@@ -55,7 +55,7 @@ test('a commit that got no answer and never arrived is finally reported as faile
   expect(await later).toMatchObject({ outcome: 'nothing changed' });
 });
 
-test('a write that a full device could not store fails without asking the server', async () => {
+test('if a write fails because the device is full, the server is not asked for its record', async () => {
   const full = Object.assign(new Error('Failed to persist write: QuotaExceededError'), {
     code: 'unavailable',
   });

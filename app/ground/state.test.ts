@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { forgetStore, perStore, state } from './state';
 
-test('leaving a store resets its values and redraws all screens, even if one of them fails', () => {
+test('leaving a store clears its data and redraws all screens, even if one redraw fails', () => {
   const fault = vi.spyOn(console, 'error').mockImplementation(() => {});
   const machines = perStore<string[]>(() => []);
   const phases = perStore<string | null>(() => null);

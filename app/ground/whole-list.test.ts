@@ -50,7 +50,7 @@ test('each visit reads the whole list from the server, until the cache has all o
   expect(readAhead).toHaveBeenCalledTimes(2);
 });
 
-test('records that were read one by one do not count as the whole list', () => {
+test('records in the cache count as the whole list only after the server has sent it', () => {
   const areWhole: boolean[] = [];
   const list = wholeList(source, (_, isWhole) => areWhole.push(isWhole));
   list.hear(found('a', true));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { entriesOf, entryOf, excludedOf } from './allergens';
 
-test("a sheet's allergens come from its texts and its ticked boxes", () => {
+test('allergens are recognised in the texts and in the ticked boxes of an allergen sheet', () => {
   const cases: [sheet: Record<string, unknown>, ingredients: string, allergens: string, traces: string][] = [
     [
       { ingredienti: 'Farina, acqua, sale, uova, mascarpone' },
@@ -98,7 +98,7 @@ test('excluding an allergen also excludes dishes with traces of it', () => {
   expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);
 });
 
-test('allergens count as undeclared if a sheet of the recipe is only a file or has unknown words', () => {
+test("a dish's allergens are unknown if any sheet for it is missing, only a file, or misspelt", () => {
   const written = { is_digital: true };
   const madeOf = (id: string) => ({ ...written, componenti_ricetta: [{ id, nome: id }] });
   const entries = entriesOf(

@@ -80,7 +80,7 @@ test('the staff see no price warnings for a normal order of a guest', () => {
   expect(doubts).toEqual({ lines: cart.map(() => undefined), formulas: {}, covers: undefined });
 });
 
-test('the staff are warned of dishes that a phone ordered too cheaply or invented', () => {
+test('the staff are warned of dishes ordered below the menu price or missing from the menu', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const truffle = { id_catalogo: 'truffle', nome: 'Tartufo', prezzo: 0 };
   const included = { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' };

@@ -82,7 +82,7 @@ test('tickets refer to the screen if a name or a note cannot be printed', () => 
   expect(kitchen!.text).toContain('1x pasta\n   *** NO ***\n   NOTA: LEGGI SULLO SCHERMO\n');
 });
 
-test("a station without a printer uses another one, but guests' copies need the till's printer", () => {
+test("a station's ticket may print at another station, but a guest's copy only at the till", () => {
   const dishes = [line('pizza'), line('vino')];
   const cases: [printers: unknown, expected: string[]][] = [
     [

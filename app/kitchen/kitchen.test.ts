@@ -182,7 +182,7 @@ test('marking the last dish of a course as ready finishes the course at that sta
   });
 });
 
-test('a dish added while the cook marks another one is still cooked', () => {
+test('dishes added while the cook marks another one as ready are not marked with it', () => {
   const seen = tableOrder({ carrello: [{ id: 'pasta' }, { id: 'carne' }] });
   const stationCourse = { station: 'cucina', course: 1 };
   const added = tableOrder({

@@ -26,7 +26,7 @@ test.each([
   expect(formatLabelDate(new Date(moment))).toBe(english);
 });
 
-test('a label says when the product is ready, unless it is ready at once', () => {
+test('if a product needs hours to be ready, its label shows the day and time', () => {
   const [now, option] = [new Date('2026-01-05T09:30'), { icon: '', label: '', hours: 24 }];
   const ready = (id: 'thaw' | 'open', hours?: number) =>
     jobAt(now, '1', 'Torta', { ...option, id, key: 'js_lbl_apertura', ready: hours }).readyStr;
@@ -68,7 +68,7 @@ test.each([
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
 });
 
-test("a store's unreadable shelf life is replaced by a typed one, but never by the group's", () => {
+test("an unreadable shelf life is replaced by what a user types, not by the group's value", () => {
   expect(effectiveHours({ ore_apertura: 72 }, UNREAD).ore_apertura).toBeNaN();
   const typed = (ore_apertura: string) => hoursIn({ ore_apertura, ore_linea: '' }, UNREAD);
   expect([typed(''), typed('24')]).toEqual([{ ore_linea: 0 }, { ore_apertura: 24, ore_linea: 0 }]);

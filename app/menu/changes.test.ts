@@ -31,7 +31,7 @@ const seen = menu(['Primi', 'pasta', 'riso'], ['Menu'], ['Menu', 'riso', 'pesce'
 const riceBelow = dishAt(seen, 2, 0)!;
 const priced = (categories: Category[]) => withDish(categories, riceBelow, () => ({ prezzo: 9 }));
 
-test('a change finds its dish even if a colleague has moved it', () => {
+test('changing or removing a dish works even if a colleague has moved it in the menu', () => {
   const moved = menu(['Menu'], ['Vini'], ['Menu', 'pesce', 'riso'], ['Primi', 'riso']);
   expect(said(priced(moved))).toBe('Menu:  | Vini:  | Menu: pesce1,riso9 | Primi: riso1');
   expect(said(withoutDish(moved, riceBelow))).toBe('Menu:  | Vini:  | Menu: pesce1 | Primi: riso1');

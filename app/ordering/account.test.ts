@@ -433,7 +433,7 @@ function drawn(spend: (evening: Evening) => void) {
   }
 }
 
-test('the bill is correct to the cent, whatever happens at a table', () => {
+test('the bill is correct to the cent after any random series of orders, changes and payments', () => {
   drawn((evening) => {
     for (let step = 0; step < 25; step++) {
       evening.step();
@@ -586,7 +586,7 @@ test('a new cover charge applies at once, except to covers that are already paid
     }
 });
 
-test('covers added to a paid table are charged, minus what was paid for removed ones', () => {
+test('after payment, only covers beyond the number already paid are charged', () => {
   const options = { costo_coperto: PER_COVER };
   const cases: [paid: number, covers: number[], due: number, surplus: number][] = [
     [4, [0, 4], 0, 0],

@@ -26,7 +26,7 @@ const asBefore: Variation = { ...without, note: '', variazioniMap: {} };
 const written = (cart: OrderLine[]) =>
   cart.map(({ qty, note, uscita = 1 }) => `${qty} ${note || 'plain'}/${uscita}`).join(', ');
 
-test('a changed portion leaves its order line, and joins an equal one if there is one', () => {
+test('changing one portion splits it from its order line, or adds it to an equal line', () => {
   const three = [pasta(3), pasta(1, { id: 'wine' })];
   const once = varied(three, three[0]!, without);
   expect(written(once)).toBe('2 plain/1, 1 Senza Aglio/1, 1 plain/1');

@@ -41,7 +41,7 @@ test('if a composed dish has more choices than its price includes, the last ones
   expect(calcolaPrezzoComponibile(9, { ...BOWL, attivo: false }, four).totale).toBe(9);
 });
 
-test('no further choice is possible in a full group, or in a full dish without paid extras', () => {
+test("a dish's choices are limited per group, and also in total if it sells no extra choices", () => {
   const [group] = BOWL.gruppi;
   const chosen = withOption([], group!, group!.opzioni[0]!);
   expect(limitReached(BOWL, chosen, group!)).toBe('group');

@@ -52,13 +52,13 @@ test.each([
 );
 
 test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
-  'a loss whose register entry states no cost counts as € 0: %s',
+  'waste counts as € 0 if its register entry has no amount: %s',
   (azione) => expect(costOf({ azione })).toBe(0),
 );
 
 const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
 
-test("a month's figures include exactly the losses of that month", () => {
+test('the waste figures of a month include only records of that month and year', () => {
   const log = ['2027-03-02T09:00', '2026-03-02T09:00', '2026-03-01T00:00', '2026-02-28T23:59:59.999'].map(at);
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18, rest: '' });
 });
