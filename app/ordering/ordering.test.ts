@@ -68,7 +68,7 @@ test.each([
   );
 });
 
-test('fields that other programs leave empty count as missing', () => {
+test('in orders and menus, fields stored as null are read as if they were missing', () => {
   const [line] = orderFrom({ carrello: [{ id: 'a', prezzo: 9, extra_aggiunti: null }] }).carrello;
   expect(line).toEqual({ id: 'a', nome: '', prezzo: 9, prezzo_base: 9, qty: 1, note: '' });
   const stored = [{ nome: 'Pizze', partita: 'pizzeria', extra: null, nomi_precedenti: null, prodotti: [] }];
@@ -88,7 +88,7 @@ test('new dishes go into the course after the last finished or collected one', (
   expect(coursesToCollect(order)).toEqual({ cucina: [2] });
 });
 
-test('a stored line is recognised whatever the order of its fields', () => {
+test('an order line equals its stored version even if the database has reordered the fields', () => {
   const extra = { id_catalogo: 'b', nome: 'Bufala', prezzo: 2 };
   const stored = line({ uscita: 1, extra_aggiunti: [{ prezzo: 2, nome: 'Bufala', id_catalogo: 'b' }] });
   expect(isSameLine(line({ extra_aggiunti: [extra] }), stored)).toBe(true);
@@ -103,7 +103,7 @@ test('a stored line is recognised whatever the order of its fields', () => {
   ).toEqual([2, 3, undefined]);
 });
 
-test('a new portion joins no line that is paid, ready, or of another formula or price', () => {
+test('a new portion gets a line of its own if the existing line is paid, ready or different', () => {
   const cases: [Partial<OrderLine>, boolean][] = [
     [{}, true],
     [{ stato_kds: null, ayce_formula: null }, true],
@@ -136,7 +136,7 @@ const MENU = menuFrom([
   null,
 ]);
 
-test('dishes go to the station of their line, formula or category; included drinks to the bar', () => {
+test('a dish goes to its station, or to the kitchen if unknown; included drinks go to the bar', () => {
   const cases: [string, Parameters<typeof stationOf>[2], string][] = [
     ['pizza', undefined, 'pizzeria'],
     ['pane', undefined, 'cucina'],

@@ -212,7 +212,7 @@ test('a dish that becomes part of a formula is printed again only if its station
   expect(printed('cucina')).toEqual([]);
 });
 
-test('a new order starts with its lowest course, or with the first if it has no dishes yet', () => {
+test('sending a new order calls the first course that has dishes, or course 1 if none has', () => {
   expect(
     orderAfterSending(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order,
   ).toMatchObject({
@@ -346,7 +346,7 @@ test('a formula ordered by mistake loses its seats when its dishes are removed',
   expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
 });
 
-test('at a table that has paid online, a new formula seat is owed even before its first dish', () => {
+test('a formula seat added after the online payment must be paid for, even without a dish', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const send = (carrello: OrderLine[], seats: number, stored?: Order) => {
     const chosen = { Sushi: seats };
@@ -443,7 +443,7 @@ test('a set menu renamed during the service keeps its old name at tables that al
   expect(carrello[0]!.ayce_formula).toBe('Cena');
 });
 
-test('two formulas are distinguished even if one has the earlier name of the other', () => {
+test('a formula is found by its current name first, and only then by a former name', () => {
   const menu = menuFrom([
     { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
     { nome: 'Sushi', partita: 'cucina' },
@@ -458,7 +458,7 @@ test('two formulas are distinguished even if one has the earlier name of the oth
   expect(menuAtTable(off, undefined)).toBe(off);
 });
 
-test('a formula that is moved to a normal station stays available at tables that have begun it', () => {
+test('if a formula moves to a station without formulas, only tables that have begun it keep it', () => {
   const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
   const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
   const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;

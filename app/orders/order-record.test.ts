@@ -3,7 +3,7 @@ import { state } from '../ground/state';
 import { type OpenOrder, orderFrom } from '../ordering/order';
 import { COMANDE_ATTIVE_MAP, OrderIsClosed, showAtOnce, showWhenStored } from './order-record';
 
-test('two changes in a row that could not be stored both disappear from the screen', () => {
+test('if saving fails for two changes to an order, neither of them stays on the screen', () => {
   const marked = (totale: number): OpenOrder => ({ ...orderFrom({ totale }), id: 'one' });
   const shown = () => Object.values(COMANDE_ATTIVE_MAP.value).map(({ totale }) => totale);
   const takeBackFirst = showAtOnce('one', marked(1));
@@ -14,7 +14,7 @@ test('two changes in a row that could not be stored both disappear from the scre
   expect(shown()).toEqual([]);
 });
 
-test('a late answer with an older order does not replace the newer one on the screen', async () => {
+test('an outdated answer from the server does not replace a newer order on the screen', async () => {
   state.CURRENT_LOCALE = 'Bar';
   const changedAt = (timestamp_modifica: number) => ({ ...orderFrom({ timestamp_modifica }), id: 'one' });
   const shownAfter = async (moment: number) => {
@@ -26,7 +26,7 @@ test('a late answer with an older order does not replace the newer one on the sc
   expect(await shownAfter(6)).toEqual([6]);
 });
 
-test('an order closed by a colleague disappears, even if a late answer has shown it again', async () => {
+test('if saving fails because the order is already closed, it disappears from the screen', async () => {
   state.CURRENT_LOCALE = 'Bar';
   const order = { ...orderFrom({ timestamp_modifica: 5 }), id: 'gone' };
   await showWhenStored('Bar', Promise.resolve({ id: 'gone', order }));

@@ -95,7 +95,7 @@ test('if important characters of a note cannot be printed, the ticket says to re
   }
 });
 
-test('the ticket of a changed dish also shows how it was before, to tell it from a similar one', () => {
+test('the ticket for a changed dish shows the dish before and after the change', () => {
   const pasta = { id: 'pasta', nome: 'Pasta' };
   const [nuts, milk, eggs, plain] = linesFrom([
     { ...pasta, note: 'allergico alle noci' },
@@ -151,7 +151,7 @@ Data: 5/1/2025 09:05
   );
 });
 
-test("a takeaway's label is split before its time, even if the name contains dashes", () => {
+test('the label of a takeaway is divided into name and time, even if the name contains dashes', () => {
   const cases: [label: string, name: string, time: string | undefined][] = [
     ['Rossi - 20:15', 'Rossi', '20:15'],
     ['Rossi - 20:15 (24/12)', 'Rossi', '20:15 (24/12)'],
@@ -301,7 +301,7 @@ test('remarks are printed in full, so that equal dishes can be told apart', () =
     );
 });
 
-test('the copy for the table has no prices', () => {
+test('the printed order summary for guests shows no prices', () => {
   const lines = [{ nome: 'Pizza con un nome che non ha mai fine', prezzo: 9, extra_aggiunti: [ham] }];
   const copy = onPaper(bill(lines, { copertiQuantita: 2 }, 'comanda_cliente'));
   expect(copy).toContain(`TRATTORIA\n\nECCO COS'HAI ORDINATO\n${'-'.repeat(32)}\nSala:   Veranda\n`);
@@ -310,7 +310,7 @@ test('the copy for the table has no prices', () => {
   expect(copy).not.toContain('Eur');
 });
 
-test('a station without a printer uses another one, and dishes without a station print nothing', () => {
+test('a station without a printer uses that of another; dishes without a station are not printed', () => {
   const menu: Category[] = menuFrom([
     { nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] },
     { nome: 'Vini', partita: 'nessuna', prodotti: [{ id_catalogo: 'vino' }] },

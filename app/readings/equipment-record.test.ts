@@ -11,12 +11,12 @@ test.each([
   expect(byName(equipment).Frigo?.max).toBe(max);
 });
 
-test('the equipment type of older records is read from another field', () => {
+test('equipment without a "type" field gets its type from the older "tipo" field', () => {
   expect(equipmentFrom({ tipo: 'olio' }).type).toBe('olio');
   expect(equipmentFrom({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });
 
-test('equipment types and photo rules are recognised in upper and lower case', () => {
+test('equipment types and photo settings are recognised in upper and lower case', () => {
   const records = [{ type: 'Olio' }, { tipo: ' CALDO ' }, { photoRule: 'mandatory' }, { type: 7 }].map(
     equipmentFrom,
   );
@@ -24,7 +24,7 @@ test('equipment types and photo rules are recognised in upper and lower case', (
   expect(records[2]!.photoRule).toBe('MANDATORY');
 });
 
-test('equipment without a name is left out', () => {
+test('equipment without a name is left out of the list of equipment', () => {
   expect(byName([equipmentFrom({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
 });
 

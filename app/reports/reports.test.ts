@@ -119,7 +119,7 @@ test('fryer alarms are counted separately, and a late bad reading counts as an a
   });
 });
 
-describe('an outcome can be printed as an alarm for one kind of machine, but not for another', () => {
+describe('in reports, the same outcome can be an alarm for a fridge, but not for a pool', () => {
   const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
     columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
 
@@ -208,7 +208,7 @@ test.each<[object | undefined, string[]]>([
   expect(rangeOf(machine && equipmentFrom(machine))).toEqual(range);
 });
 
-describe('the printed outcome of a phase depends on its checks and on the kind of store', () => {
+describe('reports show the name of each phase and its outcome, such as late or missed', () => {
   const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
   test.each([
     [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
@@ -223,7 +223,7 @@ describe('the printed outcome of a phase depends on its checks and on the kind o
     expect(roomOutcome(record(fields)).words).toBe(ofRoom);
   });
 
-  test('a signed phase is printed with its name', () => {
+  test('the name of a phase is printed in capitals, or as "N/D" if it is missing', () => {
     expect(phaseOf(record({ fase: 'apertura', is_daily_mode: true }))).toBe('FASE UNICA');
     expect(phaseOf(record({ fase: 'turno_1' }))).toBe('TURNO_1');
     expect(phaseOf(record({}))).toBe('N/D');
@@ -262,7 +262,7 @@ test("a store's gas section lists its own cylinders, its tanks and the connected
   expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
 });
 
-test("the linen stocks count only laundries in the company's settings as outside laundries", () => {
+test("linen stocks count a laundry as external only if it is in the company's settings", () => {
   const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
     ...record({ type: 'lavanderia', esito, mittente, destinatario }),
     valore,

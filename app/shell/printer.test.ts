@@ -47,7 +47,7 @@ test('a printer that is busy with labels does not delay tickets for the kitchen'
   await labels;
 });
 
-test('a silent printer fails after 4 s, another still prints, and a late connection is closed', async () => {
+test('if a printer does not connect within 4 s, its job fails, and other printers still print', async () => {
   let answer = (_: string) => {};
   printer.connect.mockReturnValueOnce(new Promise<string>((given) => (answer = given)));
   const lost = expect(sendToPrinter('silent', ticket('lost'))).rejects.toThrow('4 s');

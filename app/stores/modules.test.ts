@@ -40,7 +40,7 @@ describe('saving the module switches does not change the legionella module', () 
   const hub = { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Centrale' } as const;
   const saved = moduleMapOf((id) => ['feat-switch-laundry', 'feat-switch-pest'].includes(id), hub);
 
-  it('the saved module map has a value for each module except the legionella register', () => {
+  it('each module is saved as on or off, except the legionella module', () => {
     expect(Object.keys(saved)).toHaveLength(22);
     expect(saved).toMatchObject({
       hotel_laundry: true,
@@ -60,7 +60,7 @@ describe('saving the module switches does not change the legionella module', () 
   });
 });
 
-it('the configuration shows the cards of active modules, and always the pools of a room', () => {
+it("a store's settings show cards only for active modules, but a room always shows its pools", () => {
   const shown = (modules: ModuleMap, type: StoreType) =>
     moduleCards(modules, type).flatMap(([card, isShown]) => (isShown ? [card] : []));
   expect(shown({ merci: true, gas: false }, 'fisso')).toEqual(['loc-config-merci-card']);

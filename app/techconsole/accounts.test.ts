@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountChoices } from './accounts';
 
-test("accounts are sorted by role and e-mail, but the technician's comes first, and only once", () => {
+test("the technician's own account is listed first, then the others by role and e-mail", () => {
   const choices = accountChoices(
     [
       { email: 'zoe@zelu.it', role: 'admin' },

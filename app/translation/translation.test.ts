@@ -84,7 +84,7 @@ test.each([
   expect(unlike).toEqual([]);
 });
 
-test('the short names of days and months are lists', () => {
+test('both languages have short names for all 7 days and 12 months', () => {
   for (const table of [italian, english]) {
     expect(table.js_giorni_brevi).toHaveLength(7);
     expect(table.js_mesi_brevi).toHaveLength(12);

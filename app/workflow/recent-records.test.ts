@@ -31,7 +31,7 @@ test.each([
   expect(isSignedOn(phase, `2026-03-${day}`)).toBe(isSigned);
 });
 
-test('a vehicle that returned after midnight can also end the next trip of that day', () => {
+test('if a vehicle ends a trip after midnight, its next trip that day still has to be ended', () => {
   const records: [string, StoredChecklist][] = [['a', record('FINE_CORSA', at(24, 0))]];
   const hasEnded = () => {
     recentRecords.value = new Map(records);
@@ -68,7 +68,7 @@ test('a trip has not ended if a wrong clock has dated its end in the future', ()
   expect(isOutAtNight()).toBe(true);
 });
 
-test('the last signature in a vehicle is found, whichever phase it was for', () => {
+test('the latest signature of a vehicle counts, whichever phase was signed', () => {
   setTime(at(24, 17));
   const records = [record('FINE_CORSA', at(23, 19)), record('INIZIO_CORSA', at(24, 8))];
   recentRecords.value = new Map(records.map((one, place) => [String(place), one]));

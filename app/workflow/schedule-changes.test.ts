@@ -17,7 +17,7 @@ import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 const NOW = new Date(2026, 2, 24, 8);
 
-it('switching a store off and on again leaves its shift change off', () => {
+it('if a store is switched off and on again, its shift phase stays off', () => {
   const withShift = withPhaseSwitched(DEFAULT_SCHEDULE, 'TURNO', true, NOW);
   const closed = withStoreSwitched(withShift, 'fisso', false, NOW);
   const open = withStoreSwitched(closed, 'fisso', true, NOW);
@@ -31,7 +31,7 @@ it('switching a store off and on again leaves its shift change off', () => {
   expect([closed, open].map((schedule) => isStoreOn(schedule, 'fisso'))).toEqual([false, true]);
 });
 
-it('a weekly closing day is recognised, before and after the store is switched on again', () => {
+it('if a store was off all day, that day counts as closed, even after it is on again', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const closed = withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(22, 23));
   const open = withStoreSwitched(closed, 'fisso', true, at(24, 7));
@@ -133,7 +133,7 @@ it('changing the hours of a store that is off does not make it miss phases', () 
   expect(phasesOver(withStoreSwitched(changed, 'fisso', true, now), now)).toEqual([]);
 });
 
-it('a store can miss phases even if a wrong clock has dated its start in the future', () => {
+it('a store can miss phases even if it was switched on by a device with a wrong clock', () => {
   const [now, nextYear] = [new Date(2026, 2, 24, 20), new Date(2027, 2, 24, 9)];
   vi.setSystemTime(now);
   detectClockOffset(new Headers({ date: now.toUTCString() }), +now);

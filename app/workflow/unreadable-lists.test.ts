@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { changedLists, withMachineRenamed } from './checks-record';
 import { changedProducts, productChecksFrom } from './product-checks-record';
 
-test('renaming a machine in the checklists leaves unreadable questions as stored', () => {
+test('renaming a machine does not change checklist questions that the app cannot read', () => {
   const odd = [
     { text: { it: 'Pavimento pulito' } },
     { domanda: 'Cappa pulita' },

@@ -45,7 +45,7 @@ function press(button: string) {
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" undoes the last "+" of the same line, even if another line got the portion', () => {
+test('"-" on a served dish first removes the portions that "+" on it has added to the order', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];

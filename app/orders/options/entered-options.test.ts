@@ -38,11 +38,11 @@ test.each([
   expect(optionsToStore({ ...ALL_ON, costo_coperto }).costo_coperto).toBe(stored);
 });
 
-test('an unknown pick-up method is dropped, so that the default applies', () => {
+test('an unknown way to clear the "ready" mark of a table is ignored, so the default applies', () => {
   expect(optionsFrom({ metodo: 'a voce', timeout: '60' })).toEqual({ timeout: 60 });
 });
 
-test('switching off the digital menu also stops orders by phone, but keeps the payment methods', () => {
+test('switching off the digital menu also switches off guest orders, but not the payment methods', () => {
   expect(optionsToStore(ALL_ON)).toEqual({
     ...ALL_ON,
     timeout: 45,

@@ -32,7 +32,7 @@ test('duplicate names of tables or rooms are rejected', () => {
   expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
-test('a stored number of tables becomes table names, and a moved room is found by its name', () => {
+test('2 unnamed tables are named 1 and 2, and a room is found by its name even if it was moved', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
     'Veranda',

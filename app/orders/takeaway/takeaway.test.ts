@@ -121,7 +121,7 @@ test('the label of an order includes the day, unless it is today', () => {
   expect(takeawayLabel({ ...wish, data_ritiro: '2026-12-26' }, TODAY)).toBe('Ada - 20:30 (26/12)');
 });
 
-test('a takeaway counts as collected once each dish was picked up, alone or with its course', () => {
+test('a takeaway order counts as collected only once all its dishes are collected', () => {
   const menu = menuFrom([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] }]);
   const isCollected = (fields: object) => isAllCollected(orderFrom(fields), menu);
   const carrello = [{ id: 'pasta', stato_kds: 'consegnato' }, { id: 'pizza' }];

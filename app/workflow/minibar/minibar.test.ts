@@ -150,7 +150,7 @@ test.each<[string, Partial<RoomRecord>]>([
   expect(sign(once).departed).toEqual(once.departed);
 });
 
-test('a guest who has not checked in pays for the minibar from day two, if the room was cleaned', () => {
+test("on day two of a booking, its guest pays for a cleaned room's minibar even before check-in", () => {
   const at = (day: number, hour: number) => +new Date(2026, 2, day, hour);
   const booked = { guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-28' };
   const room = { ...booked, ultimo_ospite: 'Rossi', partito_il: at(24, 10) } as RoomRecord;
@@ -175,7 +175,7 @@ test('consumption found after a check-out does not replace earlier bills of that
   expect(departed.map(({ consumo }) => consumo.Acqua!.qty).sort()).toEqual([2, 2]);
 });
 
-test('an unreadable charge stays on the bill, even when more is taken', () => {
+test('an unreadable quantity stays on the minibar bill, and new pieces are added to it', () => {
   const stored = { Acqua: { qty: 'due', nota: 'ghiaccio' }, Cola: 3, Vino: { qty: 'una' } };
   const room = { isCheckedIn: true, minibar_inventory: opened, minibar_consumo_attuale: stored };
   const sign = (record: object) => {

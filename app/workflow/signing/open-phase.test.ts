@@ -54,7 +54,7 @@ describe("the tasks of a phase follow the store's configuration", () => {
     ]);
   });
 
-  it('a phase follows a renamed category, without products that were moved out of it', () => {
+  it('if a category is renamed, a phase still lists its products, except those moved elsewhere', () => {
     const asked = { random: false, items: [{ isCategory: true, name: 'Latticini' }] };
     const moved = (name: string, category: string) => ({
       ...product(name, category),
@@ -125,7 +125,7 @@ describe('a reopened phase keeps the typed lots of its products', () => {
   });
 });
 
-it('a minibar draft is dropped after a check-out, or on a later day if the minibar has changed', () => {
+it('a minibar draft is dropped after a check-out; a day later, also if the minibar has changed', () => {
   const lot = { lotto: 'A', scadenza: '2027-01-31' };
   const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
@@ -153,7 +153,7 @@ it('a minibar draft is dropped after a check-out, or on a later day if the minib
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);
 });
 
-it('a draft without the time of the minibar check uses the time when its phase was opened', () => {
+it('if a draft lacks the time of its minibar check, the time when its phase was opened is used', () => {
   const fridge = { inventory: {}, bill: {}, seenAt: 3 };
   const seenAt = (before: object) => {
     const bearings = { since: 1, fridgeBefore: { ...fridge, seenAt: undefined, ...before } };
@@ -164,7 +164,7 @@ it('a draft without the time of the minibar check uses the time when its phase w
   expect([seenAt({}), seenAt({ seenAt: 2 }), seenAt({ leftAt: 5 })]).toEqual([1, 2, 3]);
 });
 
-it('products that left a category recently, or at an unreadable time, are found', () => {
+it('a product counts as recently moved out of its category if the time is recent or unreadable', () => {
   const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
   const moved = (name: string, changed: unknown, category = 'Bevande') => ({
     ...product(name, category),
@@ -242,7 +242,7 @@ test('a machine counts as read after any reading since the phase began, even one
   expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
 });
 
-test("a sensor reading still counts at a vehicle's next destination, but not after an hour", () => {
+test("at a vehicle's next destination, only sensor readings of the last hour still count", () => {
   const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
   const signed = at(12, 10);
   const statusesAt = (now: Date) => {
