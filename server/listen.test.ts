@@ -9,7 +9,7 @@ import { listen, type Routes } from './listen';
 
 const PAIR = join(import.meta.dirname, '../tests/cloud/localhost.pem');
 
-test('a client that is slow to read a large https answer gets other answers meanwhile', async () => {
+test('while a large download is running, the client can receive other answers over HTTPS', async () => {
   const server = await listen({ host: '127.0.0.1', port: 0, tls: { cert: PAIR, key: PAIR } }, [
     ['/photos', (_request, response) => void response.end(Buffer.alloc(30_000_000))],
     ['/', (_request, response) => void response.end()],

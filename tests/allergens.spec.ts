@@ -192,7 +192,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(unclear).toBeVisible();
 });
 
-test('switching an allergen sheet to a file requires an upload, and keeps its allergens', async ({
+test('an allergen sheet keeps its allergens when a manager switches it to a file and back', async ({
   backstage,
   openOffice,
 }) => {
@@ -338,7 +338,7 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   });
 });
 
-test("on a slow network, an open sheet shows its ingredients' allergens as soon as they arrive", async ({
+test("on a slow network, an open recipe shows its ingredients' allergens as soon as they arrive", async ({
   backstage,
   workIn,
 }) => {
@@ -412,7 +412,7 @@ test("a dish's sheet warns that its ingredients have not loaded, even if the net
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
 });
 
-test('until a changed sheet arrives, the store warns that allergens may be missing', async ({
+test('while a changed allergen sheet is loading, the store warns that allergens may be missing', async ({
   backstage,
   workIn,
 }) => {

@@ -1,7 +1,7 @@
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { dialogText, pressDialogButton } from './steps';
 
-test("the archive lists a store's phases, and a missed one can be justified once", async ({
+test("the archive lists a store's phases, and keeps the first reason given for a missed phase", async ({
   backstage,
   workIn,
 }) => {

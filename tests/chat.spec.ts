@@ -75,7 +75,7 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
 });
 
 for (const assigned of [[STORE_NAME, 'Bar'], ['ALL']])
-  test(`a deleted store has no unread messages for a manager assigned to ${assigned}`, async ({
+  test(`when a store is deleted, its unread messages disappear for a manager of ${assigned}`, async ({
     backstage,
     workIn,
   }) => {

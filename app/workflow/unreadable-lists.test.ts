@@ -16,7 +16,7 @@ test('renaming a machine does not change checklist questions that the app cannot
   });
 });
 
-test('products stored as a bare list are read, and unreadable ones survive a change', () => {
+test('product checks stored as a plain array are read, and a change keeps unreadable entries', () => {
   const milk = { isCategory: false, code: 'L1', name: 'Latte', nota: 'fresco' };
   const stored = { APERTURA: [milk, 'Uova?'], TURNO: { random: true, items: [milk], nota: 'x' } } as never;
   expect(productChecksFrom(stored).APERTURA).toEqual({ random: false, items: [milk] });

@@ -107,7 +107,7 @@ test('a new password ends all other sessions of the account at once', async () =
   ).toBe('INVALID_LOGIN_CREDENTIALS');
 });
 
-test('a user can delete the account, but not change its e-mail address', async () => {
+test('users can delete their own account, but cannot change its e-mail address', async () => {
   const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
   expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
   expect(await call('delete', { idToken })).toEqual({});
@@ -230,7 +230,7 @@ test('a device with hundreds of accounts keeps cookies for the latest 50', () =>
   expect(people.filter((email) => devices.recognize(request(), email))).toEqual(people.slice(-50));
 });
 
-test("one user's password changes and sign-ins run one at a time, on however many devices", async () => {
+test("a user's sign-ins and password changes run one after the other, even from ten devices", async () => {
   // Set the clock two hours ahead and stop it: the attempts of earlier tests then no longer count.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(7_200_000);

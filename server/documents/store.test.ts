@@ -51,7 +51,7 @@ async function ids(collectionId: string, query: object = {}, parent = ''): Promi
   return (await documents.run(parsed)).map(({ path }) => path.split('/').at(-1)).join('');
 }
 
-describe('writes of single documents', () => {
+describe('a valid write changes its document, and an invalid one is refused', () => {
   test('a write replaces a document, or only the fields of its mask', async () => {
     await write(set('a/1', { x: 1, map: { y: 2, z: 3 }, 'odd.name': 4 }));
     const updateMask = { fieldPaths: ['map.y', 'x', 'new.deep', '`odd.name`'] };
@@ -160,7 +160,7 @@ describe('writes of single documents', () => {
   });
 });
 
-describe('commits, and their limits for guests', () => {
+describe("a commit is saved completely or not at all, and guests' commits are limited", () => {
   test('a commit applies all its writes or none, and each write sees those before it', async () => {
     const add = { fieldPath: 'n', increment: value(1) };
     const increment = set('a/1', {}, { updateMask: {}, updateTransforms: [add] });
@@ -173,7 +173,7 @@ describe('commits, and their limits for guests', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
-  test('commits of staff go before waiting commits of strangers', async () => {
+  test('commits of staff are handled before waiting commits of guests and former staff', async () => {
     const served: string[] = [];
     const send = async (who: string, caller: Parameters<Documents['commit']>[0]) => {
       await documents.commit(caller, [set(`a/${who}`, {})]);
@@ -188,7 +188,7 @@ describe('commits, and their limits for guests', () => {
     expect(served).toEqual(['anna', 'guest', 'former cook']);
   });
 
-  test('a commit of a stranger is refused if it would delay all others', async () => {
+  test('guests cannot change a large document several times in one commit', async () => {
     const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
     const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });
     const append = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
@@ -200,7 +200,7 @@ describe('commits, and their limits for guests', () => {
     await write(small);
   });
 
-  test('strangers cannot write large documents, except to lower the stock in a large menu', async () => {
+  test('guests cannot write large documents, but can lower the stock in a large menu', async () => {
     const text = (length: number) => ({ text: 'x'.repeat(length) });
     await write(set('orders/1', text(65_000)));
     await expect(write(set('orders/1', text(66_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
@@ -232,7 +232,7 @@ describe('commits, and their limits for guests', () => {
     await write(order(501));
   });
 
-  test('guests can send changes as fast as a full restaurant orders, and no faster', async () => {
+  test('the server limits how fast guests can change orders, but accepts 300 orders at once', async () => {
     const call = (order: number, n: number) => write(set(`${bar}/comande_attive/${order}`, { n }));
     const name = (table: number) => write(set(`${bar}/tavoli_aperti/${table}`, { comanda: 'x' }));
     const taken = async (changes: Promise<unknown>[]) =>
@@ -261,7 +261,7 @@ describe('commits, and their limits for guests', () => {
     await call(1, 0);
   });
 
-  test("guests can print only harmless tickets, and only if the store accepts guests' orders", async () => {
+  test("a store that takes guests' orders accepts their tickets, but no dangerous printer codes", async () => {
     const ticket = (payload_base64: string) => write(set(`${bar}/spooler_stampe/1`, { payload_base64 }));
     const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
     const take = (self_order_attivo: boolean, comande_spento: boolean) =>
@@ -381,7 +381,7 @@ describe('commits, and their limits for guests', () => {
   });
 });
 
-describe('queries and their results', () => {
+describe('queries return the right results, and read no more than necessary', () => {
   const at = (locale: string, type: string, timestamp: number) => ({ locale, type, timestamp });
   const month = and(
     where('locale', 'EQUAL', 'Bar'),
@@ -503,7 +503,7 @@ describe('queries and their results', () => {
     await expect(documents.run(all, () => false)).rejects.toEqual(refused('UNAVAILABLE'));
   });
 
-  test('queries find changed documents, even after a start with other index definitions', async () => {
+  test('queries find documents that were changed while their index was missing', async () => {
     database.close();
     open({ indexes: [], fieldOverrides: [] });
     await expect(ids('registri_haccp', { where: month })).rejects.toThrow('The query requires an index.');

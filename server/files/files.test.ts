@@ -100,7 +100,7 @@ test('a large file can be uploaded in chunks, even if one of them is sent twice'
   expect(Buffer.from(await (await read('video.mp4')).arrayBuffer()).equals(content)).toBe(true);
 });
 
-test('the access rules are asked again when an upload ends, as the file may exist by then', async () => {
+test('an upload is refused if the access rules no longer allow it when it ends', async () => {
   const begun = await fetch(`${root}?name=photo`, {
     method: 'POST',
     headers: { 'X-Goog-Upload-Protocol': 'resumable', 'X-Goog-Upload-Header-Content-Length': '0' },
@@ -219,7 +219,7 @@ test('when the server starts, it deletes interrupted uploads and keeps complete 
   await handle.close();
 });
 
-test('files unknown to a restored database are kept until a database lists them again', async () => {
+test('files that the database does not list are set aside, and come back once it lists them', async () => {
   const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);

@@ -101,7 +101,7 @@ const WHO = {
 };
 type Who = keyof typeof WHO;
 
-describe('records that a device sends twice', () => {
+describe('if a device sends a record twice, the second copy changes nothing', () => {
   it.each(['registri_haccp/1', 'ticket_nc/1'])('an unchanged record can be sent to %s again', (path) => {
     const record = { operatore: text('utente'), valore: { doubleValue: 3.5 }, righe: list('a', 'b') };
     expect(allows(account('utente'), 'update', path, record, structuredClone(record))).toBe(true);
@@ -129,7 +129,7 @@ describe('records that a device sends twice', () => {
   });
 });
 
-describe('what each kind of caller may do in a collection', () => {
+describe('the access rules state who may read, create, update and delete in each collection', () => {
   /**
    * The columns say who may read, create, update and delete. The tested update changes a field without rules of its
    * own.
@@ -188,7 +188,7 @@ describe('what each kind of caller may do in a collection', () => {
 
 const job = (ip: string) => ({ printerIp: text(ip) });
 
-describe('rights that depend on the content of a document', () => {
+describe('whether a user may read or write a document can depend on its content', () => {
   const own = 'ruoli_utenti/utente@example.com';
   const record = { role: text('utente'), locali_assegnati: list('Bar Centrale') };
   const message = (sender: string, more: Fields = {}) => ({
@@ -418,7 +418,7 @@ describe('rights that depend on the content of a document', () => {
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
   });
 
-  it("a guest's tickets for nine printers need fewer than 600 expressions", () => {
+  it("the access rules check a guest's tickets for nine printers with under 600 expressions", () => {
     const costs = Array.from({ length: 9 }, (_, number) =>
       judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
     );
@@ -446,7 +446,7 @@ describe('rights that depend on the content of a document', () => {
     },
   );
 
-  it('the guard returns the paths of all documents that the rules looked up', () => {
+  it('the access rules report which documents they looked up to decide about a read', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
@@ -454,7 +454,7 @@ describe('rights that depend on the content of a document', () => {
   });
 });
 
-describe('who may change a fault ticket', () => {
+describe('each step of a fault ticket can be signed only by certain roles', () => {
   type Words = Record<string, string>;
   const fieldsOf = (words: Words): Fields =>
     Object.fromEntries(Object.entries(words).map(([name, value]) => [name, text(value)]));
@@ -546,7 +546,7 @@ describe('who may change a fault ticket', () => {
 });
 
 describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_messages/1`])(
-  'roles in the chat messages of %s',
+  'chat messages in %s show the real role of their sender',
   (path) => {
     const from = (name: string, role: string, words = '') => ({
       senderEmail: text(`${name}@example.com`),
@@ -572,7 +572,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
   },
 );
 
-describe('what guests may do without an account', () => {
+describe('guests can order and read orders without an account, within strict limits', () => {
   const flag = (value: boolean): Value => ({ booleanValue: value });
   const number = (value: number): Value => ({ integerValue: `${value}` });
   const line = (id: string, more: Fields = {}) => map({ id: text(id), qty: number(1), ...more });
@@ -890,7 +890,7 @@ describe('what guests may do without an account', () => {
   });
 });
 
-describe('which queries a role may run', () => {
+describe('each role may run only certain queries', () => {
   const participant = new Map([['participants', text('utente@example.com')]]);
 
   it.each<

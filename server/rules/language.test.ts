@@ -34,7 +34,7 @@ function outcome(expression: string): boolean | 'fails' {
   return allows(`!(${expression})`) ? false : 'fails';
 }
 
-describe('expressions in the access rules', () => {
+describe('the access rules evaluate expressions correctly, up to their limits', () => {
   it.each<[string, boolean | 'fails']>([
     ['1 + 2 * 3 == 7 && (1 + 2) * 3 == 9', true],
     ['7 / 2 == 3 && 7 / 2.0 == 3.5 && 7 % 4 == 3 && -2 < 1', true],
@@ -153,7 +153,7 @@ describe('expressions in the access rules', () => {
   });
 });
 
-describe('functions and paths in the access rules', () => {
+describe('the access rules can use functions, and wildcards in paths', () => {
   const guard = documentGuard(
     rulesWith(`
       function double(x) { let twice = x + x; return twice; }
@@ -214,7 +214,7 @@ it.each([
   expect(guard.query(null, query, () => undefined).allowed).toBe(allowed);
 });
 
-describe('errors and limits of a rules file', () => {
+describe('a rules file with an error, or above a limit, is refused', () => {
   const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
   /** `count` nested `match` blocks. `rulesWith` puts them into one more. */
   const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;

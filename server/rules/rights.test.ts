@@ -123,7 +123,7 @@ const stored = (path: string, fields: Fields): StoredDocument => ({
   updateTime: 1,
 });
 
-it.each(Object.keys(USES) as Right[])('the access rules allow all that the right %s needs', (right) => {
+it.each(Object.keys(USES) as Right[])('the access rules allow everything the right %s includes', (right) => {
   const uses = USES[right];
   const refused = ROLES.filter((role) => may(right, role)).flatMap((role) => {
     const email = `${role}@example.com`;

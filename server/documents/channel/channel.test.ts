@@ -86,7 +86,7 @@ test('a client that reconnects can add all its listeners in its first request', 
   await vi.waitFor(() => expect(heard).toEqual(followed));
 });
 
-test('a request may have a thousand messages, but not 900,000 empty fields', async () => {
+test('a request with 1,000 messages is accepted, and one with 900,000 empty fields is refused', async () => {
   const session = await shakeHands();
   const numbers = Array.from({ length: 1_000 }, (_, index) => index);
   await post(`SID=${session}`, 1, numbers.map(String), 'X-Client: a');
@@ -166,7 +166,7 @@ test('a refused token is reported on the stream, where the client expects it', a
   ]);
 });
 
-test('once the client has ended a session, the server answers that it is unknown', async () => {
+test('after a client ends its session, the server answers its next request with "Unknown SID"', async () => {
   const session = await shakeHands();
   expect((await fetch(`${address}?SID=${session}&TYPE=terminate`, { method: 'POST' })).status).toBe(200);
   expect(closed).toHaveBeenCalledOnce();

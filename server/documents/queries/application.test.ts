@@ -109,6 +109,6 @@ const written = await Promise.all(
   ),
 );
 
-test.each(written.flat())('%s: the indexes serve query %i', async (_file, _number, selection) => {
+test.each(written.flat())('%s: query %i has the index it needs', async (_file, _number, selection) => {
   for (const variant of variantsOf(selection)) await ask(variant);
 });

@@ -49,7 +49,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
  */
 const REPLACEABLE = 10;
 
-test('all composite indexes serve their queries, and all but one are needed', () => {
+test('each composite index is needed by a query, except one that two others can replace', () => {
   expect(definitions.indexes).toHaveLength(SERVED.length);
   const failing = SERVED.filter(([collection, query, ofAllStores], index) => {
     ask(collection, query, definitions, ofAllStores);
@@ -102,7 +102,7 @@ test('if a query is refused because an index is missing, the error names the ind
   );
 });
 
-test('a query can use two indexes together if both end with the order of its results', () => {
+test('a query with two filters can use two indexes together if both have its sort order', () => {
   const index = (field: string) => ({
     collectionGroup: 'log',
     queryScope: 'COLLECTION' as const,

@@ -87,7 +87,7 @@ test('a collection group includes subcollections, a collection does not', () => 
   expect(results({}, nameOf('fridges/1'))).toBe('8');
 });
 
-test('the access rules know the values that all results of a query must have', () => {
+test('the access rules receive the path, the limit and the required values of a query', () => {
   const filter = and(
     where('a.b', 'EQUAL', 1),
     where('list', 'ARRAY_CONTAINS', 'x'),
@@ -103,7 +103,7 @@ test('the access rules know the values that all results of a query must have', (
   });
 });
 
-describe('invalid queries and paths', () => {
+describe('invalid queries and paths are refused', () => {
   const many = (count: number) => Array.from({ length: count }, (_, index) => index);
   const nested = (depth: number): object => (depth ? and(nested(depth - 1)) : where('a', 'EQUAL', 1));
   test.each([

@@ -177,7 +177,7 @@ test('each answer gets a later time than all earlier answers, even those to othe
   expect(times).toEqual([...new Set(times)].sort());
 });
 
-describe('pages that reconnect', () => {
+describe('a page that reconnects catches up without reading everything again', () => {
   test('a page that reconnects receives only what it has missed', async () => {
     for (let n = 0; n < 20; n++) await commit(set(`bars/one/sales/s${n}`, n));
     const page = new Page();
@@ -228,7 +228,7 @@ describe('pages that reconnect', () => {
     ]);
   });
 
-  test('after 1,200 missed changes, a page gets only new results and the number of all results', async () => {
+  test('after missing 1,200 changes, a page receives its 4 new results and the count of all 9', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();
@@ -247,7 +247,7 @@ describe('pages that reconnect', () => {
   });
 });
 
-describe("a page's permission to read", () => {
+describe('a page receives only what its user may read', () => {
   const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
   test('the right to read is checked again after a change to a document that the rules looked up', async () => {
@@ -283,7 +283,7 @@ describe("a page's permission to read", () => {
   });
 });
 
-test("a visitor can listen to a table's orders once, but not to expensive queries", async () => {
+test("the server refuses guests' expensive queries, and a second listener for the same data", async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });
