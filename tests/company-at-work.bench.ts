@@ -197,7 +197,7 @@ async function openOffice(office: { page: Page; server: Server }) {
   });
 }
 
-test('how long users wait while a large company works', async ({
+test('how long screens take to load while all devices of a large company save readings', async ({
   address,
   backstage,
   server,

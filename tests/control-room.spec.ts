@@ -236,7 +236,7 @@ test('the control room ignores a late answer to an old request, and repeats a lo
   await expect(dirty).toHaveText('30');
 });
 
-test('the open main menu of the head office counts a new alarm, even at a plain http address', async ({
+test('the open main menu of the head office counts new alarms, even over HTTP instead of HTTPS', async ({
   backstage,
   visit,
 }) => {
@@ -252,7 +252,7 @@ test('the open main menu of the head office counts a new alarm, even at a plain 
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 
-test("a manager's control room records missed phases, a read-only user's only shows them", async ({
+test('opening the control room records missed phases for a manager, but not for a read-only user', async ({
   backstage,
   visit,
 }) => {
@@ -384,7 +384,7 @@ test('missed phases are not recorded when a manager opens the workspace "Full ma
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
 
-test("the control room shows a room's cleaning as late at night, and as missed in the morning", async ({
+test('the control room shows a skipped room cleaning as late at 00:30, and as missed at 08:00', async ({
   backstage,
   visit,
 }) => {

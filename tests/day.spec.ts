@@ -124,7 +124,7 @@ async function handle(page: Page, subject: string, step: string) {
   await ticket(page, subject).getByRole('button', { name: step }).click();
 }
 
-test("users' records reach the colleagues who need them, and the monthly report", async ({
+test("what staff record during one day appears on colleagues' devices and in the monthly report", async ({
   address,
   backstage,
   visit,

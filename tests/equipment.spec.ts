@@ -147,7 +147,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   ]);
 });
 
-test('a fryer in a van stays a fryer, although the form does not offer that type', async ({
+test("editing a van's fryer keeps its type, although the form for vans does not offer fryers", async ({
   backstage,
   openOffice,
 }) => {

@@ -301,7 +301,10 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await expect(boss.locator('#olio-movements li').last()).toContainText('XR 1/25');
 });
 
-test('the gas and oil data of one store is not shown in the next', async ({ backstage, workIn }) => {
+test('after a switch to another store, the gas and oil data of the previous store is not shown', async ({
+  backstage,
+  workIn,
+}) => {
   const modules = ['gas', 'smaltimento'];
   const boss = await workIn(
     modules,

@@ -158,7 +158,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await expect(page.locator('.rating')).toHaveText([/^\s*MARR\s+A Eccellente.*100%/s, /^\s*METRO/]);
 });
 
-test('warm goods are partly accepted, and lead to a letter and a lower supplier rating', async ({
+test('a delivery of fish that is too warm leads to a complaint letter and a low supplier rating', async ({
   backstage,
   workIn,
 }) => {

@@ -228,7 +228,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
 });
 
-test('on a new day, the open group register shows today, but keeps dates that the user typed', async ({
+test("the register's date filter moves to the new day, unless the user has changed it", async ({
   backstage,
   visit,
 }) => {
@@ -252,7 +252,7 @@ test('on a new day, the open group register shows today, but keeps dates that th
   await expect(last).toHaveValue('2027-01-01');
 });
 
-test('a missed phase is justified only once, and a late answer does not switch the screen', async ({
+test('only one of two users can justify a missed phase, and a slow save does not switch screens', async ({
   backstage,
   openOffice,
 }) => {

@@ -244,7 +244,7 @@ test('a guest orders a formula in rounds, and pays online', async ({ address, ba
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
-test('formula seats belong to the whole table, and the next guests choose their own', async ({
+test('guests at one table share its formula seats, and the next guests can choose a formula', async ({
   backstage,
   sitDown,
 }) => {
@@ -539,7 +539,7 @@ test('a large order that is sent in parts arrives completely or not at all', asy
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test('after a lost answer, only unsent dishes stay in the cart, and the guest pays for all', async ({
+test("if an order's confirmation is lost, only unsent dishes stay in the cart, but all are paid", async ({
   address,
   backstage,
   sitDown,
@@ -725,7 +725,10 @@ test("new guests do not see last night's order if the staff have never freed the
   expect(await orders(backstage)).toHaveLength(2);
 });
 
-test('a client without an account can do what guests do, and no more', async ({ backstage, server }) => {
+test('the server allows requests without a sign-in only for what guests do, such as ordering', async ({
+  backstage,
+  server,
+}) => {
   const options = await (await fetch(`${server.address}/__/firebase/init.json`)).json();
   const app = initializeApp(options, `visitor ${server.address}`);
   const db = getFirestore(app);

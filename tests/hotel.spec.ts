@@ -18,7 +18,7 @@ async function goToDesk(page: Page, room: string) {
   await page.getByRole('button', { name: `Reception / Gestione Camere: ${room}` }).click();
 }
 
-test('two desks and housekeeping handle a stay until check-out, and register a found phone', async ({
+test('hotel staff on three devices manage a stay up to check-out, and return a lost phone', async ({
   backstage,
   visit,
   workIn,
@@ -367,7 +367,7 @@ test('a room tidied before check-out has to be cleaned for the next guest', asyn
   await clean();
 });
 
-test('linen goes from a hotel to the central laundry and an outside one, and comes back clean', async ({
+test("a hotel's linen goes to the central laundry, then to an external one, and comes back clean", async ({
   backstage,
   openOffice,
   server,

@@ -122,7 +122,7 @@ test('a stranger gets no rights by registering the manager’s e-mail address fi
   expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
 });
 
-test('manager and technician need different e-mail addresses, and can get others later', async () => {
+test('manager and technician need different e-mail addresses, and both can be changed later', async () => {
   const both = { TECH_EMAIL: EMAIL };
   await expect(start(both)).rejects.toThrow('The server ended');
   await start({ ...both, ADMIN_EMAIL: 'other@example.com' });
@@ -154,7 +154,7 @@ test('a server still stops on request when its stderr has been closed', async ()
   await stop();
 });
 
-test("a password set by command ends that user's sessions, even while the server runs", async () => {
+test('setting a password on the command line signs the user out, even while the server runs', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
   expect(await read('any', idToken)).toHaveProperty('missing');
@@ -184,7 +184,7 @@ test('a role set on the server applies in the application', async () => {
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 
-test('another system can read and write with its key, as the guide shows', async () => {
+test("the guide's example for sensors and printers works, but only with the correct service key", async () => {
   const SERVICE_KEY = 'a-key-that-nobody-guesses';
   await start({ ADMIN_PASSWORD: 'password', SERVICE_KEY });
   const { idToken } = await signIn('password');

@@ -30,7 +30,7 @@ for (const [name, device] of [
   ['phone', devices['Pixel 7']],
   ['tablet with the user agent of a computer', { ...devices['Galaxy Tab S9'], userAgent }],
 ] as const)
-  test(`a ${name} uses the keypad for numbers only`, async ({ browser, address }) => {
+  test(`on a ${name}, only number fields open the on-screen keypad`, async ({ browser, address }) => {
     const page = await (await browser.newContext(device)).newPage();
     await page.goto(address);
     await page.locator(keypad).waitFor({ state: 'attached' });

@@ -145,7 +145,7 @@ test('a tap does not finish a ticket that has just moved under the finger', asyn
     .toMatchObject({ uscite_smarcate: { cucina: [1] } });
 });
 
-test('pressing Enter keeps the focus where the user works, in the kitchen and at the till', async ({
+test('after Enter, the keyboard focus stays on the button or moves to the next kitchen ticket', async ({
   workIn,
 }) => {
   const page = await workIn(['comande'], RECORDS);

@@ -16,7 +16,10 @@ const KINDS = [
   },
 ];
 
-test('how long a printed month of 300 stores takes', async ({ backstage, visit }) => {
+test('how long it takes to prepare the monthly report of 300 stores for printing', async ({
+  backstage,
+  visit,
+}) => {
   const store = (number: number) => `Store ${String(number % 300).padStart(3, '0')}`;
   const month = new Date(2026, 2, 1).getTime();
   const off = { active: false };

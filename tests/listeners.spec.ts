@@ -201,7 +201,7 @@ const loseStorage = (page: Page) =>
     signOfStorage.dispatchEvent(new Event('close'));
   });
 
-test('an iPad that has lost its storage reloads at once, or after an open order is sent', async ({
+test('if an iPad loses its browser storage, the page reloads once any open order has been sent', async ({
   backstage,
   workIn,
 }) => {

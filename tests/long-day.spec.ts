@@ -151,7 +151,7 @@ async function orderByPhone(guest: Page, dishName: string, note: string) {
   await press(guest, 'Perfetto');
 }
 
-test('after a long day on ten devices, each record exists once, and late ones are in the report', async ({
+test('after a day with ten devices and network failures, no record is missing or duplicated', async ({
   address,
   backstage,
   network,

@@ -73,7 +73,7 @@ test('an oil transfer that the user repeats before its confirmation counts only 
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
 });
 
-test('a cylinder, a tank and a drum change only once if an answer gets lost', async ({
+test('if a confirmation is lost, a gas refill, new cylinder and waste oil pickup count only once', async ({
   backstage,
   network,
   workIn,
@@ -164,7 +164,7 @@ test('a new dining room is reported as saved after a lost answer, and its form i
   });
 });
 
-test('the page asks again to close a ticket only if the first attempt was not saved', async ({
+test("the page asks for a repair ticket's closing note again only if the ticket is still open", async ({
   backstage,
   network,
   workIn,
@@ -225,7 +225,7 @@ async function allAnswered(page: Page) {
   await page.waitForTimeout(500);
 }
 
-test('a record that has arrived is not reported as failed if its retry is refused', async ({
+test('if the server has saved a record but refuses its retry, the user sees no error', async ({
   backstage,
   network,
   workIn,

@@ -213,7 +213,7 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test("text typed during a save stays, and the waiter's category stays when the menu changes", async ({
+test("text typed during a save is not lost, and menu changes keep the waiter's selected category", async ({
   workIn,
   backstage,
 }) => {

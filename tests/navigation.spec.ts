@@ -117,7 +117,7 @@ test('staff of a closed store see no button that leads to the options', async ({
   await expect(page.locator('#phase-card-container').getByRole('button')).toHaveCount(0);
 });
 
-test('the front desk sees only hotel rooms, and a reader only the group view', async ({
+test('receptionists see only hotel rooms, read-only users only control room, register and report', async ({
   backstage,
   visit,
 }) => {
@@ -203,7 +203,7 @@ test('a maintenance worker has their own page, and the technician can visit and 
   await signOut(technician, '#tech-curtain');
 });
 
-test('a new user must accept the privacy text first, and loses access together with the role', async ({
+test('new users must accept the privacy text, and are signed out when their role is removed', async ({
   backstage,
   server,
   visit,

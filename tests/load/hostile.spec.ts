@@ -50,7 +50,9 @@ async function startWorking(address: string, token: string): Promise<() => Promi
   };
 }
 
-test('damaged requests are answered, and neither stop the server nor block others', async ({ server }) => {
+test('the server answers malformed requests, does not crash, and stays responsive for others', async ({
+  server,
+}) => {
   const { address } = server;
   const token = await signIn(address, ACCOUNTS.manager);
   const stopWorking = await startWorking(address, token);

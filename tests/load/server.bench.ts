@@ -65,7 +65,10 @@ async function writeTogether(address: string, token: string, write: (page: numbe
   return result;
 }
 
-test('how fast the server answers 50 pages that write', async ({ server, address }) => {
+test('how fast the server confirms writes while 50 clients save records at the same time', async ({
+  server,
+  address,
+}) => {
   const token = await signIn(address, ACCOUNTS.manager);
   const { perSecond, answer } = await writeTogether(address, token, (page) =>
     reading(`anagrafica_locali/Bar ${page}/registrazioni/${crypto.randomUUID()}`),
@@ -93,7 +96,7 @@ function timeOfDisk(folder: string): number {
   return median(times);
 }
 
-test('how fast a change reaches 500 pages', async ({ address }) => {
+test("how fast a change reaches 500 clients that listen to a store's orders", async ({ address }) => {
   const PAGES = 500;
   const WRITES = 100;
   const token = await signIn(address, ACCOUNTS.manager);
