@@ -85,7 +85,7 @@ test('a photo queued during the upload of another one is sent, too', async ({ ba
       .toMatch(/^http/);
 });
 
-test('signing out warns of an unsent photo, and a photo that is uploaded twice can be opened', async ({
+test('signing out warns of an unsent photo, and uploading a photo twice does not break its link', async ({
   backstage,
   visit,
 }) => {

@@ -38,7 +38,10 @@ test('after one visit the application starts without a network, lazy-loaded part
   await expect(page.locator('#btn-login')).toHaveText('SYSTEM LOGIN');
 });
 
-test('a silent network delays the start by a few seconds at most', async ({ visit, server }) => {
+test('if the server does not answer, the application starts at most 8 seconds later than usual', async ({
+  visit,
+  server,
+}) => {
   const page = await visit();
   await waitUntilCached(page);
   const start = async () => {
@@ -77,7 +80,7 @@ test('if loading a part of the application fails, the next use loads it again', 
   await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
 });
 
-test('after deleting the browsing data of an open page, the user can log in and finds everything', async ({
+test("if an open page's browsing data is deleted, the user can still sign in and open a store", async ({
   address,
   workIn,
 }) => {
@@ -133,7 +136,7 @@ test('a new service worker deletes the caches of earlier releases', async ({ vis
     .toEqual([expect.stringMatching(/^haccp-v\w{12}$/)]);
 });
 
-test('other records are saved even if the server never answers one request', async ({
+test('if the server never answers one write request, later records are still saved', async ({
   backstage,
   workIn,
 }) => {
@@ -166,7 +169,9 @@ test('other records are saved even if the server never answers one request', asy
     .toHaveLength(1);
 });
 
-test('a list that has not arrived yet is not shown as empty', async ({ workIn }) => {
+test('while reservations have not loaded, their list says so instead of showing 0 tables', async ({
+  workIn,
+}) => {
   const page = await workIn(
     ['comande', 'merci'],
     {
@@ -284,7 +289,7 @@ test('the offline badge says that an order cannot be sent until the network is b
   await expect(badge).toBeHidden();
 });
 
-test('when the offline badge appears, a tap orders no wrong dish and can still send the order', async ({
+test('when the offline badge appears, a tap hits no wrong dish, and the send button stays put', async ({
   workIn,
 }) => {
   const prodotti = ['Acqua', 'Birra', 'Cola', 'Vino'].map((nome) => ({ id_catalogo: nome, nome, prezzo: 3 }));
@@ -472,7 +477,7 @@ test('an iPad that has slept still stores records without a network', async ({ b
   await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ temperatura: 4 }]);
 });
 
-test('a user can sign out on a full iPad', async ({ workIn }) => {
+test('a user can sign out on an iPad whose storage is full', async ({ workIn }) => {
   const page = await openIpad(workIn);
   await fillStorage(page);
   await page.locator('#logout-btn').click();
@@ -481,7 +486,7 @@ test('a user can sign out on a full iPad', async ({ workIn }) => {
   await expect(page.locator('#btn-login')).toBeEnabled();
 });
 
-test('an iPad that becomes full saves the typed reading, and still shows colleagues’ changes', async ({
+test("if an iPad's storage fills up, it still saves a reading and shows colleagues' orders", async ({
   backstage,
   workIn,
 }) => {
@@ -503,7 +508,7 @@ test('an iPad that becomes full saves the typed reading, and still shows colleag
   await expect(table).toContainText('3 Cop');
 });
 
-test('a full device works online, sends its pending records, and recovers once it has space', async ({
+test('a device with full storage saves and sends records online, and refuses new ones offline', async ({
   backstage,
   server,
   workIn,

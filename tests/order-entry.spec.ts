@@ -223,7 +223,7 @@ test('a formula that reuses the old name of another formula has its own price', 
   await expect(dialogText(page)).toContainText('da asporto sarebbe gratis');
 });
 
-test('with automatic pick-up, the next round of a formula needs no confirmation', async ({
+test('once a "ready" mark has expired, the waiter can send the next round of a formula', async ({
   workIn,
   backstage,
 }) => {
@@ -357,7 +357,7 @@ test('the order stays readable on a phone in portrait and landscape, and on a ta
   await expect(line(page, 'senza pepe')).toContainText('2 da inviare');
 });
 
-test('the last portion is sold once, and every order arrives once despite a bad network', async ({
+test('the last portion is sold only once, and a bad network neither loses nor repeats an order', async ({
   workIn,
   backstage,
 }) => {
@@ -625,7 +625,7 @@ test('a takeaway charges formula dishes at their own price, and refuses those wi
   await expect(line(page, 'Poke')).toHaveCount(0);
 });
 
-test('a waiter can add a dish after a guest has ordered from a formula that was switched off', async ({
+test('after a guest orders a switched-off formula, the waiter can still add dishes to the table', async ({
   backstage,
   workIn,
 }) => {

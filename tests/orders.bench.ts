@@ -82,7 +82,7 @@ function print(title: string, figures: [what: string, times: number[], aim: numb
   console.log(`\n${title} (load of the machine: ${loadavg()[0]!.toFixed(1)})\n${lines.join('\n')}`);
 }
 
-test('reaction times of a slow tablet in a full restaurant', async ({ workIn }) => {
+test('measures how fast a slow tablet reacts in a full restaurant', async ({ workIn }) => {
   const page = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });
   await page.locator('#tab-comande').click();
   await expect(page.locator('.table-tile')).toHaveCount(TABLES);
@@ -119,7 +119,7 @@ test('reaction times of a slow tablet in a full restaurant', async ({ workIn }) 
   ]);
 });
 
-test('time until an order is on all devices', async ({ address, workIn, visit }) => {
+test('measures how soon a new order appears on all devices', async ({ address, workIn, visit }) => {
   // Twenty browsers on one machine would slow each other down: most devices are simulated by a connection only.
   const [SCREENS, CONNECTIONS] = [3, 17];
   const waiter = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });

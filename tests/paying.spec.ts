@@ -51,7 +51,9 @@ const takeOut = (page: Page, name: string) =>
     await expect(line).toHaveCount(0, { timeout: 200 });
   }).toPass();
 
-test('just after a store is opened, the totals already include the cover charge', async ({ workIn }) => {
+test('the first totals that a waiter sees after opening the orders include the cover charge', async ({
+  workIn,
+}) => {
   const paid = { online: 0, cassa: 0 };
   const order = {
     ...{
@@ -356,7 +358,7 @@ test("the till's total includes a formula that a guest has just ordered at the s
   await expect(sums(waiter)).toContainText('€ 54.00');
 });
 
-test('a formula switched off during an order is still charged, and its tables can order more', async ({
+test('if a formula is switched off, tables that began it still pay for it and can order more', async ({
   address,
   backstage,
   browser,

@@ -203,7 +203,10 @@ test('after a reading for a phase, the focus moves to the next machine that has 
   await expect(page.locator('.machine', { hasText: 'Bar' })).toBeFocused();
 });
 
-test('an open phase drops a machine that is switched off meanwhile', async ({ backstage, workIn }) => {
+test('if a machine is switched off during a phase, the phase no longer asks for its reading', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(
     ['macchinari'],
     {
@@ -294,18 +297,21 @@ const VERDI = { guest: 'Verdi', checkIn: '2026-03-24', checkOut: '2026-03-26', a
 
 for (const { title, checkOut, work, question, meanwhile, next, after } of [
   {
-    title: 'after the next one has arrived',
+    title: 'the next guest has arrived',
     ...{ checkOut: '2026-03-24', work: 'AVVIA PULIZIA PARTENZA', question: 'Letto cambiato' },
     ...{ meanwhile: VERDI, next: 'PREPARAZIONE ARRIVO', after: 'Housekeeping Completato' },
   },
   {
-    title: 'after an early departure',
+    title: 'the stay ended early',
     ...{ checkOut: '2026-03-26', work: 'AVVIA RASSETTO', question: 'Letto rifatto' },
     ...{ meanwhile: { guest: '', checkIn: '', checkOut: '', isCheckedIn: false } },
     ...{ next: 'AVVIA PULIZIA', after: 'AVVIA PULIZIA' },
   },
 ])
-  test(`a minibar check signed late charges the departed guest ${title}`, async ({ backstage, workIn }) => {
+  test(`a minibar check sent late charges the departed guest, even if ${title}`, async ({
+    backstage,
+    workIn,
+  }) => {
     const ROOM = 'anagrafica_locali/Camera 101';
     const water = { lotto: 'A', scadenza: '2026-12-31' };
     const stay = { guest: 'Rossi', checkIn: '2026-03-22', checkOut, isCheckedIn: true };
@@ -425,7 +431,7 @@ test('the phase of a room opens only after its minibar and its machines have loa
   await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
 });
 
-test("a vehicle's stops are recorded by name, even if the user opens another store in between", async ({
+test('each stop of a vehicle is recorded with its place, even if the user opens another store', async ({
   backstage,
   workIn,
 }) => {

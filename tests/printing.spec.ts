@@ -80,7 +80,7 @@ async function putPrintersBeside(page: Page, off: string) {
   return printed;
 }
 
-test('stations get their tickets, guests get their bill, and a table is closed only once', async ({
+test('tickets and bills are printed, and a table that two waiters free at once is archived once', async ({
   workIn,
   backstage,
 }) => {

@@ -135,7 +135,10 @@ test('readings of fridges, fryers, chillers, ovens and pools are recorded with t
   expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
-test('a corrective action that refers to the notes requires a note', async ({ backstage, workIn }) => {
+test('if the corrective action is "other (see notes)", the user has to write a note', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Abbattitore');
   await page.locator('#res-temp-input').fill('8');
@@ -181,7 +184,10 @@ test('ambiguous numbers are rejected: pool water "1.250" and cycle minutes "1,30
   ]);
 });
 
-test('on a phone three taps and the digits record a reading', async ({ backstage, workIn }) => {
+test('on a phone, recording a reading takes three taps and typing the value', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
   const keys = page.locator('#virtual-keypad');
   const machine = (name: string) => page.getByRole('button', { name });
@@ -252,7 +258,7 @@ test('from the list of stores to a saved reading, the keyboard is enough', async
   await expect(page.locator('#list')).toContainText('Frigo banco');
 });
 
-test('a value that a photo must provide can be typed only after a confirmation', async ({
+test('if the value has to come from a photo, the user must confirm before typing it', async ({
   backstage,
   workIn,
 }) => {
@@ -323,7 +329,7 @@ test('a value that a photo must provide can be typed only after a confirmation',
 });
 
 test(
-  'an offline reading arrives once, with its photo and its ticket',
+  'a reading taken offline is sent once, with its photo and its ticket',
   IN_CLOUD,
   async ({ backstage, workIn }) => {
     const page = await workIn(['macchinari'], MACHINES);
@@ -454,7 +460,10 @@ test('a new photo clears the value that was read from the previous one', async (
   expect(record).toMatchObject({ valore: 2, is_edited: true, url_immagine: expect.stringMatching(/^http/) });
 });
 
-test('a photo is saved with its reading even if it is still being scaled', async ({ backstage, workIn }) => {
+test('a photo is saved with its reading, even if the user saves before the photo is resized', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(() => {
     const { decode } = HTMLImageElement.prototype;
@@ -710,7 +719,7 @@ test("an oil reminder shows the fryer's new name, and a reading of fresh oil res
   await expect.poll(() => backstage.read(`${STORE}/avvisi_pendenti/old`)).toMatchObject({ risolto: true });
 });
 
-test('entries for another machine, or from hours ago, are not saved with a reading', async ({
+test('notes, photos and actions entered for an earlier reading are not saved with the next one', async ({
   backstage,
   workIn,
 }) => {
@@ -773,7 +782,7 @@ test('entries for another machine, or from hours ago, are not saved with a readi
   ]);
 });
 
-test('an unsaved photo causes a warning on leaving, and is not used hours later', async ({
+test('leaving the application warns of an unsaved photo; a reading hours later does not use it', async ({
   backstage,
   workIn,
 }) => {

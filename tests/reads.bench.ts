@@ -71,7 +71,7 @@ const AIM = 10_000_000;
 /** A store with a menu of 80 dishes. */
 const USUAL_STORE = storeAt(1);
 
-test('how many documents a large company reads in a day', async ({
+test('measures how many database documents a large company reads in a day', async ({
   backstage,
   server,
   visit,

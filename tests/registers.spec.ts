@@ -198,7 +198,10 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await expect(dialogText(page)).toBeHidden();
 });
 
-test('text typed while a record is being saved is not kept in the form', async ({ server, workIn }) => {
+test('once a record is saved, its form is empty, even if the user typed in it meanwhile', async ({
+  server,
+  workIn,
+}) => {
   const page = await workIn(['scarti', 'buffet', 'smaltimento', 'gas'], {
     '/global_products/1': { code: 'UOV', name: 'Uova', um1: 'Pz' },
     'macchinari/1': { name: 'Friggitrice', type: 'olio' },

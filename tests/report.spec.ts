@@ -461,7 +461,7 @@ test('a company does not have to archive months from before its first store', as
   await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
-test('a kiosk opens reports in a new tab, and users inside a store see only its reports', async ({
+test('in kiosk mode, reports open in a new tab; users in a store can only choose that store', async ({
   backstage,
   workIn,
 }) => {

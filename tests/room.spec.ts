@@ -290,7 +290,7 @@ test('the names of rooms that need a waiter stay visible while scrolling on a ph
   await inSight();
 });
 
-test('saving a reservation or the options keeps what a colleague has changed meanwhile', async ({
+test("saving a reservation or the order options does not overwrite a colleague's changes", async ({
   backstage,
   workIn,
 }) => {

@@ -112,7 +112,7 @@ function countLoads(page: Page) {
   return counted;
 }
 
-test('a page reloads once for each announced version, and ignores a cached announcement', async ({
+test('a page reloads once for each announced version, but not for an announcement from the cache', async ({
   address,
   visit,
 }) => {

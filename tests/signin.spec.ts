@@ -142,7 +142,7 @@ test('a sign-out succeeds even if the tablet falls asleep in the middle of it', 
   await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
-test('after a session expires, the card names the user, and signing in again sends their records', async ({
+test('if a session expires, the sign-in card names the user, and signing in sends unsent records', async ({
   backstage,
   server,
   workIn,
@@ -221,7 +221,7 @@ test('a returning user sees their first screen before the application has loaded
   expect(await picture()).toBeNull();
 });
 
-test('after a tap on the saved first screen, no store opens if the user or role has changed', async ({
+test('if the user or the role has changed, a tap on the cached first screen opens no store', async ({
   backstage,
   server,
   visit,

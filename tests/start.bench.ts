@@ -25,7 +25,7 @@ test.beforeEach(async ({ browser, address }) => {
   await page.close();
 });
 
-test('how soon the sign-in card is usable on a phone', async ({ browser, address }) => {
+test('measures how soon the sign-in card is usable on a phone', async ({ browser, address }) => {
   // Load the page once: the server compresses a file on its first request.
   await (await browser.newPage()).goto(address, { waitUntil: 'load' });
 
@@ -42,7 +42,7 @@ test('how soon the sign-in card is usable on a phone', async ({ browser, address
   report('Sign-in card', first, 450, `from the device     ${timeText(median(again).usable)}   aim:  500 ms`);
 });
 
-test('how soon the first screen is usable on a phone', async ({ backstage, browser, address }) => {
+test('measures how soon the first screen is usable on a phone', async ({ backstage, browser, address }) => {
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire(STAFF.utente, { role: 'utente' });
 
@@ -127,7 +127,7 @@ async function signIn(page: Page): Promise<number> {
   );
 }
 
-test('how soon guests see a menu of 400 dishes', async ({ backstage, browser, address }) => {
+test('measures how soon guests see a menu of 400 dishes', async ({ backstage, browser, address }) => {
   await backstage.writeMany(largeMenu());
   const menu = `${address}/menu_digitale?locale=Trattoria&sala=Interna&tavolo=5`;
   await (await browser.newPage()).goto(menu, { waitUntil: 'load' });

@@ -239,7 +239,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(dialogText(counter)).toContainText('Il cliente ha già pagato: € 18.00');
 });
 
-test('tickets tell a kitchen without a display about new times, deleted and restored orders', async ({
+test('a kitchen without a display gets printed tickets for changed, deleted and restored orders', async ({
   workIn,
   backstage,
 }) => {

@@ -8,7 +8,7 @@ import { dialogText, pressDialogButton } from './steps';
 
 const numbers = (many: number) => Array.from({ length: many }, (_, number) => number);
 
-test('how long others wait during an export and a reset', async ({
+test('measures how long colleagues wait for a save during an export and a reset', async ({
   address,
   backstage,
   openOffice,

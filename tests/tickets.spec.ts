@@ -43,7 +43,7 @@ async function report(worker: Page, notes: string, outcome = 'TUTTO OK') {
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
 }
 
-test('a fridge that is too warm gets a ticket, which store, office and worker complete', async ({
+test('a ticket for a fridge that is too warm is assigned, repaired, confirmed and archived', async ({
   backstage,
   openOffice,
   visit,

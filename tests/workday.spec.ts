@@ -13,7 +13,7 @@ const SCHEDULE = {
 
 const on = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute);
 
-test("the home screen shows due phases, notices a colleague's signature, and starts afresh daily", async ({
+test('the home screen updates the phases when a colleague signs one and when a new day begins', async ({
   backstage,
   workIn,
 }) => {
@@ -186,7 +186,10 @@ test('a missed phase is recorded even if the network drops every minute', async 
   await expect.poll(afterAMinute).toMatchObject([{ fase: 'APERTURA', esito: 'PERSA' }]);
 });
 
-test('phases count as missed only on days when the store is switched on', async ({ backstage, workIn }) => {
+test('no phases are recorded as missed for days when the manager has switched the store off', async ({
+  backstage,
+  workIn,
+}) => {
   const records = { 'config/turni': SCHEDULE, 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
   const page = await workIn([], records, { role: 'admin', at: on(9, 23, 30) });
   const missed = async () =>
@@ -234,7 +237,7 @@ test('a tablet that was off records no missed phases for a day when its store wa
   expect(await missed()).toEqual(['APERTURA 2026-03-24']);
 });
 
-test('no missed phases are recorded for a deleted store, and a new one of its name starts afresh', async ({
+test('a new store with the name of a deleted one records only phases missed since its creation', async ({
   backstage,
   workIn,
 }) => {
