@@ -119,12 +119,12 @@ const subsystems: readonly Subsystem[] = parts;
 
 type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offered : never;
 
-/** The compiler reports here any operation that no subsystem offers. */
+/** The compiler reports an error here if no subsystem offers one of the `Operations`. */
 const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number]>>, never> = {};
 
 type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : never;
 
-/** The compiler reports here any card of a store's configuration that no subsystem fills. */
+/** The compiler reports an error here if no subsystem fills one of the cards of a store's configuration. */
 const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
 
 /** Combines the subsystems, and shows the first screen once a user is signed in. */
@@ -140,7 +140,7 @@ export function startApplication() {
   Promise.race([untilStorageIsLost(), untilCacheIsDeleted])
     .then(untilServerWorkIsDone)
     .then(reloadWhenReachable);
-  // Reserve space only after the database has started: the database needs some space, too.
+  // Reserve storage only after the database has started, since the database needs some itself.
   waitForPendingWrites(db).then(keepReserve, console.info);
   untilDeviceIsFull.then(switchToMemoryClient);
 
@@ -172,7 +172,7 @@ export function startApplication() {
   onAuthStateChanged(auth, accountChanged);
 }
 
-/** Returns functions that run later, since the sign-in card and the choice of stores can appear without them. */
+/** Returns functions that complete the page later. The sign-in card and the choice of stores do not need them. */
 function everything(): (() => void)[] {
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   return [

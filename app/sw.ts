@@ -17,7 +17,7 @@ const PAGE = ['/', '/index.html'];
 /** Built files never change: their names contain a hash of their content. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
 
-/** After this time the cache is used, in ms: in a cold room, packets get lost without an error. */
+/** In ms. If the network takes longer, the cache is used: in a cold room, packets get lost without an error. */
 const NETWORK_TIMEOUT = 1500;
 
 /** Newer browsers accept routes, which answer most requests without starting the worker. */

@@ -83,7 +83,7 @@ function addExtraStep() {
 }
 
 function leaveExtraStep() {
-  // The page itself has caused this event, by going forward again.
+  // The call of `history.forward()` below has caused this event, not the user.
   if (browserStep() > 0) return;
   if (closeWhatLiesOpen()) return history.forward();
   hasExtraStep = false;
@@ -116,7 +116,7 @@ function goTo(screen: Screen) {
 
 let isAsking = false;
 
-/** Handles the browser's back and forward buttons. If the current screen stays, the browser's history returns to it. */
+/** Handles the browser's back and forward buttons. If the current screen stays, resets the browser's history to it. */
 async function followBrowser() {
   if (hasExtraStep) return leaveExtraStep();
   const step = browserStep();
@@ -125,7 +125,7 @@ async function followBrowser() {
   // A second press of the back button closes the question that the first one has opened.
   if (isAsking) return _resetSysModal();
   isAsking = true;
-  // If the current screen is not in the history yet, go back to the last one that is.
+  // If the current screen has not been added to the history yet, return to the latest screen that has.
   let wanted = isSame(steps[position], shownScreen()) ? step : position;
   // Skip screens that are no longer available.
   while (steps[wanted] && !isWithinReach(steps[wanted]!)) wanted += Math.sign(step - position);
@@ -142,7 +142,7 @@ async function followBrowser() {
 function closeWhatLiesOpen() {
   const layer = topLayer();
   if (layer?.id !== 'sys-modal') pressCross(layer);
-  // A notice of running work has no button, and cannot be closed.
+  // The dialog of `whileBusy` has no button, and cannot be closed.
   else if (isDisplayed('sys-btn-confirm')) _resetSysModal();
   if (layer) return true;
   if (!isMenuOpen()) return false;
@@ -151,8 +151,8 @@ function closeWhatLiesOpen() {
 }
 
 /**
- * Whether the back button can close what covers the screen. It cannot close a privacy text that the user has to accept,
- * for instance.
+ * Whether a dialog or menu is open that the back button can close. It cannot close a privacy text that the user has to
+ * accept, for instance.
  */
 function isAnythingToClose() {
   const layer = topLayer();

@@ -20,14 +20,14 @@ export function listNote(list: GroupList<unknown>, notes: { reading: string; non
   return html`<p class="empty">${list.isRead ? notes.none : notes.reading}</p>`;
 }
 
-/** A form field for the record's field `name`. */
+/** A form's input for one field of a record, with its caption. `name` is the name of the field. */
 export const recordField = (name: string, caption: TemplateResult, control = textInput(name)) => html`
   <label class="field"><span>${caption}</span>${control}</label>
 `;
 
 const textInput = (name: string) => html`<input name=${name} type="text" autocomplete="off" />`;
 
-/** The buttons of a form that adds a record, or, with the class `editing`, changes one. */
+/** The buttons of a form for records: they add a record or, while the form has the class `editing`, change one. */
 export const formButtons = (
   id: string,
   {

@@ -11,7 +11,10 @@ interface Managed {
   form: TemplateResult;
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;
-  /** `isOn` tells whether the form is changing an existing record. `end` stops that before a new record is added. */
+  /**
+   * `isOn` returns whether the form is changing an existing record. `end` cancels that change, so that the user can add
+   * a new record.
+   */
   change?: { isOn: () => unknown; end: () => unknown };
 }
 
@@ -28,7 +31,7 @@ export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo'), cha
   </div>
 `;
 
-/** The button to the form is only visible while the form is not. */
+/** Hides the button that leads to the form while the form is in view. */
 function watchForm(form?: Element) {
   const way = form?.parentElement?.querySelector('.managed-add');
   if (way)
@@ -54,8 +57,8 @@ export const markFormFilled = (form: HTMLElement) => void editChecks.set(form, t
 export const hasUnsavedInput = (form: HTMLElement) => !form.inert && editChecks.get(form)?.(form) === true;
 
 /**
- * Asks the user whether to discard a form's input. Returns `true` if the input is kept. With `isCertain`, it is kept
- * without asking.
+ * Asks the user whether to discard a form's input. Returns `true` if the user keeps it. With `isCertain`, keeps the
+ * input without asking.
  */
 export async function staysInForm(form: HTMLElement, isCertain = false) {
   const goesOn = isCertain || !(await confirmDiscard());

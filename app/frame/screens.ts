@@ -17,7 +17,7 @@ export const hideAllScreens = () => {
   unmarkAllTabs();
 };
 
-/** Shows one screen in place of the others, and the module tabs that the open store offers. */
+/** Shows one screen, and hides the others. Also shows the module tabs that the open store offers. */
 export function setMode(mode: string) {
   document.querySelector('.app-workspace')?.scrollTo(0, 0);
   document.body.classList.toggle('lock-tabs', !isInsideOperationalUnit());

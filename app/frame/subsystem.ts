@@ -35,7 +35,7 @@ export interface ManagementView {
   };
 }
 
-/** IDs of the cards in a store's configuration that other folders fill. */
+/** IDs of the cards in a store's configuration. The content of each card comes from the `storeCards` of a subsystem. */
 export type StoreCard =
   | 'card-config-turni'
   | 'card-config-checklist'
@@ -58,7 +58,8 @@ export interface RegisterView {
   /** The view's own filters, beside the filter for the days. */
   filters?: TemplateResult;
   /**
-   * Whether the view shows the days that are chosen in the register (`registerPeriod`), and not a period of its own.
+   * Whether the view shows the days that are chosen in the register (`registerPeriod`). Otherwise, it has a period of
+   * its own.
    */
   ofPeriod: boolean;
   /** Runs when the user opens the view, before it is loaded. */

@@ -27,7 +27,7 @@ const MODULE_TABS: Record<string, (modules: ModuleMap, type: StoreType | null) =
   'tab-comande': (modules) => modules.comande,
 };
 
-/** What the sidebar depends on. */
+/** The values that decide which entries the sidebar shows. */
 export interface SidebarContext {
   role: Role;
   mode: WorkspaceMode | null;
@@ -45,8 +45,8 @@ export const sidebarContext = (): SidebarContext => ({
 });
 
 /**
- * The module tabs that a store offers. Until the store's record has arrived, there are none, except the readings of a
- * hotel room.
+ * The module tabs that a store offers. Until the store's record has arrived, a hotel room has only the tab for
+ * readings, and other stores have none.
  */
 export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): Set<string> {
   if (!modules) return new Set(type === 'rooms' ? ['tab-rilevazione'] : []);

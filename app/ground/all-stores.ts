@@ -9,8 +9,8 @@ import { readWatched } from './watched';
  */
 
 /**
- * Returns the records of each collection. One query reads them all, so the collections must have the same name, such as
- * the equipment of each store.
+ * Returns the records of each collection. One query reads them all, so all collections must have the same name. For
+ * instance, each store has a collection for its equipment.
  */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
   const [from] = collections;

@@ -82,9 +82,7 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
-/**
- * Timeout in ms. A slow line needs time for a month of records, but a dead one must not keep a button busy for ever.
- */
+/** Timeout in ms. A slow connection needs time for a month of records, but a button must not stay busy for ever. */
 const READ_TIMEOUT = 45_000;
 const withReadTimeout = <T>(answer: Promise<T>) =>
   inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);
@@ -97,8 +95,8 @@ function rethrowNetworkError(error: { code?: string }): never {
 }
 
 /**
- * Records per page, for results that are too large for one answer. No record is larger than 1 MB, so a page always
- * fits.
+ * Maximum number of records per request, when a result is too large for one answer. No record is larger than 1 MB, so
+ * this many always fit.
  */
 const PAGE_SIZE = 90;
 
@@ -122,14 +120,14 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
       error instanceof NoAnswer && (await inTime(ask(client.limit(1))).then(Boolean, () => false));
     if (!isTooMuch && !(await isSlow())) throw error;
   }
-  // Records with photos can be too much for one answer, or too slow for the timeout: read them page by page.
+  // Records with photos can be too much for one answer, or too slow for the timeout: read them in several requests.
   const rows: ServerRow<T>[] = [];
   const wanted = selection.limit ?? Number.POSITIVE_INFINITY;
   for (let after: QueryConstraint[] = []; ; ) {
     const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // Use the time of the first page: its records may have changed while the other pages were read.
+    // Use the time of the first request: its records may have changed during the later ones.
     if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }
@@ -178,7 +176,10 @@ export async function countOnServer<T>(selection: Selection<T>): Promise<number>
   return (await withReadTimeout(answer)).data().count;
 }
 
-/** Records per page when deleting. They arrive with their photos: more could be too much for one answer. */
+/**
+ * Maximum number of records per request when deleting. They arrive with their photos: more could be too much for one
+ * answer.
+ */
 const DELETE_PAGE_SIZE = 4 * MAX_BATCH_SIZE;
 
 /** Commits sent in parallel. More of them would delay the writes of other users. */

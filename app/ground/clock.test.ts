@@ -60,7 +60,8 @@ test('records get the device’s time, or the server’s time if the device’s 
   expect(storeNow()).toEqual(new Date('2026-03-24T08:02Z'));
   hear('2026-03-25T08:00Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:00Z'));
-  // The age of a cached answer is added to its time. An answer that took an hour is ignored.
+  // The next answer comes from a cache, so its age of 3600 seconds is added to its time. The one after it took an hour,
+  // so it is ignored.
   hear('2026-03-24T08:00Z', '2026-03-24T07:00Z', '3600');
   expect(serverNow()).toEqual(new Date());
   hear('2026-03-24T09:00Z', '2026-03-24T08:00Z', '', HOUR);

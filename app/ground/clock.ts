@@ -3,7 +3,7 @@
 /** The company's time zone, unless the installation sets another one. */
 const DEFAULT_ZONE = 'Europe/Rome';
 
-/** A clock that differs from the server's by this much or more is wrong, in ms. */
+/** In ms. A clock counts as wrong if it differs from the server's by this much or more. */
 const TOLERANCE = 5 * 60_000;
 
 /** In ms. A slower answer is ignored: the device may have slept, or a user may have set its clock meanwhile. */
@@ -64,8 +64,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
 const latestServerTime = () => Number(globalThis.localStorage?.getItem(SERVER_TIME_KEY));
 
 /**
- * Whether the server's clock was reset to a past date, for instance by a power cut. If the device's clock is also
- * behind `latestServerTime`, that time may be wrong instead.
+ * Whether the server's clock was reset to a past date, for instance by a power cut. Returns `false` if the device's
+ * clock is also behind `latestServerTime`, since that time may be wrong instead.
  */
 const isServerClockReset = (serverTime: number) => {
   const past = latestServerTime() - TOLERANCE;

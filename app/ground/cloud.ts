@@ -14,7 +14,10 @@ export { auth, isTechnicianAccount, settings, withSecondSignIn } from './project
 export let storage: FirebaseStorage;
 export let functions: Functions;
 
-/** In bytes. The default of 40 MB is less than a month of one store's photos, and some users need eight stores. */
+/**
+ * Cache size in bytes. The default of 40 MB is too small for a month of one store's photos, and some users have eight
+ * stores.
+ */
 const CACHE_SIZE = 1024 ** 3;
 
 export function connectCloud() {
@@ -29,14 +32,15 @@ export function connectCloud() {
   storage.maxOperationRetryTime = 15_000;
   storage.maxUploadRetryTime = 15_000;
   if (settings.own) {
-    // The official function always uses http. For https, set the public `host` property, which the types lack.
+    // For our own server, `connectStorageEmulator` always uses http. For https, set the public `host` property, which
+    // the types lack.
     if (location.protocol === 'https:') Object.assign(storage, { host: location.host });
     else connectStorageEmulator(storage, location.hostname, Number(location.port || 80));
   }
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
 }
 
-/** A page that fails within this time after its start is not reloaded, in ms: it might reload for ever. */
+/** In ms. If the page fails sooner after its start, it is not reloaded: it might fail and reload for ever. */
 const MIN_UPTIME = 60_000;
 
 /**

@@ -13,15 +13,15 @@ export let isServerLost = false;
 
 export const isServerThere = () => navigator.onLine && !isServerLost;
 
-/** When the server was last found again, in `performance.now()` time. */
+/** When the server last answered again after an interruption (`performance.now()`). */
 let reconnectedAt = Number.NEGATIVE_INFINITY;
 
 /** How long a tablet may take to find its network after a power cut, in ms. */
 const OTHERS_RECONNECT_TIME = 60_000;
 
 /**
- * Whether colleagues' devices may still be sending offline records. `since` is when the caller first noticed that one
- * is missing (`performance.now()`). It limits the wait if the network keeps dropping.
+ * Whether colleagues' devices may still be sending records that they saved offline. `since` is when the caller first
+ * noticed a missing record (`performance.now()`). It limits the wait if the network keeps dropping.
  */
 export const mayOthersStillSync = (since: number) =>
   isServerLost || performance.now() - Math.min(reconnectedAt, since) < OTHERS_RECONNECT_TIME;

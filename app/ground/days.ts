@@ -36,7 +36,10 @@ function existing(year: string, month: string, day: string): string | null {
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(written) ? written : null;
 }
 
-/** The company's day. From the year 10000 on it is `null`, since such dates have another format. */
+/**
+ * The day of a moment in the company's time zone. From the year 10000 on it is `null`, since such dates have another
+ * format.
+ */
 function dayAt(moment: number): string | null {
   if (Number.isNaN(new Date(moment).getTime())) return null;
   return /^\d{4}-\d\d-\d\d$/.exec(companyDay(moment))?.[0] ?? null;

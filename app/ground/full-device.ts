@@ -106,8 +106,8 @@ function watchStorage() {
   };
 
   /**
-   * The object store with the last listener ID. The ID must still count up, or two listeners would receive each other's
-   * results.
+   * The object store in which Firestore keeps the ID of its latest listener. Even on a full device, each listener needs
+   * a new ID, or two would receive each other's results.
    */
   const COUNTER = 'targetGlobal';
   let counter: unknown;

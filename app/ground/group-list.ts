@@ -5,7 +5,7 @@ import { inOrder } from './text-order';
 import { withLocalFallback } from './timeouts';
 import { wholeList } from './whole-list';
 
-/** A list that the whole group shares, such as its products. All screens use the same copy. */
+/** A list of records that the whole group shares, such as its products. All screens use the same `GroupList` object. */
 export interface GroupList<T> {
   /** The latest records, sorted. */
   readonly records: readonly Listed<T>[];

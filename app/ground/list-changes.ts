@@ -1,6 +1,6 @@
 /**
- * Returns a list without the entry `gone`. If colleagues have changed the list, the entry may no longer be at
- * `position`.
+ * Returns the list without one entry, `gone`. Its `position` may be outdated, since colleagues may have changed the
+ * list.
  */
 export function without<T extends object | string>(list: T[] = [], gone: T, position: number): T[] {
   const at = isSame(list[position], gone) ? position : list.findIndex((entry) => isSame(entry, gone));

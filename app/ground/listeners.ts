@@ -39,7 +39,10 @@ export const stopOf = (slot: string) => slots.get(slot) ?? null;
 
 type Failed = (error: FirestoreError) => void;
 
-/** Listens until the slot is released or reused, or the user enters or leaves a store. Late answers are ignored. */
+/**
+ * Starts a listener with the name `slot`. It stops when another one gets this name, when the name is released, or when
+ * `clearAllListeners` runs. After that, `show` is no longer called.
+ */
 export function follow<T>(
   slot: string,
   source: DocumentReference<T>,
@@ -166,7 +169,7 @@ function followConfirmed<T>(
   };
 }
 
-/** Calls `tell` once the server has confirmed a query's result, unless the slot is released before. */
+/** Waits until the server has confirmed a query's result, and then calls `tell`. `release(slot)` cancels this. */
 export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => void) {
   release(slot);
   const hear = ({ metadata }: Found<T>) => {

@@ -16,7 +16,7 @@ import { inTime, isLocalWriteError, NoAnswer, pause } from './timeouts';
  * three functions then report no failure, or the user would enter the record twice.
  */
 
-/** Adds a record under a new random ID. If the server says that it exists, an earlier attempt has arrived. */
+/** Adds a record under a new random ID. If the server says that the record exists, an earlier attempt has succeeded. */
 export const addNew = <T>(place: CollectionReference<T>, record: WithFieldValue<T>): Promise<unknown> =>
   addDoc(place, record).catch((error) => {
     if (error.code !== 'already-exists') throw error;
@@ -92,7 +92,7 @@ export async function readIfArrived<T>(record: DocumentReference<T>, refusal: Er
       if (found === undefined) throw isSilent ? new NoAnswer('nothing changed') : refusal;
       return found;
     });
-    // Callers may ignore `later`: a rejection must not count as unhandled.
+    // Keeps the browser from reporting an unhandled rejection if the caller ignores `later`.
     later.catch(() => {});
     throw new NoAnswer('unknown', later);
   }

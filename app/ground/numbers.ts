@@ -49,7 +49,7 @@ export const typedTemperature = degreesUpTo(MAX_TEMPERATURE);
 /** Parses the temperature of kitchen equipment, which includes ovens. */
 export const typedOvenTemperature = degreesUpTo(MAX_OVEN_TEMPERATURE);
 
-/** A typed number without its decimals. */
+/** Parses a typed number, and cuts off its decimals. */
 export function typedWhole(typed: string): number | null {
   const number = typedNumber(typed);
   return number === null ? null : Math.trunc(number) + 0;

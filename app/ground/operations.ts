@@ -3,7 +3,6 @@
  * Exactly one subsystem offers each function.
  */
 export interface Operations {
-  // Load the group's register, and open a store's configuration.
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
@@ -63,7 +62,7 @@ export interface Operations {
   initSAGraphs(): void;
   loadCompanyData(): void;
 
-  // Prints the labels of an allergen sheet of the open store.
+  // Prepares labels from an allergen sheet of the open store, and asks how many to print.
   printAllergenLabel(sheet: string): void;
 
   // The technician's page and console call these functions, and so does the page of the maintenance workers.
@@ -81,7 +80,7 @@ export interface Operations {
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // The orders screen and its dialog with the options call these functions.
+  // The orders screen and its options dialog call these functions.
   apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;

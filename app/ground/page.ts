@@ -44,12 +44,14 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Sets the function that `focusOn` calls, since a new screen may have appeared. */
+/** Makes `focusOn` call `run` each time, since a new screen may have appeared. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };
 
-/** Moves the focus to a new screen's heading, or to where the work continues, for keyboards and screen readers. */
+/**
+ * Moves the focus to a new screen's heading or another element: users of keyboards and screen readers continue there.
+ */
 export function focusOn(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;

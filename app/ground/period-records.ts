@@ -48,8 +48,8 @@ export function followPeriod<T extends Timed>(
       for (const [id, record] of followed) known.set(id, record);
       const oldest = found.size < MAX_FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const [id, { timestamp }] of before) {
-        // Remove records that no longer exist. Those older than `oldest` may only have made room for new ones in the
-        // result.
+        // Remove records that no longer exist. Keep those older than `oldest`: they may only be missing because the
+        // result has a maximum size.
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();

@@ -95,7 +95,9 @@ function asBundle(
 
 const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
-/** Passes one part at a time, since the package copies its whole buffer for each part that it reads. */
+/**
+ * Streams a Firestore bundle part by part: for each part, the package copies its whole buffer, which must stay small.
+ */
 function asStream(lines: Uint8Array[]) {
   let next = 0;
   return new ReadableStream<Uint8Array>({

@@ -19,7 +19,7 @@ export interface Selection<T> {
   from: CollectionReference<T>;
   /** All collections with this name (collection group). Only users who see the whole company may read them. */
   everywhere?: true;
-  /** Limits `everywhere` to the documents at these paths. */
+  /** With `everywhere`, only the documents at these paths are read. */
   places?: string[];
   where?: Condition<NoInfer<T>>[];
   orderBy?: [field: keyof NoInfer<T> & string, direction: 'asc' | 'desc'][];
@@ -44,7 +44,10 @@ type Comparable<Value> = [Value] extends [Timestamp]
     ? Member
     : Value | readonly Value[];
 
-/** The conditions for a period, both ends included: `Date` in a store's collections, epoch ms in the register. */
+/**
+ * Returns the conditions for records between two moments, both included. The moments are `Date`s for a store's
+ * collections, and epoch ms for the register.
+ */
 export const during = <Moment extends Date | number>(
   from: Moment,
   to: Moment,

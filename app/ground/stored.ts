@@ -170,20 +170,20 @@ export function asList(stored: unknown): unknown[] {
 export const asTexts = (stored: unknown): string[] =>
   asList(stored).filter((text): text is string => typeof text === 'string');
 
-/** The readable entries of a list. */
+/** Converts each entry of a list with `read`, and leaves out those for which it returns `undefined`. */
 export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | undefined): T[] =>
   asList(stored)
     .map(read)
     .filter((entry) => entry !== undefined);
 
-/** The records in a list or a map. A single record without a list counts as one entry. */
+/** Returns the records in a list or a map. If the value is itself a record, returns a list with only this record. */
 export function asRecords<T extends object>(stored: unknown): T[] {
   const values = Object.values(asMap(stored) ?? {});
   const isOne = values.length > 0 && !values.some((value) => asMap(value));
   return asEntries(isOne ? [stored] : stored, asMap<T>);
 }
 
-/** Thrown if a stored number cannot be read: changing it would overwrite what is there. */
+/** Thrown instead of changing a stored number that cannot be read: the change would overwrite it. */
 export class Unreadable extends Error {}
 
 /**
@@ -257,7 +257,10 @@ const writtenBack = (entry: unknown) =>
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
   typeof stored === 'object' && stored && !Array.isArray(stored) ? (stored as T) : undefined;
 
-/** The readable values of a map. A list is an older format, and counts as empty. */
+/**
+ * Converts each value of a map with `read`, and leaves out those for which it returns `undefined`. A list is an older
+ * format, and counts as empty.
+ */
 export const asMapOf = <T>(stored: unknown, read: (entry: unknown) => T | undefined): Record<string, T> =>
   Object.fromEntries(
     Object.entries(asMap(stored) ?? {}).flatMap(([name, value]) => {

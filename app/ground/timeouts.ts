@@ -67,8 +67,8 @@ export const isLocalWriteError = ({ name, message }: Error) =>
 export const isStorageTimeout = ({ message }: Error) => message.includes('DB_TIMEOUT');
 
 /**
- * How long to wait for an answer, in ms: to a read, which changes nothing, or to a change, whose outcome is then
- * unknown.
+ * Timeouts in ms: the first for reads, which change nothing, and the second for changes. If a change gets no answer,
+ * its outcome is unknown.
  */
 const TIMEOUTS = { 'nothing changed': 6000, unknown: 12_000 };
 

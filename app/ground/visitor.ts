@@ -9,7 +9,10 @@ import {
 import { ownPlace, type Settings } from './settings';
 import { inTime, NoAnswer } from './timeouts';
 
-/** Attempts of a transaction. In a full restaurant many guests order at once, and often change the same stocks. */
+/**
+ * Maximum number of attempts for a transaction. In a full restaurant many guests order at once, and often change the
+ * same stocks.
+ */
 const MAX_ATTEMPTS = 15;
 
 /** How long a guest waits for the answer to an order, in ms. */

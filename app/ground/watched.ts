@@ -44,7 +44,7 @@ const watches = new Map<string, Watch>();
 
 const listeners = new Map<string, (() => void)[]>();
 
-/** Calls `tell` whenever the listener that `readWatched` starts under this name receives records or changes. */
+/** Calls `tell` whenever the listener for `name` receives records or changes. `readWatched` starts that listener. */
 export const whenWatchedChanges = (name: string, tell: () => void) =>
   void listeners.set(name, [...(listeners.get(name) ?? []), tell]);
 
@@ -72,10 +72,10 @@ async function flushMissedChanges() {
 /** How long the package needs to call all its listeners, in ms: it calls them one after the other. */
 const DISPATCH_TIME = 50;
 
-/** Timeout in ms. A slow line needs time for thousands of records. */
+/** Timeout in ms. A slow connection needs time for thousands of records. */
 const READ_TIMEOUT = 45_000;
 
-/** Within this time, requests for the same records of all stores share one read, in ms. */
+/** How long records of all stores are reused for the same request, in ms. */
 const SHARED_READ_TIME = 1000;
 
 /**
@@ -122,8 +122,8 @@ function asQuery<T>(database: Firestore, selection: Selection<T>): Query<T> {
 }
 
 /**
- * Reads all records, or all since a moment, with the lite client: the listening client would block other queries.
- * Returns `undefined` for any other selection.
+ * Reads records with the lite client: the listening client would block other queries. Can only read all records, or all
+ * since a moment, and returns `undefined` for other selections.
  */
 async function readFirst<T>(
   selection: Selection<T>,
@@ -131,8 +131,8 @@ async function readFirst<T>(
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  // For hundreds of collections, let the listener read the records again: handing them over would block the page for
-  // longer.
+  // For hundreds of collections, the listener reads all records again. Passing them on to its client would block the
+  // page for longer.
   if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;

@@ -7,7 +7,7 @@ import { readAhead } from './read-ahead';
 import { isAnswer, type Listed, withId } from './reading';
 import { pause } from './timeouts';
 
-/** How long the first visit to a list waits for its records before it uses the cache, in ms. */
+/** Timeout for reading a list with the lite client, in ms. After that, the caching client loads the list. */
 const FIRST_READ_TIMEOUT = 6000;
 
 /** Storing more records than this makes a slow tablet unresponsive. */
@@ -51,8 +51,8 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },
     /**
-     * Gives the records to the caching client, unless another tab has already done so: records that were deleted since
-     * then would come back.
+     * Gives the records to the caching client, unless another tab has already done so: the cache is then newer, and
+     * deleted records would come back.
      */
     async store() {
       if (!ahead) return;
@@ -81,7 +81,9 @@ export function wholeList<T>(
   };
 }
 
-/** Listens to a long list of the open store, until the user leaves the store or another listener takes the slot. */
+/**
+ * Loads a long list of the open store, and then listens to it. A later listener with the same `slot` replaces this one.
+ */
 export async function followList<T>(
   slot: string,
   source: CollectionReference<T>,

@@ -110,7 +110,10 @@ export const inBatches = <T>(things: T[], read = 0): T[][] => divided(things, MA
 /** Delay before asking the server whether a change without an answer has arrived, in ms. */
 const CONFIRMATION_DELAY = 3000;
 
-/** Attempts of a transaction that collides with others. On a busy evening the usual five are not enough. */
+/**
+ * Maximum number of attempts for a transaction that collides with others. On a busy evening, Firestore's default of
+ * five is not enough.
+ */
 const MAX_ATTEMPTS = 15;
 
 /**
@@ -193,7 +196,7 @@ async function sendChange<T>(
     if (!key) throw new NoAnswer('unknown');
     unconfirmedChanges.set(key, wanted);
     const later = isNumbered ? undefined : confirmArrival(key, wanted);
-    // Callers may ignore `later`: a rejection must not count as unhandled.
+    // Keeps the browser from reporting an unhandled rejection if the caller ignores `later`.
     later?.catch(() => {});
     throw new NoAnswer('unknown', later);
   }

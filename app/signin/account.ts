@@ -36,13 +36,16 @@ import { enterSuperadminMode } from './workspaces';
 
 let wasSignedIn = false;
 
-/** Runs at the start, and at each sign-in or sign-out. Shows the first screen of the role, or reloads a used page. */
+/**
+ * Runs at the start, and at each sign-in or sign-out. Shows the first screen of the user's role. If a user was signed
+ * in on this page before, reloads the page instead.
+ */
 export async function accountChanged(account: User | null) {
   // The user may have signed out in another tab: the next user must see nothing of theirs.
   rememberSignIn(account?.uid);
   if (!account) endImpersonation();
   if (wasSignedIn) {
-    // Firefox would restore this field after the reload, and the next user would type after the old address.
+    // Otherwise, Firefox would fill in the old e-mail address again after the reload.
     field('email').value = '';
     return location.reload();
   }
@@ -171,7 +174,7 @@ async function denyAccess() {
   await forgetAccount();
 }
 
-/** Reports the refused writes in the same message: the page reloads before another one could appear. */
+/** Part of the message that denies access: the page reloads before a separate message could appear. */
 const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,

@@ -17,7 +17,7 @@ import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 import { markUnsentRecords } from './unsent-records';
 
-/** How long a sign-out waits for each of these, in ms: unsent data, the server's answer, and free space. */
+/** Maximum wait for each step of a sign-out, in ms: sending data, checking the server, and freeing space. */
 const MAX_WAIT = 3000;
 
 /** Signs out. Only asks for a confirmation if something would be left unsent, or if the server is silent. */
@@ -28,7 +28,10 @@ export async function eseguiLogout() {
   await forgetAccount().then(clearAllListeners, tellOfFailure);
 }
 
-/** Signs out. If the device is too full for that, deletes the reserve, and then the cache if no writes are pending. */
+/**
+ * Signs out. If the device is too full for that, frees the reserved space, and then deletes the cache if no writes are
+ * pending.
+ */
 export async function forgetAccount() {
   for (const makeRoom of usersWithPendingWrites().length ? [freeReserve] : [freeReserve, deleteCache]) {
     try {
@@ -122,7 +125,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), tooLong]),
     Promise.race([sendLeftPhotos(), tooLong]),
   ]);
-  // Only unsent records need this mark: photos are also sent when another user signs in.
+  // Ignore unsent photos here: they are also sent when another user signs in.
   markUnsentRecords(auth.currentUser?.email ?? '', recordsLeft && !isInMemory());
   if (!recordsLeft) clearPendingMark();
   const photos = await countPhotosLeft().catch(() => 0);

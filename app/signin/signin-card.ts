@@ -12,7 +12,7 @@ import { showUnsentRecords } from './unsent-records';
 /** Resolves once the texts of the device's language have loaded. The sign-in card already works before that. */
 let textsLoaded: Promise<void>;
 
-/** Connects the sign-in card. `accountChanged` continues after a successful sign-in. */
+/** Connects the sign-in card. After a successful sign-in, the application continues with `accountChanged`. */
 export async function startSignInCard() {
   element('login-form')?.addEventListener('submit', signIn);
   element('btn-toggle-password')?.addEventListener('click', togglePassword);
@@ -55,7 +55,7 @@ function offerSupport() {
 /** Whether the user is signing in. Filled fields alone do not prove it: the browser may have filled them in. */
 export const isSigningIn = () =>
   isDisplayed('login-card') &&
-  // While it is busy, the button is disabled and loses the focus.
+  // While the sign-in is running, the button is disabled and loses the focus.
   (element('login-form')!.contains(document.activeElement) || element('btn-login')!.ariaBusy === 'true') &&
   [field('email'), field('password')].some(({ value }) => value !== '');
 

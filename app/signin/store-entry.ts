@@ -72,7 +72,7 @@ function open(store: string, record: StoreRecord) {
   operations.closeOrderDialogs();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
-  // In full management, the options stay open.
+  // In the office's workspace "full management", the options screen stays open.
   if (state.SUPERADMIN_MODE !== 'FULL') setMode('dashboard');
   applyRolePermissions();
 
@@ -97,7 +97,9 @@ const REGISTER_DELAY = 2000;
 
 const usesEquipment = (type: StoreType, modules: ModuleMap) => modules.macchinari || type === 'rooms';
 
-/** Applies the record of the open store: its type, its modules, when it began, and its title. */
+/**
+ * Applies the record of the open store: its type and modules, the time of its creation or last reset, and its title.
+ */
 function applyRecord(store: string, record: StoreRecord) {
   const type = record.type ?? 'fisso';
   const modules = record.features ?? defaultModules(store, type);

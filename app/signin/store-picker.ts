@@ -78,7 +78,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
-  // Usually, `readStores` sends the same query, so nothing is read twice.
+  // Usually, `readStores` sends the same query as the listener below, so Firestore reads the stores only once.
   const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
   follow(SLOT, offered, ({ metadata }) => {
     if (stores !== undefined && !metadata.fromCache) readStores(DEVICE).then(showStores, console.warn);

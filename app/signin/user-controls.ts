@@ -6,7 +6,10 @@ import { drawInfoText, openInfoModal } from './info-text';
 import { openPrivacyModal } from './privacy-gate';
 import { eseguiLogout } from './sign-out';
 
-/** Connects the links around the user's name in the sidebar: sign-out, texts and the Android application. */
+/**
+ * Connects the links around the user's name in the sidebar: sign-out, privacy text, product information and the Android
+ * application.
+ */
 export function connectUserControls() {
   drawInfoText();
   element('logout-btn')?.addEventListener('click', eseguiLogout);

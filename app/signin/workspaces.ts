@@ -32,7 +32,10 @@ function openGroupView() {
   operations.initSAGraphs();
 }
 
-/** Full management needs an open store: the central warehouse, or else the first one. */
+/**
+ * Opens the workspace "full management". It needs an open store: the central warehouse or, if there is none, the first
+ * store.
+ */
 async function openManagement() {
   hide('topbar-locale-title');
   // Opens the options, and hides all other tabs.

@@ -7,7 +7,9 @@ const italian: Table = it;
 const english: Table = en;
 const keys = Object.keys(italian);
 
-/** The first word of a key names its screen or purpose. The numbers are the minimum count of keys with this word. */
+/**
+ * For each first word of a key, the minimum number of keys that begin with it. The word names a screen or a purpose.
+ */
 const FAMILIES: Record<string, number> = {
   js: 1473,
   opt: 280,
