@@ -41,8 +41,8 @@ export function offerCorrections(type: EquipmentType) {
 }
 
 /**
- * Clears the action when a value changes: adding chlorine does not correct a pH. Actions for fridges and ambient
- * sensors stay, as they fit any temperature.
+ * Clears the corrective action when a value changes: adding chlorine, for example, does not correct the pH. The actions
+ * for fridges and ambient sensors fit any temperature, so they stay.
  */
 export function forgetCorrection(type: EquipmentType) {
   if (ACTIONS[type]) field(SELECT).value = '';

@@ -1,11 +1,11 @@
 import { perStore } from '../ground/state';
 
-/** What belongs to the current reading besides its form fields, such as the photo and the value read from it. */
+/** The data of the current reading that is not in the form's fields, such as its photo. */
 export const currentReading = perStore(() => ({
   machine: '',
   /** When the user last changed a field of the form, in epoch ms; 0 for never. */
   touched: 0,
-  /** Increases each time the form is set up, such as when the user chooses a machine. */
+  /** Counts how often the form was set up, such as when the user chose a machine. */
   beginnings: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
@@ -14,6 +14,8 @@ export const currentReading = perStore(() => ({
   /** The pending text recognition. Answers for earlier photos are ignored. */
   awaited: null as symbol | null,
   originalOcrValue: null as number | null,
-  /** The user has unlocked the value, or the photo could not be read because there was no network. */
+  /**
+   * `true` if the user has unlocked the value field, or if the photo could not be read because there was no network.
+   */
   isManualOverride: false,
 }));

@@ -4,12 +4,12 @@ import type { Equipment } from './equipment-record';
 
 const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
 
-/** The margin of the plausible range around a machine's limits, in their unit. */
+/** How far a plausible reading can be outside a machine's limits, in the unit of the limits. */
 const MARGIN = 15;
 
 /**
- * Picks the likely reading from the text on a photo, which may also show times, dates and set points. If the value
- * field is locked, implausible values are ignored: the user could not correct them without unlocking the field.
+ * Finds the machine's reading in the text on a photo, which may also contain times and dates. If the value field is
+ * locked, only a plausible value is returned: users cannot correct it without unlocking the field.
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);

@@ -125,7 +125,7 @@ const edited = perStore<ListedEquipment | null>(() => null);
 const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
-/** What the form shows for each type: captions and examples of the limits, the photo rule and the lock. */
+/** What the form shows for each equipment type. `min` and `max` contain a caption and an example value. */
 const formsOfTypes = (): Record<
   EquipmentType,
   { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
@@ -178,7 +178,7 @@ export function followEdited() {
   whenStoreIsLeft(() => {
     emptyFields(element('loc-mac-form')!);
     fillForm(null);
-    // The next store may not offer the chosen type.
+    // Clear the equipment type too, as the next store may not offer it.
     field('loc-mac-type').value = '';
   });
   // Closes the form of a machine that was deleted, here or on another device.
@@ -188,7 +188,7 @@ export function followEdited() {
   });
 }
 
-/** Fields that keep their values for the store's next machine: they are often the same. */
+/** The form keeps the values of these fields for the next new machine: the machines of a store are often alike. */
 const KEPT_FIELDS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
 
 /** Fills the form, or resets it for new equipment. */
@@ -257,13 +257,13 @@ export async function addLocaleMachine() {
     return field('loc-mac-max').focus();
   const saved = await saveForm('btn-save-macchinario', {
     write: () => (changed ? saveChanges(store, changed, equipment) : addEquipment(store, equipment)),
-    // The user may have opened another machine or store, whose form must stay as it is.
+    // If the user has opened another machine or store meanwhile, leave the form as it is.
     empty() {
       if (openStore() === store && edited.value === changed) edited.value = null;
     },
     failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
-  // The user may have opened another machine meanwhile, whose name the busy button could not show.
+  // If the user has opened another machine during the save, the button must show its name now.
   updateButton();
   if (!saved) return;
   const outcome = changed
@@ -327,20 +327,18 @@ const hasReversedLimits = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed
     [minPh, maxPh],
   ].some(([lowest, highest]) => lowest != null && highest != null && lowest > highest);
 
-/** Widest plausible range of a fridge, in °C. */
+/** The largest plausible difference between a fridge's lowest and highest temperature limit, in °C. */
 const MAX_FRIDGE_RANGE = 25;
 const WARM = 10;
 
-/**
- * Highest plausible limits for oil (%), pool water (°C), and chlorine or pH. Oil must legally be discarded above 25%.
- */
+/** The highest plausible limits: for oil in %, for pool water in °C, and for a pool's chlorine and pH. */
 const MAX_OIL_LIMIT = 40;
 const MAX_POOL_TEMPERATURE = 45;
 const MAX_POOL_VALUE = 10;
 
 /**
  * Detects limits that probably lack a minus or a decimal point, such as -25 to 18 °C for a freezer, or a pH up to 75.
- * Dangerous readings would count as compliant.
+ * With such limits, dangerous readings would count as compliant.
  */
 function hasImplausibleLimits({ type, min, max, maxCloro, maxPh }: Typed) {
   if (type === 'olio') return max! > MAX_OIL_LIMIT;

@@ -24,7 +24,7 @@ import { renameInChecklists } from '../workflow/checks-record';
 const TYPES = ['freddo', 'caldo', 'olio', 'spa', 'ambiente'] as const;
 const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
 
-/** Fridge or freezer, thermal cycle (cooking or blast chilling), fryer, pool, ambient sensor. */
+/** The equipment types: fridge or freezer, thermal cycle (cooking or blast chilling), fryer, pool, ambient sensor. */
 export type EquipmentType = (typeof TYPES)[number];
 export type PhotoRule = (typeof PHOTO_RULES)[number];
 

@@ -14,7 +14,7 @@ export const equipmentIcon = (type: EquipmentType) => ICONS[type] ?? ICONS.fredd
 /** A limit as text. An unreadable one becomes "?", so that the user corrects it. */
 export const limitText = (limit: number | null | undefined) => (isUnknown(limit) ? '?' : String(limit ?? ''));
 
-/** Limits as text, such as "0° / 4°", or the only one that is set. */
+/** Both limits as text, such as "0° / 4°". If only one is set, the text contains only that one. */
 export function rangeText(min: number | null, max: number | null, unit = '°') {
   if (min === null && max === null) return '';
   if (min === null) return `max ${limitText(max)}${unit}`;
@@ -27,7 +27,7 @@ export function rangeText(min: number | null, max: number | null, unit = '°') {
 export const limitsText = ({ type, min, max }: Equipment) =>
   type === 'olio' && max !== null ? `Max: ${limitText(max)}% TPM` : rangeText(min, max);
 
-/** A machine's temperature or oil limits as text, and those of a pool for chlorine and pH as well. */
+/** A machine's temperature or oil limits as text. For a pool, the text also contains the limits for chlorine and pH. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = equipment;

@@ -48,7 +48,7 @@ describe('the outcome of a reading depends on the type and limits of its equipme
   ])('equipment %o with reading %o is judged as "%s"', (record, measured, words) => {
     const judgement = judge(equipment(record), measured);
     expect(judgement?.words).toBe(words);
-    // The registers recognise a deviation by these words.
+    // These words in a stored outcome mark the reading as not compliant.
     if (words) expect(judgement?.compliant).toBe(!/SCARTO|FUORI RANGE|NON CONFORME/.test(words));
   });
 });

@@ -1,7 +1,7 @@
 import { isUnknown } from '../ground/stored';
 import type { Equipment } from './equipment-record';
 
-/** The outcome of a reading. Its words are stored, and the same in every language. */
+/** The outcome of a reading. Its words are stored, so they do not depend on the user's language. */
 export interface Judgement {
   words: string;
   compliant: boolean;
@@ -43,7 +43,7 @@ export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Meas
   }
 }
 
-/** The equipment's limits for a reading. For a thermal cycle, the kind of cycle sets them: see `cycleGoal`. */
+/** The equipment's limits for a reading. Thermal cycles have limits of their own: see `cycleGoal`. */
 function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
   if (type === 'caldo') return [];
   if (type === 'olio') return [max];
@@ -100,7 +100,10 @@ function judgeTemperature(value: number, { min, max }: Equipment): Judgement {
     : bad('⚠️ FUORI RANGE');
 }
 
-/** Limits are inclusive, and `null` means no limit. The margin covers rounding errors, as in 1.1 + 3. */
+/**
+ * Whether a value is within the limits, or equal to one. `null` means no limit. Rounding errors are ignored, as in 1.1
+ * + 3.
+ */
 const isWithin = (value: number, lowest: number | null, highest: number | null) =>
   (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
 

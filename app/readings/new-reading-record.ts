@@ -27,10 +27,7 @@ export interface NewReading {
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /**
-   * The photo once it is scaled, the value read from it, and whether the user has overridden that: see
-   * `currentReading`.
-   */
+  /** Resolves to the scaled photo, or to `null` if there is none. */
   photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;

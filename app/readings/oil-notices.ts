@@ -8,7 +8,7 @@ import { save } from '../shell/saving';
 import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/** Prevents two questions about the oil at once. Contains the store visit (`stay`) in which one is being asked. */
+/** The store visit (`stay`) in which the question about the oil is open. Prevents a second question. */
 let askedInStay: number | undefined;
 
 /** Asks whether a fryer's oil was changed, and records the change after a yes. */

@@ -13,8 +13,8 @@ export function daysOf(preset: Preset, now = storeNow()): [first: string, last: 
 }
 
 /**
- * Returns a function that reads the two dates of a filter. The default is the last 30 days. With `afresh`, empty dates
- * get the default again.
+ * Returns a function that reads the two dates of a filter, by default the last 30 days. With `afresh`, that function
+ * also replaces empty dates by the default.
  */
 export function lastMonthFilter(...ids: [first: string, last: string]) {
   let usual = ['', ''];

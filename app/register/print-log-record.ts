@@ -19,13 +19,13 @@ export interface PrintLog {
   timestamp: Timestamp | number | null;
   /** The time of printing, as a text in the legal language. */
   data_stringa: string;
-  /** The full e-mail address, the same as `email`. */
+  /** The e-mail address of the user who printed the report, the same as `email`. */
   operatore: string;
   email: string;
-  /** `LOCALE` only if the report was printed inside a store. */
+  /** Where the report was printed: `LOCALE` means inside a store. */
   contesto: 'LOCALE' | 'SUPERADMIN';
   tipo_report: string;
-  /** The store, or "GLOBALE". */
+  /** The store that the report covers, or "GLOBALE" for all stores. */
   locale_riferimento: string;
   /** The same text as `tipo_report`. */
   periodo: string;
@@ -48,7 +48,7 @@ const printLogs = (): CollectionReference<PrintLog> =>
     })),
   );
 
-/** The latest reports of the whole group. */
+/** Reads the log entries of the company's latest printed reports. */
 export const readPrintLogs = (most: number) =>
   readSoon(select({ from: printLogs(), orderBy: [['timestamp', 'desc']], limit: most }));
 

@@ -15,8 +15,8 @@ import { registerRecords } from './register-record';
 const DAY = 86_400_000;
 
 /**
- * Tells the user which offline records of an earlier session the server refuses. Call this before they are sent.
- * `since` is when the first of them was saved.
+ * Waits until the offline records of an earlier session are sent, and tells the user which ones the server has refused.
+ * Call this while they are still pending. `since` is when the first of them was saved.
  */
 export async function reportRefusedRecords(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });

@@ -31,7 +31,7 @@ export interface RegisterRecord {
   type: RegisterKind;
   /** The store. */
   locale: string;
-  /** In epoch ms. In the stores' own copies, some kinds have a database timestamp instead. */
+  /** In epoch ms. In a store's own copy of the record, this can be a database timestamp instead. */
   timestamp: number;
   /**
    * The real time of signing, in epoch ms, for a phase signed after its day. Its `timestamp` is the end of that day.
@@ -75,7 +75,7 @@ export interface TemperatureRecord extends RegisterRecord, Partial<PoolCheck>, P
   url_immagine?: string | null;
 }
 
-/** One line of a record that consists of checks. */
+/** One of the checks in a record, such as a question or a product. */
 export interface RegisterRow {
   task: string;
   /** 1 is compliant, 0 is not. */
@@ -107,7 +107,7 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
     readAs((stored) => registerRecordFrom<Kind>(stored, fields)),
   );
 
-/** When the work was really done, even if the record is dated otherwise. */
+/** When the work was really done, even if the record has another date. */
 export const doneAt = <Moment>(record: { timestamp?: Moment; firmato_il?: number }) =>
   (typeof record.firmato_il === 'number' ? record.firmato_il : record.timestamp) as Moment;
 

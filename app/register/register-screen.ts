@@ -45,7 +45,9 @@ const controls = filters({
   `,
 });
 
-/** The register of a store, or of the whole group. For the group, other controls replace the tabs and filters. */
+/**
+ * The register screen, for one store or for all stores. For all stores, other controls replace the tabs and filters.
+ */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>
@@ -53,7 +55,7 @@ export const registerScreen = html`
   <div id="register-views" class="stack"></div>
 `;
 
-/** Draws the views of all subsystems, and the controls of the group's register. */
+/** Draws the register's views, and the controls that it has when it shows all stores. */
 export function drawRegister(brought: RegisterView[], groupControls: TemplateResult) {
   const views = setViews(brought);
   render([views.map(tabOf), ticketTab()], element('local-reg-tabs-container')!);

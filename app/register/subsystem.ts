@@ -11,7 +11,7 @@ import {
   switchRegistroView,
 } from './views';
 
-/** The register of a store, or of the whole group. Other subsystems add its views. */
+/** The register screen, for one store or for all stores. Other subsystems add its views. */
 export const register = {
   screens: [
     {

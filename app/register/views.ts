@@ -52,7 +52,7 @@ export function setLocalRegPreset(preset: Preset) {
 const OF_STORE = ['local-reg-controls', 'local-stats-panel', 'local-print-panel', 'local-reg-tabs-container'];
 const OF_GROUP = ['sa-register-controls', 'sa-global-graph-panel'];
 
-/** Shows the register of the open store, or in the group view that of all stores. */
+/** Shows the register of the open store, or of all stores if the user has opened the view of the whole company. */
 export function openRegister() {
   const ofGroup = state.SUPERADMIN_MODE === 'VIEW' && may('seeGroup');
   for (const id of OF_STORE) show(id, !ofGroup);

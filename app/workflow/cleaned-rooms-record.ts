@@ -14,7 +14,7 @@ const MAX_ROOMS_PER_QUERY = Math.floor(MAX_IDS_PER_QUERY / CLEANING_PHASES.lengt
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
-/** A phase done or missed in a room. */
+/** The record of a phase in a hotel room, done or missed. */
 export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
 
 /**

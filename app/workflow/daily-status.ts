@@ -111,7 +111,7 @@ async function recordMissed(store: string) {
   const notKnown = (schedule: Schedule) =>
     phasesOver(schedule, storeNow()).filter((one) => !known.has(keyOf(one)));
   if (notKnown(CONFIG_FASI.value).length === 0) return;
-  // A clock that is ahead would record future phases as missed.
+  // If this device's clock is ahead, it would record phases as missed that are not over yet.
   if (!(await requestServerTime()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
@@ -121,7 +121,7 @@ async function recordMissed(store: string) {
     readOnServer(storeRecord(store)),
     readOnServer(scheduleOf(store)),
   ]);
-  // A till has no phases. For a deleted store, the default hours would wrongly apply.
+  // Record no missed phases for a till, which has no phases, or for a store that was deleted.
   if (!record.exists() || isTill(record.data().features)) return;
   const since = beganAt(record.data());
   const schedule = scheduleFrom(hours.data());

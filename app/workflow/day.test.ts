@@ -15,8 +15,8 @@ const signed =
     phases.includes(`${phase} ${day}`);
 
 /**
- * The schedule after the store is switched at these hours: first off, then on, then off again. Hour 0 is 00:00 on 24
- * March.
+ * The schedule of a store that is switched off at the first of these hours, on at the second, and so on. Hour 0 is
+ * 00:00 on 24 March.
  */
 const switchedAt = (...hours: number[]) =>
   hours.reduce<Schedule>(

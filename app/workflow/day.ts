@@ -33,7 +33,7 @@ export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isS
 /** A phase in the home screen's list of the day. */
 export interface PhaseOfDay {
   phase: FixedPhase;
-  /** `null` when it is due all day. */
+  /** `null` if the phase is due all day. */
   hours: Hours | null;
   state: PhaseState | 'completed' | 'loading';
 }

@@ -82,8 +82,8 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
 }
 
 /**
- * Whether to offer the closing before its hours: only once the opening is done or missed. Until then, users mean the
- * closing of the evening before.
+ * Whether to offer the closing before its hours: only once the opening is done or missed. Until then, users who look
+ * for a closing mean the one of the evening before.
  */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&

@@ -64,8 +64,8 @@ const READY: Partial<Record<RoomState, Partial<Work>>> = {
 const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
 /**
- * The home screen of a hotel room, by its booking. If a guest checks in before the cleaning, the room still needs its
- * full preparation: a stay-over tidy would not change the last guest's bed linen.
+ * The home screen of a hotel room, by its booking. If a guest checks in before the room was cleaned, it still needs the
+ * full cleaning: the short one during a stay would not change the last guest's bed linen.
  */
 export function homeOfRoom(room: StoreRecord, isAsLeft: boolean, completed: string[], now: Date): Home {
   const today = companyDay(now);

@@ -127,8 +127,8 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 type Copy = [place: DocumentReference, copy: DocumentData, store: string];
 
 /**
- * Reads the document for a copy, if it exists. Two stores can have the same register ID, such as "Bar Roma 1" and "Bar
- * Roma-1": the second one adds its full name.
+ * Reads one copy of a missed phase's record. The copies of two stores can have the same ID, such as those of "Bar Roma
+ * 1" and "Bar Roma-1": the second store then adds its full name to the ID.
  */
 async function readCopy(transaction: Transaction, [place, , store]: Copy) {
   const found = await transaction.get(place);
@@ -216,7 +216,8 @@ async function justifyBoth(
 export class AlreadyJustified extends Error {}
 
 /**
- * Justifies the first copy, or throws if it already has a reason. Other copies keep a reason that they already have.
+ * Stores the reason why a phase was missed in each copy of its record that has none. Throws an error if the first copy
+ * already has one.
  */
 const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(

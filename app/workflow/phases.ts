@@ -49,7 +49,7 @@ export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
-  // A wrong clock may have stored a time in the future: the phase counts as on.
+  // If this time is in the future, a wrong clock has stored it: count the phase as switched on.
   const isAgain = active !== false && (attivo_dal < ended || isInFuture(attivo_dal));
   return isAgain || (dal < ended && ended <= al);
 }

@@ -52,7 +52,7 @@ export const productChecksCard = html`
 
 const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 
-/** A room has one product list for all phases. */
+/** A hotel room has one product list for all phases. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
 /** Whether the product checks have loaded, and a phase is chosen. */

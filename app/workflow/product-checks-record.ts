@@ -23,7 +23,7 @@ export interface ProductCheck {
   um1?: string;
   /** Where the product is kept, such as a shelf. */
   loc?: string;
-  /** In a room: the number of pieces in a full minibar. */
+  /** In a hotel room: the number of pieces in a full minibar. */
   qty?: number;
 }
 
@@ -33,7 +33,7 @@ export interface PhaseProducts {
   items: ProductCheck[];
 }
 
-/** The product checks of each phase, by phase key. A room keeps all of them under `APERTURA`. */
+/** The product checks of each phase, by phase key. A hotel room keeps all of them under `APERTURA`. */
 export type ProductChecks = Record<string, PhaseProducts>;
 
 const NONE = (): ProductChecks =>

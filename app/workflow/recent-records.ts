@@ -40,17 +40,19 @@ const lastSigned = (phase: string) =>
   );
 
 /**
- * Whether the latest signature of a phase still counts in a room. After a guest has left, the work must be done again.
+ * Whether the latest signature of a phase still counts in a hotel room. After a guest has left, the phase must be done
+ * again.
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // If there is no signature from today, its record may not have arrived yet: assume that the phase was signed now.
+  // Without a signature from today, assume that the phase was signed just now: its record may not have arrived yet.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }
 
 /**
- * Whether a new guest's room is still as the last guest left it. This ends with a cleaning, or after the first night.
+ * Whether a new guest has a room that was not cleaned after the last guest. After the first night, the result is
+ * `false`.
  */
 export function isStillAsLeft(room: StoreRecord, moment = +storeNow(), records = recentRecords.value) {
   const { checkIn = '', arrivato_il = 0, partito_il = 0 } = room;

@@ -21,8 +21,8 @@ const isCleaningPhase = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether the record of a phase means that a room is ready. Once a guest has left, cleanings from the days before do
- * not count. A stay-over tidy leaves the used bed linen, so it does not prepare the room for the next guest.
+ * Whether the record of a phase means that a hotel room is ready. Once a guest has left, cleanings from earlier days do
+ * not count. Neither does the short cleaning during a stay, which leaves the used bed linen.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },

@@ -36,7 +36,7 @@ const hourField = (id: string, caption: TemplateResult) => html`
   </label>
 `;
 
-/** A phase and the two hours between which it is due. */
+/** The row of a phase, with its start and end hour. */
 const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   <div class="hours" role="group" aria-labelledby="name-${phase}">
     <div id="name-${phase}">${name}</div>
@@ -46,7 +46,7 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   </div>
 `;
 
-/** The hint for fixed stores: on a day off, only this switch keeps the phases from counting as missed. */
+/** The hint for fixed stores: unless they are switched off on closing days, their phases count as missed. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
   'Switch it off until you open and on days you are closed, or the checks count as missed.',
@@ -134,7 +134,10 @@ function fillHours(phase: TimedPhase, start?: number, end?: number) {
   field(`hour-${phase}-end`).defaultValue = String(end ?? '');
 }
 
-/** Shows the hours of three phases or of one. Nothing is stored until the user saves them. */
+/**
+ * Shows the hours of the single daily phase, or those of the three phases. The choice is stored only when the user
+ * saves it.
+ */
 export function toggleDailyModeUI(isDaily: boolean) {
   updatePhaseDropdowns(isDaily);
   show('loc-daily-hours', isDaily);

@@ -12,7 +12,7 @@ import {
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
-/** Whether a store is switched on: the first phase of its day decides. */
+/** Whether a store is switched on, which means that the first phase of its day is on. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   const first = schedule[phasesOf(type)[0]!];
   return first !== undefined && first.active !== false;

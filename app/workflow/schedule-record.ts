@@ -32,9 +32,9 @@ export interface PhaseEntry {
 
 /** The phases of a store's day. */
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
-  /** One phase a day, recorded as `APERTURA`. */
+  /** The store has only one phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** Only `false` limits the single daily phase to its hours. */
+  /** If `false`, the single daily phase has hours. Otherwise, it is due all day. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

@@ -30,8 +30,8 @@ export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
 
 /**
- * When the head office's day began: `midnight` applies to vehicles and hotel rooms, `morning` to other stores. The day
- * ends in the morning, so that problems of the evening stay visible after midnight.
+ * When the head office's day began: at `midnight` for vehicles and hotel rooms, in the `morning` for other stores. The
+ * day lasts until the next morning, so that problems of the evening stay visible after midnight.
  */
 export function startOfCompanyDay() {
   const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;

@@ -117,10 +117,7 @@ export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
-/**
- * Returns the start date only if the product was withdrawn on another day. Without it, 25 hours would look like one
- * hour.
- */
+/** Returns the date when a product was put out, or an empty text if it was withdrawn on the same day. */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';
@@ -129,7 +126,7 @@ function startDate(exposure: Exposure, end: number) {
 /** When the product was put out; 0 if unknown, or if a wrong clock has recorded a time in the future. */
 const knownStart = ({ timestamp_inizio }: Exposure) => (isInFuture(timestamp_inizio) ? 0 : timestamp_inizio);
 
-/** The company time, in the usual format of the browser's language. */
+/** A time of day in the company's time zone, in the usual format of the browser's language. */
 const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>
   companyClock(moment).toLocaleTimeString([], { ...style, timeZone: 'UTC' });
 

@@ -13,7 +13,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
   const kind = kindOf(reading, equipment);
   const { azione_correttiva: action, note } = reading;
   const photo = fileAddress(reading.url_immagine);
-  // Check the outcome as well: a sensor's alarm has no corrective action.
+  // A sensor's alarm has no corrective action, so check the outcome too.
   const tone = action || isAlarmOutcome(outcomeOf(reading)) ? 'bad' : 'ok';
   return html`
     <li class=${tone}>

@@ -15,11 +15,11 @@ export interface Line {
 export type Chart = uPlot;
 
 /**
- * Draws lines with evenly spaced readings, whatever the time between them. This file and its library load with the
- * first chart.
+ * Draws a chart in which neighbouring readings are always equally far apart, whatever the time between them. This file
+ * and its library load with the first chart.
  */
 export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
-  // With a reading for every pixel, curves look like straight lines, but take seconds to draw.
+  // With a reading for every pixel, draw straight lines: curves would look the same, but take seconds to draw.
   const curved = days.length < area.clientWidth;
   const chart = new uPlot(
     {

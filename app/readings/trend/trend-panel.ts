@@ -29,7 +29,7 @@ interface Look {
 export const drawn: Record<TrendPanel, Chart | null> = { graph: null, 'sa-graph': null };
 const latest: Record<TrendPanel, number> = { graph: 0, 'sa-graph': 0 };
 
-/** The days, presets, chart and figures of a panel. The caller puts its dropdowns above them. */
+/** A panel's chart, with the filter for its days and the figures below it. */
 export const trendControls = (
   panel: TrendPanel,
   redraw: () => void,
@@ -73,7 +73,7 @@ export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look)
     showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
 }
 
-/** Replaces the panel's chart, or one that is loading, by a machine's readings. Returns `false` if there are none. */
+/** Shows a machine's readings as the panel's chart. Returns `false` if there are none. */
 export async function refreshTrend(panel: TrendPanel, machine: Machine, look: Look): Promise<boolean> {
   clearTrend(panel);
   const mine = latest[panel];

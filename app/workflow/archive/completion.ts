@@ -33,7 +33,7 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Leave out readings: they are not counted below, and the phase would seem incomplete.
+  // Count only the questions: readings are not counted as done below, so the phase would seem incomplete.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {

@@ -5,7 +5,7 @@ import { spoken } from '../../shell/dictionary';
 import type { Bill } from './minibar';
 import { billOf, departedGuestsOf, quantityOf, type RoomRecord, readRoom } from './minibar-record';
 
-/** Shows the minibar bill of a room's guest, and what was found after earlier guests had left. */
+/** Shows the minibar bill of a hotel room's guest, and the unpaid bills of earlier guests. */
 export async function openMinibarAccount(room: string) {
   try {
     const record = await readRoom(room);

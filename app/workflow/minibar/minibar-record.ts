@@ -65,8 +65,8 @@ function chargeFrom(stored: unknown): Charge {
 }
 
 /**
- * The charged quantity as stored and shown. If the stored text is no number, such as "two", another piece adds "+ 1" to
- * it.
+ * The charged quantity as stored and shown. If the stored text is not a number, such as "two", one more piece makes it
+ * "two + 1".
  */
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;

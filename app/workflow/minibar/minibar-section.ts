@@ -19,7 +19,7 @@ function changeLots(name: string, how: (lots: MinibarLot[], product: MinibarProd
 const changeLot = (name: string, place: number, changed: Partial<MinibarLot>) =>
   changeLots(name, (lots) => lots[place] && Object.assign(lots[place], changed));
 
-/** Puts a piece into the fridge, as long as there is room. */
+/** Adds a piece of a product to the minibar, unless the minibar already holds enough of them. */
 export const addMinibarLot = (name: string) =>
   changeLots(
     name,

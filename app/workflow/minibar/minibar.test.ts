@@ -23,9 +23,9 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
-/** Signs a minibar check. The user saw the lots `known`, but the record now holds `stored`. */
+/** Signs a minibar check. `known` are the lots that the user saw, `stored` those that the record holds now. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // If nobody else has signed (`stored` is `known`), the user has seen the current bill.
+  // If `stored` is left out, nobody else has signed: the user has seen the current bill.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
@@ -69,7 +69,7 @@ test.each<[string, string[], string[], number, string]>([
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
 
-/** For each phone: pieces [missing, added]. Then the pieces charged, and those left in the fridge. */
+/** The columns: pieces [missing, added] on the first phone, the same on the second, pieces charged, pieces left. */
 test.each([
   ['both have found the same one missing', [1, 0], [1, 0], 1, 2],
   ['the first has also added one', [1, 1], [1, 0], 1, 3],
@@ -105,7 +105,8 @@ test.each([
 const SEEN = +new Date(2026, 2, 24, 10);
 
 /**
- * The minibar when the user signs the check made at 10:00. Rossi has checked out, and the next guest may have arrived.
+ * The minibar of a room that the user checked at 10:00, as stored when the user signs. Rossi was the last guest to
+ * leave.
  */
 const roomOfNow = (room: Partial<RoomRecord>) =>
   fridgeOf({ minibar_inventory: opened, ultimo_ospite: 'Rossi', ...room } as RoomRecord, SEEN);

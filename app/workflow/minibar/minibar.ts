@@ -46,7 +46,10 @@ export type Bill = Record<string, Charge>;
 export interface Charge {
   code: string;
   qty: number;
-  /** If the stored quantity is not a number, its text, such as "two". `qty` then only counts the pieces added later. */
+  /**
+   * The text of a stored quantity that is not a number, such as "two". In this case, `qty` only counts the pieces that
+   * were added to the bill later.
+   */
   unread?: string;
 }
 
@@ -170,8 +173,8 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
-    // Match the pieces that the user saw with those stored now. Pieces not taken come first: if a colleague has already
-    // charged an identical piece, it is not charged twice.
+    // Match the pieces that the user saw with those stored now. Begin with the pieces that the guest has not taken:
+    // otherwise, a piece that a colleague has already charged could be charged twice.
     for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
       const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
       if (found) found.seen = lot;
@@ -236,7 +239,7 @@ export function chargedBills(
   };
   if (payer === undefined) return { bill: charged, departed };
   if (!taken.length) return { bill, departed };
-  // A guest whose booking was cancelled may have two bills: one of the stay, and one for what was found later.
+  // A guest whose booking was cancelled may have two bills: one from the stay, and one for pieces found missing later.
   const others = departed.filter((one) => one !== found);
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }

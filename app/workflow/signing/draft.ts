@@ -7,7 +7,9 @@ import { productKey } from './phase-tasks';
 export interface Draft {
   /** The answers by the text of their question. */
   checksObj: Record<string, Answer>;
-  /** The lots of all rows, typed or still empty. `index` counts the rows from 0. */
+  /**
+   * The lot and expiry of each product, typed or still empty. `index` is the product's position in the list, from 0.
+   */
   products: { index: string; lotto: string; scad: string }[];
   machines: string[];
   notes: string;
@@ -16,7 +18,7 @@ export interface Draft {
 
 /** The circumstances in which a draft was made. They decide whether it can still be used. */
 export interface DraftContext {
-  /** The product of each row. */
+  /** The products of the phase, in the order of its list. */
   products: string[];
   /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;

@@ -21,8 +21,8 @@ export interface MachineStatus {
 }
 
 /**
- * From when readings count for a phase: usually from its start hour. If it is opened earlier, readings of the current
- * hour count.
+ * The moment from which readings count for a phase: usually its start hour. If the phase is opened earlier, readings
+ * since the last full hour count.
  */
 export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
@@ -34,11 +34,13 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 /** How long a sensor's reading still counts at the next destination of a vehicle, in ms. */
 const SENSOR_VALIDITY = 60 * 60_000;
 
-/** From when sensor readings count. At a vehicle's next destination, those of the last hour can still count. */
+/**
+ * The moment from which sensor readings count. At a vehicle's next destination, those of the last hour can still count.
+ */
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
 
-/** The latest reading of each machine since a moment, by its current name. */
+/** Finds the latest reading of each machine since the moment `from`. The keys are the machines' current names. */
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,
@@ -68,7 +70,8 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // Do not judge by the corrective action: an oil change has one without an alarm, and a sensor's alarm has none.
+      // Judge by the outcome, not by the corrective action: a sensor's alarm has no action, and an oil change has an
+      // action without an alarm.
       isAlarm: isAlarmOutcome(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
@@ -80,7 +83,7 @@ export function machineStatuses(
     since: from,
     status,
   }));
-  // A wrong clock may date a reading in the future. On that day, it would count although nobody has measured.
+  // Ignore readings with a time in the future: it comes from a wrong clock.
   const counting = [...recorded, ...saved].filter(
     ({ at, since }) => at >= since.getTime() && !isInFuture(at),
   );

@@ -22,7 +22,7 @@ export interface Answer {
   note: string;
 }
 
-/** A product whose lot and expiry are asked for, with what has been entered. */
+/** A product of an open phase, with the lot and expiry that the user has entered. */
 export interface ProductRow extends AskedProduct {
   lotto: string;
   scadenza: string;
@@ -48,7 +48,7 @@ export interface OpenPhase extends Opening {
   answers: Map<string, Answer>;
   products: ProductRow[];
   isSample: boolean;
-  /** Only in a hotel room, which has a minibar in place of the products. */
+  /** The minibar of a hotel room, which has no `products`. `null` in other stores. */
   minibar: Minibar | null;
   /** The minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
@@ -70,7 +70,7 @@ export interface PhaseSources {
   catalogue: readonly Product[];
   equipment: readonly (readonly [name: string, Equipment])[];
   statuses: Map<string, MachineStatus>;
-  /** The minibar of a room. */
+  /** The minibar of a hotel room; `null` in other stores. */
   fridge: Fridge | null;
 }
 
@@ -115,8 +115,8 @@ export function buildOpenPhase(
 }
 
 /**
- * The products to check. Typed lots are matched by product if possible, not by row, as the list may have changed. A
- * random sample of products stays once the user has typed a lot.
+ * The products to check, with the lots that the user has already typed. If possible, a lot stays with its product when
+ * the list has changed. A random sample of products stays once the user has typed a lot.
  */
 function productRows(
   asked: AskedProduct[],

@@ -24,7 +24,7 @@ import { askedProducts, asksForMachines, isQuestion, movedSince } from './phase-
 
 const CONFIGURATION_TIMEOUT = 6000;
 
-/** The products that a phase asks for; a room has one list for all of its phases. */
+/** The products that a phase asks for. A hotel room has one list for all of its phases. */
 const productsOf = (phase: string): PhaseProducts =>
   CONFIG_PRODUCTS.value[state.CURRENT_LOCALE_TYPE === 'rooms' ? 'APERTURA' : phase] ?? {
     random: false,
@@ -54,11 +54,11 @@ const isOff = (module: 'macchinari' | 'prodotti') => {
   return modules !== null && !modules[module];
 };
 
-/** Rooms always have readings and a minibar, whatever modules are on. */
+/** Hotel rooms always have readings and a minibar, even if the modules for them are switched off. */
 const isAskedFor = (module: 'macchinari' | 'prodotti') =>
   state.CURRENT_LOCALE_TYPE === 'rooms' || !isOff(module);
 
-/** Loads the catalogue early if a store asks for whole categories, as that takes a while. */
+/** Loads the catalogue early if a phase asks for all products of a category, as loading takes a while. */
 export const readCategories = (products: ProductChecks) =>
   Object.values(products).some(namesCategory) && catalogue.follow().catch(console.warn);
 

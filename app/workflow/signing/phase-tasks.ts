@@ -8,7 +8,7 @@ import type { PhaseProducts } from '../product-checks-record';
 export interface AskedProduct extends Pick<Product, 'code' | 'name' | 'nomi_precedenti'> {
   /** Where the product is kept; may be empty. */
   loc: string;
-  /** In a room: how many pieces the full minibar holds. */
+  /** In a hotel room: how many pieces the full minibar holds. */
   qty: number;
 }
 
@@ -63,7 +63,7 @@ export function sampleOf(products: AskedProduct[], kept: readonly string[], rand
 export const productText = ({ name, code, loc }: AskedProduct) =>
   `${name} (${code}) ${loc ? `[${loc}]` : ''}`;
 
-/** Machines that must be read in a phase, under the text that asks for them. */
+/** A group of machines that must be read in a phase, with its heading. */
 export interface MachineBlock {
   title: string;
   /** The machines' names; empty if the store has no equipment in use. */

@@ -70,13 +70,13 @@ export async function saveWorkflow() {
 }
 
 /**
- * Whether the phase was signed in another tab or on another device. In a room, other devices do not count, as each
- * device signs its own minibar check.
+ * Whether the phase was already signed in another tab or on another device. In a hotel room, other devices do not
+ * count, as each device signs its own minibar check.
  */
 const isSignedElsewhere = (open: OpenPhase) =>
   recentRecords.value.has(open.record) || (!open.minibar && isDone(open));
 
-/** Closes the open phase when its record arrives: another tab has signed it, or the answer to a signature was lost. */
+/** Closes the open phase when its signed record arrives, for example because the user has signed it in another tab. */
 export async function closeIfSigned() {
   const open = openPhase.value;
   if (!open || open.isBeingSigned || !recentRecords.value.has(open.record)) return;

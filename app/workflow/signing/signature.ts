@@ -39,13 +39,16 @@ export interface Signer {
 const signedAt = ({ day }: OpenPhase, now: Date) =>
   new Date(Math.min(now.getTime(), companyPeriod(day)[1].getTime()));
 
-/** Whether a record was signed at this moment. Compares the real time: signatures after midnight share a timestamp. */
+/**
+ * Whether a record was signed at the given moment. Compares the real time, as signatures after midnight share a
+ * timestamp.
+ */
 export const isSignedAt = ({ timestamp, firmato_il }: StoredChecklist, moment: Date) =>
   doneAt({ timestamp: timestamp.toMillis(), firmato_il }) === moment.getTime();
 
 /**
- * Both copies of a signed phase's record: the store's and the register's. In a room, `settled` is the result of its
- * minibar check.
+ * Both copies of a signed phase's record: the store's and the register's. In a hotel room, `settled` is the result of
+ * the minibar check.
  */
 export function signedRecords(
   open: OpenPhase,
@@ -137,5 +140,5 @@ function fieldName(question: string) {
   return /^__.*__$/s.test(name) ? `${name} ` : name;
 }
 
-/** In characters, of which each takes up to three bytes. */
+/** The maximum length in characters, each of which can take three bytes. */
 const MAX_NAME_LENGTH = 499;

@@ -39,7 +39,7 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
 }
 
 /**
- * Signs a phase of a room and updates its minibar and bills, in one transaction. `products` come from
+ * Signs a phase of a hotel room and updates its minibar and bills, in one transaction. `products` come from
  * `minibarProducts`.
  */
 export function signRoom(
@@ -50,7 +50,7 @@ export function signRoom(
   products: readonly Named[],
 ) {
   const seenAt = open.fridgeBefore?.seenAt ?? +open.since;
-  // Read these now: when the server answers, the user may be in another room.
+  // Read these values now: when the server answers, the user may have opened another hotel room.
   const [records, isSeenSince] = [recentRecords.value, isSignedSince(seenAt)];
   return changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
@@ -66,7 +66,8 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // What was really in the fridge when the user checked it. If nobody has signed since, the record still shows it.
+    // What the fridge held when the user checked it. If nobody has signed since then, that is what the record holds
+    // now.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())

@@ -37,7 +37,7 @@ export async function startWorkflow(phase: string, forceEarly = false) {
  */
 function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
-  // Leave out a stay-over tidy that nobody has tried to sign: its guest may have left.
+  // Ignore a short cleaning during a stay that nobody has tried to sign: the guest may have left.
   return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
     .flatMap((phase) => openingOfDraft(store, phase) ?? [])
     .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')
