@@ -20,7 +20,7 @@ export function updateGlobalBadge() {
   }
 }
 
-/** The number of unread messages in a channel or private room, at the end of its row. */
+/** The number of unread messages in a channel or private chat, at the end of its row. */
 export const getBadgeHtml = (count: number) =>
   count > 0 ? html`<span class="badge">${count}</span>` : nothing;
 

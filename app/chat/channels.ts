@@ -6,9 +6,9 @@ export const COMPANY_CHANNEL = 'global_azienda';
 export interface Channel {
   id: string;
   icon: string;
-  /** The channel's name in the user's current store. */
+  /** The channel's name where the chat lists the user's current store. */
   name: TextKey;
-  /** The channel's name in the list of all stores, often a shorter one. */
+  /** The channel's name where the chat lists all other stores. It is often shorter. */
   short: TextKey;
 }
 

@@ -19,7 +19,7 @@ export function selectChatChannel(channelId: string, channelName: string, target
   populateTagDropdown();
 }
 
-/** Opens the room that the user shares with a colleague. */
+/** Opens the user's private chat with a colleague. */
 export function selectPrivateChat(room: string, colleague: string) {
   const colleagues = chat.MY_PRIVATE_CHATS.flatMap(({ participants }) => participants);
   open(
@@ -77,7 +77,7 @@ export const showDays = () => shown.length && showMessages(shown);
 function showMessages(messages: SentMessage[]) {
   shown = messages;
   const isPrivate = chat.currentChatLocale === 'PRIVATE';
-  // Scroll to a new message even if the user has scrolled up, since it counts as read. Other changes do not scroll.
+  // Scroll to a new message even if the user has scrolled up: it counts as read, so it must be visible.
   const before = latest;
   latest = messages.at(-1)?.id;
   if (latest !== before) scrollToEnd();

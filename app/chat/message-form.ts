@@ -71,8 +71,8 @@ export async function sendChatMessage() {
   const sending = failIfFullAndOffline().then(() => postMessage(message));
   sending.then(
     () => {
-      // Without a network, this may run hours later, when others have written: mark the channel as read only if the
-      // user still sees it.
+      // Mark the channel as read only if the user still sees it. Without a network, this may run hours later, when
+      // colleagues have written more messages.
       if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
     },
     () => {},

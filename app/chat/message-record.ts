@@ -16,13 +16,13 @@ import { select } from '../ground/selection';
 import { asLine, asMoment, asName, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
-/** Where messages are stored: for the whole company, in a private room, or in the store of this name. */
+/** Where a message is stored: for the whole company, in a private chat, or in a store, given by its name. */
 export type Place = 'GLOBAL' | 'PRIVATE' | (string & {});
 
 export const TO_ALL = 'ALL';
 
 export interface ChatMessage {
-  /** The ID of the channel or of the private room. */
+  /** The ID of the channel or of the private chat. */
   channel: string;
   text: string;
   senderEmail: string;
@@ -71,7 +71,7 @@ export const followConversation = (
   followAlways(
     select({
       from: messagesOf(place, channel),
-      // A store has one collection for all its channels. The company's channel and each private room have their own.
+      // A store has one collection for all its channels. The company's channel and each private chat have their own.
       where: place === 'GLOBAL' || place === 'PRIVATE' ? [] : [['channel', '==', channel]],
       orderBy: [['timestamp', 'desc']],
       limit: MAX_MESSAGES,
@@ -104,7 +104,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   });
 }
 
-/** Listens to messages written after `since`: those of the company, of one store or of one private room. */
+/** Listens to messages written after `since`: those of the company, of one store or of one private chat. */
 export const followRecent = (
   place: Place,
   room: string | undefined,
@@ -115,8 +115,8 @@ export const followRecent = (
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
 /**
- * Listens to the messages of all stores written after `since`. Passes only stores with changes to `show`, each with all
- * these messages.
+ * Listens to messages written after `since` in any store. Calls `show` with the stores whose messages have changed, and
+ * with all such messages of each.
  */
 export function followRecentOfAll(
   since: number,

@@ -9,7 +9,7 @@ import { readColleagues } from './colleagues';
 import { selectPrivateChat } from './conversation';
 import { getPrivateRoomId, openRoom } from './room-record';
 
-/** Asks for a colleague, and opens the private room with them. */
+/** Asks for a colleague, and opens the private chat with them. */
 export async function startNewPrivateChat() {
   const email = auth.currentUser?.email;
   if (!email) return;

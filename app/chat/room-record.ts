@@ -25,23 +25,23 @@ const rooms = (): CollectionReference<PrivateRoom> =>
     })),
   );
 
-/** Returns the ID of two users' private room, which is the same for both. The access rules accept no other ID. */
+/** Returns the ID of two users' private chat, which is the same for both. The access rules accept no other ID. */
 export const getPrivateRoomId = (one: string, other: string) =>
   [one.toLowerCase(), other.toLowerCase()].sort().join('_');
 
-/** The other participant of a room. */
+/** Returns the e-mail of the other user in a private chat. */
 export const otherIn = (room: PrivateRoom, email: string) =>
   room.participants.find((participant) => participant !== email) ?? '';
 
-/** Listens to a user's rooms, sorted by ID. */
+/** Listens to a user's private chats, sorted by ID. */
 export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) =>
   followAlways(select({ from: rooms(), where: [['participants', 'array-contains', email]] }), (found) =>
     show(found.docs.map(withId)),
   );
 
 /**
- * Creates a private room, or updates the existing one. Needs the network: nobody may read the messages of a room that
- * is not on the server.
+ * Creates a private chat, or updates the existing one. Needs the network: until the chat is on the server, nobody may
+ * read its messages.
  */
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {

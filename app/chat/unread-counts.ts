@@ -1,8 +1,8 @@
 import { type ChatMessage, TO_ALL } from './message-record';
 
 /**
- * Counts unread messages by channel. A private `room` counts as one channel. Channels without unread messages are left
- * out.
+ * Counts unread messages by channel, and leaves out channels without any. A private chat, whose ID is given as `room`,
+ * counts as one channel.
  */
 export function countUnread(
   messages: ChatMessage[],
@@ -19,6 +19,6 @@ export function countUnread(
   return counts;
 }
 
-/** Whether a message is meant for this reader: not their own, and not for another colleague. */
+/** Returns `false` for messages that the user wrote, and for those to another colleague. */
 const concerns = ({ senderEmail, taggedUser }: ChatMessage, reader: string) =>
   senderEmail !== reader && (!taggedUser || taggedUser === TO_ALL || taggedUser === reader);

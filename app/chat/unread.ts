@@ -20,7 +20,7 @@ const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
 type Followed = Map<string, () => void>;
 
-/** Functions that stop the listeners. `company` is for the company's messages and for the list of private rooms. */
+/** Functions that stop the listeners. `company` is for the company's messages and for the list of private chats. */
 const company: Followed = new Map();
 const stores: Followed = new Map();
 const rooms: Followed = new Map();
@@ -83,7 +83,7 @@ export function countStores() {
 // Runs when the list of stores is loaded, and whenever it changes.
 registry.whenChanged(countStores);
 
-/** Starts missing listeners and stops unwanted ones. The others go on, so that nothing is read twice. */
+/** Starts missing listeners and stops unwanted ones. Keeps the others: new ones would read the same messages again. */
 function followOnly(wanted: string[], followed: Followed, start?: (name: string) => () => void) {
   for (const [name, stop] of followed) {
     if (wanted.includes(name)) continue;
@@ -116,7 +116,7 @@ function countListed() {
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
 
-/** Counts the unread messages of the company, a store or a private room, and shows the number. */
+/** Counts the unread messages of the company, a store or a private chat, and shows the number. */
 export function processUnreadMessages(...counted: Parameters<typeof countMessages>) {
   countMessages(...counted);
   chatChanged();

@@ -17,7 +17,7 @@ export const companyData = (): DocumentReference<CompanyData> =>
 
 export const changeCompanyData = (change: CompanyData) => setDoc(companyData(), change, { merge: true });
 
-/** Settings that the staff's page reads when it opens, even before the sign-in. */
+/** Settings that the staff's application reads when it starts, even before the sign-in. */
 interface CompanySettings {
   /** A PNG or JPEG picture as a data URL. */
   logo_base64?: string;

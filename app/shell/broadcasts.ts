@@ -10,7 +10,7 @@ import { downloadNewestRelease } from './versions';
 /** Whether the page is about to reload. If so, it ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
-/** The tag of the technician's latest request to reload, while this page is following it. */
+/** The tag of the technician's request to reload, while this page is carrying it out. */
 let requestedTag: string | undefined;
 
 /** Listens to the technician's broadcasts: a message to all users, or a request to reload the page. */
@@ -44,7 +44,7 @@ export function resumeBroadcasts() {
   isReloading = false;
 }
 
-/** A device only remembers its first tag. A different tag after that is a request to reload. */
+/** Whether a tag asks this device to reload. The first tag that a device receives does not: it is only remembered. */
 function isNewTag(tag: string | undefined) {
   const known = localStorage.getItem(TAG_KEY);
   if (tag && known === null) rememberTag(tag);

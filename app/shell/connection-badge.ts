@@ -18,8 +18,8 @@ const STABLE_TIME = 3000;
 const RETRY_INTERVAL = 60_000;
 
 /**
- * How long the server may be silent, or a write be pending, before the badge appears, in ms. On a weak network an
- * answer often takes a moment.
+ * How long the server may be silent, or a write be pending, before the connection badge appears, in ms. On a weak
+ * network an answer often takes a moment.
  */
 const BADGE_DELAY = 5000;
 
@@ -32,8 +32,8 @@ function onceStable(send: () => void) {
 }
 
 /**
- * Shows the badge while the server is silent or writes are pending, even with a network. Otherwise, users may put the
- * device away before their data is sent.
+ * Shows the connection badge while the server is silent or writes are pending, even with a network. Otherwise, users
+ * may put the device away before their data is sent.
  */
 export function showBadgeIfSilent() {
   if (isServerLost || pendingSince()) badgeTimer ??= setTimeout(showBadge, BADGE_DELAY);

@@ -6,16 +6,16 @@ import { isDay } from '../ground/stored';
 type Moment = Date | number | string | Timed;
 type Timed = { toDate(): Date };
 
-/* By default, dates are in the company's legal language. They always show its local time, wherever the device is. */
+/* Dates are in the company's legal language by default, and always in its local time, wherever the device is. */
 
-/** 24/3/2026. A stored text that is no valid day is returned unchanged. */
+/** Returns a date such as 24/3/2026. A stored text that is no valid day is returned unchanged. */
 export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
   if (typeof moment === 'string' && !isDay(moment)) return moment;
   const date = localTimeOf(moment);
   return joinDate(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
 }
 
-/** 24/03/2026 */
+/** Returns a date such as 24/03/2026. */
 export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
   const date = localTimeOf(moment);
   return joinDate(
@@ -50,22 +50,25 @@ export function exactTimeText(moment: Moment, language = state.COMPANY_LEGAL_LAN
     : `${twoDigits(date.getUTCHours())}:${rest}`;
 }
 
-/** 24/3/2026 09:15, for screens and prints */
+/** Returns a date and time such as 24/3/2026 09:15, for screens and prints. */
 export const dateAndTimeText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
   `${dateText(moment, language)} ${timeText(moment, language)}`;
 
-/** 24/3/2026, 09:15:00, as records keep it: code that needs only the date cuts the text at the comma */
+/**
+ * Returns a date and time such as 24/3/2026, 09:15:00, for records. Keep the comma: some code cuts the text there to
+ * get the date.
+ */
 export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
   `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
 
 /**
- * When something was recorded, for people to read. Prefers the time to the stored text, in which "3/5" may mean 3 May
- * or 5 March.
+ * Returns when something was recorded, as a text for users. Uses `stored` only if `moment` is missing or invalid, since
+ * "3/5" may mean 3 May or 5 March.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
   moment && !Number.isNaN(localTimeOf(moment).getTime()) ? legalDateText(moment, language) : stored;
 
-/** Martedì 24 Marzo, with the year if requested */
+/** Returns a date such as Martedì 24 Marzo, with the year if requested. */
 export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG, year?: 'numeric') =>
   localTimeOf(moment)
     .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long', year, timeZone: 'UTC' })
@@ -111,7 +114,7 @@ function inYear(day: string, later: number) {
 const isNearer = (day: string, other: string, to: string) => distance(day, to) < distance(other, to);
 const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
 
-/** Returns a text unchanged: it is a day, perhaps not completely typed yet. */
+/** Returns the calendar day of a moment. A text already is a day, perhaps not completely typed yet. */
 const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));
 
 /** The midnight at which the day of a moment begins. */
@@ -120,7 +123,7 @@ export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(mom
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(dayOf(moment), 24) - 1);
 
-/** The number of days, rounded: a day on which the clocks change has 23 or 25 hours. */
+/** The number of days between two dates. Rounded, since a day on which the clocks change has 23 or 25 hours. */
 export const daysBetween = (earlier: Date, later: Date) =>
   Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 

@@ -102,7 +102,7 @@ export function showFailure(what: string, error: unknown, title: string = text('
   return showCustomAlert(html`${what}${reason}`, title, icon);
 }
 
-/** Whether it is still unknown if a change has been saved. */
+/** Whether the server may have saved the change despite this error. */
 export const isOutcomeUnknown = (error: unknown): error is NoAnswer =>
   error instanceof NoAnswer && error.outcome === 'unknown';
 
@@ -241,7 +241,7 @@ function removeDialog(dialog: Dialog) {
   if (shownDialog !== dialog) return;
   hide();
   if (questions.length) showNext();
-  // Wait a moment: the work that asked the question may end now, and its notice would only flash up.
+  // Wait before the next notice: the work that asked the question may end now, and its notice would only flash up.
   else setTimeout(showNext);
 }
 

@@ -16,7 +16,7 @@ export const impersonate = (email: string) => localStorage.setItem(STORAGE_KEY, 
 
 export const endImpersonation = () => localStorage.removeItem(STORAGE_KEY);
 
-/** Whether the technician works as themselves, with the console. */
+/** Whether the technician is signed in, and not working as another user. */
 export const isTechnicianAtWork = () => isTechnicianAccount() && !impersonated();
 
 /** Whether the technician works as another user. */

@@ -13,7 +13,7 @@ export function drawVisibleFirst(draw: () => void) {
   if (mine.isCut) requestAnimationFrame(() => setTimeout(draw));
 }
 
-/** Returns a whole list, but only its first `screenful` entries while `drawVisibleFirst` draws the visible part. */
+/** Returns the whole list, or only its first `screenful` entries while `drawVisibleFirst` draws the visible part. */
 export function visiblePart<T>(list: T[], screenful: number): T[] {
   if (!firstDrawing || list.length <= screenful) return list;
   firstDrawing.isCut = true;

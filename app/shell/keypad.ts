@@ -19,7 +19,9 @@ import {
 } from './typing';
 import './keys.css';
 
-/** The on-screen keypad for numbers, on touch devices and kiosks. By default, it types into the field for a reading. */
+/**
+ * The on-screen keypad for numbers, on touch devices and kiosks. By default, it fills the field for a measured value.
+ */
 
 const READING_FIELD = 'res-temp-input';
 
@@ -126,7 +128,7 @@ const WIDTH = 320;
 const HEIGHT = 416;
 const GAP = 16;
 
-/** Puts the keypad beside the form, level with the field. If there is no room, `keys.css` places it. */
+/** Puts the keypad beside the form, level with the field. If there is not enough space, `keys.css` places it. */
 function placeBeside(panel: HTMLElement, form: Element, field: Field) {
   const { left, right } = form.getBoundingClientRect();
   const room = WIDTH + 2 * GAP;
@@ -145,7 +147,7 @@ export function closeKeypad() {
 /** Whether a key was pressed since the keypad opened for its field. */
 let isTypedInto = false;
 
-/** Fires the events of a field that the user leaves: its value is complete. */
+/** Ends the typing into a field, and fires the events that a browser fires when the user leaves the field. */
 function finishTyping() {
   const field = activeKeypadInput;
   activeKeypadInput = null;

@@ -30,7 +30,7 @@ const isLanguage = (code: string): code is Language => Object.hasOwn(traduzioni,
 const reportMissing = (code: string) =>
   console.error('Zelu Error: Dizionario non trovato per la lingua', code);
 
-/** Puts texts of the current language into the marked elements. If there is no text, the element keeps its own. */
+/** Translates elements with `data-i18n…` or `data-english-…` attributes. If a text is missing, the old one stays. */
 export function fillMarkers(root: ParentNode) {
   for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
     const content = text(element.dataset.i18n as TextKey);

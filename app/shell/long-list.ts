@@ -2,7 +2,7 @@ import { render } from 'lit-html';
 import { element } from '../ground/page';
 import { listed } from './listed';
 
-/** Rows per step. The next ones are drawn when the end of the list comes into view. */
+/** How many rows are drawn at a time. The next ones follow when the end of the list comes into view. */
 const PAGE_SIZE = 40;
 
 /**
@@ -27,7 +27,7 @@ export function longList<T extends { id: string }>(
     draw();
   };
   return {
-    /** Shows records. Set `isAnother` for a different list, as after a search: then only its first rows are drawn. */
+    /** Shows the records `found`. If `isAnother` is set, as after a new search, draws only the first rows again. */
     show(found: readonly T[], isAnother = false) {
       records = found;
       if (isAnother) drawn = PAGE_SIZE;

@@ -14,7 +14,7 @@ export interface OfflinePhoto {
   address?: string;
 }
 
-/** Stored as plain bytes, since Safari often refuses to store files. Earlier releases have stored files. */
+/** The photo is stored as bytes, since Safari often refuses to store a `Blob`. Earlier releases stored a `Blob`. */
 interface StoredPhoto extends Omit<OfflinePhoto, 'fileBlob'> {
   fileBlob: ArrayBuffer | Blob;
   type?: string;

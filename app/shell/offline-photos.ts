@@ -88,7 +88,7 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // A full device cannot store that the photo is uploaded. Update the photo's records anyway.
+    // This fails if the device's storage is full. Update the photo's records anyway.
     await markUploaded(key, address).catch(console.info);
   }
   await updateRecords(photo, address);
@@ -100,7 +100,7 @@ async function send(key: string) {
  * running, and could replace the new file when it ends.
  */
 function pathOfAttempt(key: string, path: string) {
-  // Without locks, another tab may have made the first attempt.
+  // If the browser has no locks, another tab may already have tried to upload this photo.
   const isFirst = !triedPhotos.has(key) && navigator.locks;
   triedPhotos.add(key);
   return isFirst ? path : path.replace(/(\.\w+)?$/, `.${Math.random().toString(36).slice(2, 10)}$1`);

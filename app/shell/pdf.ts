@@ -101,7 +101,7 @@ export function writeText(pdf: Pdf, words: string, y: number, look: Look): numbe
   return lines.length;
 }
 
-/** Sets the font, and splits a text into the lines that it takes. */
+/** Sets the font, and splits a text into lines that fit into the given width. */
 export function linesOf(pdf: Pdf, words: string, { size, bold, width }: Look): string[] {
   pdf.setFont('helvetica', bold ? 'bold' : 'normal').setFontSize(size);
   return width ? pdf.splitTextToSize(words, width) : words.split('\n');
@@ -137,7 +137,7 @@ const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicato
 /** Removes only emoji. The dash in "–18 °C" must stay, since it is the minus sign. */
 export const withoutSymbols = (text: string) => text.replace(EMOJI, '').trim();
 
-/** The file name of a document, from its kind and its owner. */
+/** Returns the file name of a PDF document, from its kind and a name, such as that of the store. */
 export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAll(' ', '_')}.pdf`;
 
 /** Characters that the built-in font lacks. They would be printed as other letters. */

@@ -33,8 +33,8 @@ export async function storePhoto(
     try {
       await queueOfflinePhoto(waiting, attempt);
     } catch (error) {
-      // A full device cannot queue the photo. If the upload fails as well, throw, so that the record is not saved
-      // without its photo.
+      // If the device's storage is full, the photo cannot be queued. If the upload fails as well, throw, so that the
+      // record is not saved without its photo.
       return attempt.catch(() => {
         throw error;
       });

@@ -6,7 +6,7 @@ export const formatAmount = (amount: number) => (isUnknown(amount) ? '?' : amoun
 /** € 8.50 */
 export const euro = (amount: number) => `€ ${formatAmount(amount)}`;
 
-/** €0.50, for use within a text */
+/** Returns a price such as €0.50, without a space, for use within a text. */
 export const tightEuro = (amount: number) => `€${formatAmount(amount)}`;
 
 /** Whether to show a price: only if it is above 0, or unknown. */

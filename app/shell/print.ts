@@ -19,8 +19,8 @@ export interface Paper {
   /** Title of the tab on a kiosk. Elsewhere, the name of a saved file if `onEachPage` is missing. */
   title: string;
   /**
-   * Names the document, its store and its period. Printed on each page if the browser can do that, since pages may get
-   * separated.
+   * The name of the document, its store and its period. Printed on each page if the browser can do that, since pages
+   * may get separated.
    */
   onEachPage?: string;
   /** CSS: page size, margins and the document's own styles. */
@@ -67,7 +67,10 @@ let usualTitle: string | undefined;
 let previousPrint = Promise.resolve();
 let currentPrint: object | undefined;
 
-/** In ms. The print dialog takes what the page shows when it opens, so give the page time to draw. */
+/**
+ * Time for the page to draw the document before the print dialog opens, in ms. The dialog prints what the page shows
+ * at that moment.
+ */
 const TIME_TO_DRAW = 500;
 
 /**

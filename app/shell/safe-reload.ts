@@ -48,8 +48,8 @@ export async function untilReloadIsSafe(isWanted = () => true) {
 }
 
 /**
- * For a page that has lost its local database. Resolves once the user has finished the login, or other work that can
- * still be saved on the server.
+ * Resolves once the user has finished the login, or other work that can still be saved on the server. For a page that
+ * has lost its local database.
  */
 export async function untilServerWorkIsDone() {
   const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');

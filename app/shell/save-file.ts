@@ -22,8 +22,8 @@ export async function saveFile(content: Blob, name: string) {
 }
 
 /**
- * In an application opened from the home screen, links to files on our own server save them with `saveFile`. Other
- * links open in a window that can be closed.
+ * If the application was opened from the home screen, a click on a link to a file on our own server saves the file.
+ * Other links open in a window that can be closed.
  */
 export function saveLinkedFiles() {
   document.addEventListener('click', async (event) => {

@@ -32,7 +32,7 @@ export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), 
     `,
   );
 
-/** The element that had the focus before each dialog opened. It gets the focus back when the dialog closes. */
+/** For each dialog, the element that had the focus before. It gets the focus back when the dialog closes. */
 const previousFocus = new Map<string, Element | null>();
 
 /** Shows a dialog, and focuses the given field, or else the dialog itself. */

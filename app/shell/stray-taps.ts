@@ -49,8 +49,8 @@ export function ignoreStrayTaps() {
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
 /**
- * Tells what a button does now, by its title and its pressed state. After a tap, it may do the opposite, such as mark a
- * paid bill as unpaid.
+ * Describes what a button does now, by its title and its pressed state. A tap may change this: the next tap on the same
+ * button could mark a paid bill as unpaid.
  */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 

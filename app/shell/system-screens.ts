@@ -6,12 +6,12 @@ import { spoken, spokenLabel, text } from './dictionary';
 import { isImpersonating, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
-/** Screens that cover the page, and a notice above it, for the state of the service. Each is created when needed. */
+/** Screens and a notice that show the state of the service, such as the lock screen. Each is created when needed. */
 
 /** The technician's own page: the state of the service, and a button to the console. */
 export function showCurtain(status: string, message: string) {
   document.body.classList.add('is-tech-instance');
-  // Without tabs, there is no sidebar: the sign-out button is in the top bar.
+  // The technician's page has no tabs, so hide the sidebar. The sign-out button is in the top bar.
   document.querySelector('.sidebar-nav')?.classList.add('hidden');
   if (!element('tech-curtain')) {
     addLayer(

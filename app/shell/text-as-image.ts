@@ -22,7 +22,10 @@ export function characterWidths(pdf: jsPDF, line: string): Record<string, number
   return widths;
 }
 
-/** Draws a line as an image, in a font of the device: the document's own font lacks its letters. */
+/**
+ * Prints a line of text as an image, since the PDF's font lacks some of its letters. The image uses a font of the
+ * device.
+ */
 export function drawLineAsImage(pdf: jsPDF, line: string, x: number, y: number, align = 'left') {
   const size = pdf.getFontSize() * PIXELS_PER_POINT;
   const [baseline, height] = [1.1 * size, 1.5 * size];

@@ -51,7 +51,7 @@ export function selectNumbersOnFocus() {
   // A phone's "next" key moves the focus to the next field without a click, so select its number here.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
-    // After a mouse press, the click handler selects it: Safari drops a selection made before the click.
+    // After a mouse press, the click handler selects the number: Safari drops a selection made before the click.
     !(event.target as Element).matches(':active') &&
     select(event);
   document.addEventListener('focusin', selectAfterNextKey);
@@ -165,7 +165,7 @@ export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
 /** Passes the keys of a real keyboard, or of a thermometer that acts as one, to an open panel. */
 export function listenToKeyboard(panel: HTMLElement, press: (key: string) => void, close: () => void) {
   panel.addEventListener('keydown', (event) => {
-    // A closed panel keeps the focus for a moment, but the key is meant for the page.
+    // A closed panel still has the focus for a moment. Leave the key to the page.
     if (event.ctrlKey || event.metaKey || event.altKey || !panel.checkVisibility()) return;
     if (event.key === 'Enter' || event.key === 'Escape') close();
     else if (event.key === 'Backspace') press('DEL');
@@ -207,7 +207,7 @@ function highlightField(field: Field | null) {
   field?.setAttribute('data-typing', '');
 }
 
-/** Shows the end of a value that is longer than its line. */
+/** Shows a value in the element `line`. If the value is too long for it, its end is visible. */
 export function showEnd(line: HTMLElement, value: string) {
   line.textContent = value;
   line.scrollLeft = line.scrollWidth;

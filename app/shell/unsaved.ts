@@ -5,7 +5,9 @@ const unsavedFields = new Map<Field, () => string>();
 
 const FORMS = '.mode, .sheet';
 
-/** Only inside these elements, selects and checkboxes are unsaved input. Elsewhere, a choice takes effect at once. */
+/**
+ * Selects and checkboxes count as unsaved input only inside these elements. Elsewhere, a choice takes effect at once.
+ */
 const CHOICES = 'form, .sheet';
 
 /**
@@ -85,8 +87,8 @@ export function trackEdits(): (place: Element) => boolean {
 }
 
 /**
- * Checks for other unsaved work. `store`: it is lost when the user leaves the store. `page`: it is lost only when the
- * page closes.
+ * Functions that return whether there is other unsaved work. Leaving the store loses the work under `store`; only
+ * closing the page loses the work under `page`.
  */
 const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 

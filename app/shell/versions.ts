@@ -75,7 +75,7 @@ async function updateWorker(registration: ServiceWorkerRegistration) {
   });
 }
 
-/** Blocks the Android package if the service's settings exist, and do not name `LOCAL_APK_VERSION`. */
+/** Blocks the application on Android if the service's settings require another version than `LOCAL_APK_VERSION`. */
 export async function checkNativeAppUpdates() {
   if (!isInAndroidShell()) return;
   try {

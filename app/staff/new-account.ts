@@ -26,8 +26,8 @@ export async function accountFor(email: string, password: string): Promise<Opene
 }
 
 /**
- * Asks whether an existing account with this e-mail gets the rights. Warns the manager unless the typed password fits:
- * the account may belong to a stranger.
+ * Asks the manager whether to give the rights to an existing account with this e-mail. Warns unless the typed password
+ * is right: the account may belong to a stranger.
  */
 const confirmExistingAccount = ({ uid }: OpenedAccount) =>
   showCustomConfirm(

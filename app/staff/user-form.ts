@@ -166,7 +166,7 @@ const technicianNotice = () =>
     html`This is the technician’s account, which has all stores already. Use another e-mail for people who work here.`,
   );
 
-/** Whether managers are giving up their own right to manage the staff. Only another manager could restore it. */
+/** Whether a manager is giving up their own right to manage the staff. Only another manager could restore it. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
   email === auth.currentUser?.email && !may('manageStaff', role);
 

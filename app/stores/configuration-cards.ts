@@ -52,7 +52,7 @@ const CARDS: Card[] = [
 
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
-/** Runs `opened` for the cards that are already unfolded: they may still show the store that was open before. */
+/** Calls the function `opened` of each unfolded card: the card may still show the previous store. */
 export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }

@@ -85,7 +85,10 @@ const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
   'loc-config-stampanti-card': 'comande',
 };
 
-/** The cards that depend on modules, and whether each is shown. A room always shows its pools. */
+/**
+ * The cards that depend on modules, and whether each is shown. A hotel room always has the equipment card, which lists
+ * its pools.
+ */
 export const moduleCards = (modules: ModuleMap, type: StoreType | null): [StoreCard, boolean][] =>
   (Object.entries(MODULE_OF_CARD) as [StoreCard, ModuleSwitch][]).map(([card, module]) => [
     card,

@@ -74,8 +74,8 @@ export async function beginCopies(name: string): Promise<Attempt> {
 }
 
 /**
- * Deletes what a failed copy has left under a name. If there was one, reserves the name for a new attempt, and returns
- * its ID.
+ * Deletes what a failed attempt to copy a store has left under this name. After such an attempt, also reserves the
+ * name for a new one, and returns the ID of the new attempt.
  */
 export async function deleteLeftovers(name: string): Promise<string | undefined> {
   const hasBegun = (await readOnServer(attemptAt(name))).exists();

@@ -103,7 +103,7 @@ export const storeRecord = (store: string) => doc(storeRecords(), store);
 export const storeConfig = <T>(store: string, name: string) =>
   doc(db, 'anagrafica_locali', store, 'config', name) as DocumentReference<T>;
 
-/** A collection of a store, such as its equipment or a register. */
+/** A collection of a store, such as its equipment or its safety records. */
 export const storeCollection = <T>(store: string, name: string) =>
   collection(db, 'anagrafica_locali', store, name) as CollectionReference<T>;
 
@@ -131,7 +131,7 @@ export const completeModules = (store: string) =>
   });
 
 /**
- * Deletes a store, its equipment and its configuration, but not its registers, which are legal records. The store's
+ * Deletes a store, its equipment and its configuration, but not its safety records, which the law requires. The store's
  * record is deleted last, so that an interrupted deletion can be repeated.
  */
 export async function deleteStore(store: string) {

@@ -48,5 +48,8 @@ export async function cloneStore(source: string, name: string) {
   return type;
 }
 
-/** Removes the link to a sensor, which belongs to one fridge: its readings would also count for the copy. */
+/**
+ * Removes a machine's link to its sensor. Otherwise, the sensor's readings would also count for the new store's
+ * machine.
+ */
 const withoutSensor = (machine: object) => ('iot_id' in machine ? { ...machine, iot_id: null } : machine);

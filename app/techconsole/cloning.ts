@@ -91,7 +91,7 @@ const isSure = (source: string, name: string) =>
     '👯‍♂️',
   );
 
-/** The copy of an active store is active at once. If it is not open yet, its checks would count as missed. */
+/** Warns that the new store is active at once. Until it opens for business, its checks would count as missed. */
 const openingNotice = () =>
   spoken(
     html`<br /><br /><strong>Finché non apre va spenta</strong> in «${text('opt_orari_turni_testo')}», o i suoi controlli risultano persi.`,

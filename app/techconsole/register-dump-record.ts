@@ -3,12 +3,12 @@ import { deleteManyOnServer, type Row, readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { endOfDay, startOfDay } from '../shell/dates';
 
-/** A record of the group register, exactly as it is stored. */
+/** A record of the company's register, exactly as it is stored. */
 export type RawRecord = Record<string, unknown> & { timestamp: number };
 
 const register = () => collection(db, 'registri_haccp') as CollectionReference<RawRecord>;
 
-/** Returns all stores' records of a day, oldest first. */
+/** Returns the records of all stores for one day, oldest first. */
 export const readRegisterDay = (day: string): Promise<Row<RawRecord>[]> =>
   readManyOnServer({
     from: register(),

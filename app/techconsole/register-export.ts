@@ -11,7 +11,7 @@ import { ALL_STORES, chosenTarget } from './target';
 /** The format of the month. Some browsers have no field for months, so the user may type any text. */
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 
-/** Saves a month of the group register as a CSV file, for one store or all. */
+/** Saves a month of the company's register as a CSV file, for one store or for all. */
 export async function executeCSVExport() {
   const target = chosenTarget();
   const month = field('export-month').value;

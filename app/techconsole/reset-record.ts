@@ -6,7 +6,8 @@ import { changeOnServer } from '../ground/writing';
 import { storeCollection, storeRecord } from '../stores/store-record';
 
 /**
- * A reset empties these collections of the store. From those of the whole company, it deletes only the store's records.
+ * A reset empties these collections of the store. In the company's collections, it deletes only the records of this
+ * store.
  */
 const STORE_COLLECTIONS = [
   'registrazioni',

@@ -8,7 +8,7 @@ import { deleteOldest } from './register-dump-record';
 
 const YEARS_KEPT = 5;
 
-/** Deletes the oldest records of the group register if they are more than five years old. */
+/** Deletes records of the company's register that are more than five years old, the oldest first. */
 export async function runGarbageCollector() {
   _resetSysModal();
   const cutOff = serverNow();

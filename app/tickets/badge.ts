@@ -3,7 +3,10 @@ import { openStore } from '../ground/state';
 import type { BoardMode } from './ticket-list';
 import { followOpenTickets } from './ticket-record';
 
-/** Shows the number of open tickets: of all stores in the control room, or of the open store in its register. */
+/**
+ * Shows the number of open tickets. The control room counts those of all stores, the register screen those of the open
+ * store.
+ */
 export function startTicketListener(mode: BoardMode) {
   if (mode === 'GLOBAL')
     return followOpenTickets(undefined, (count) => write('park-kpi-tickets', String(count)));

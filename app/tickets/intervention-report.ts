@@ -10,7 +10,7 @@ import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { takeStep } from './steps';
 import { TICKET_STATES } from './ticket-record';
 
-/** The outcomes of a job. Stored like this whatever the worker's language. */
+/** The possible outcomes of a job. They are stored in Italian, whatever the worker's language. */
 const SOLVED = '✅ TUTTO OK (Guasto Risolto)';
 const SECOND_VISIT = '⏳ PREVISTO SECONDO INTERVENTO';
 

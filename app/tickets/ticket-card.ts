@@ -8,7 +8,7 @@ import { mayTake } from './steps';
 import { type ListedTicket, TICKET_STATES } from './ticket-record';
 import { findingOf, officeNote, openedAt } from './ticket-texts';
 
-/** A ticket on the board. It expands to its history and the possible next step. */
+/** A ticket on the ticket board. It expands to show its history and the possible next step. */
 export const ticketCard = (ticket: ListedTicket, isUnfolded: boolean, toggle: () => void) => html`
   <li id="ticket-${ticket.id}" class="ticket" data-state=${stateName(ticket)}>
     <button type="button" class="ticket-head" aria-expanded=${isUnfolded} @click=${toggle}>

@@ -4,11 +4,11 @@ import { inTime } from '../ground/timeouts';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
 import { type ListedTicket, readChangedTickets, readOpenTickets, TICKET_STATES } from './ticket-record';
 
-/** Whose tickets the board shows: those of the open store, or of all stores. */
+/** Whose tickets the ticket board shows: those of the open store, or of all stores. */
 export type BoardMode = 'LOCALE' | 'GLOBAL';
 export type BoardTab = 'aperti' | 'chiusi';
 
-/** The selection on the board. The period stays the same when the board is reopened. */
+/** What the user has selected on the ticket board. The period stays the same when the board is reopened. */
 export const chosen = {
   mode: 'LOCALE' as BoardMode,
   tab: 'aperti' as BoardTab,
@@ -18,7 +18,7 @@ export const chosen = {
 /** The first and the last millisecond of the chosen period. */
 export const getClosedTicketDateRange = () => daysOfFilter(chosen.closed);
 
-/** The tickets on the board, `null` while they load, or the error. */
+/** The tickets on the ticket board; `null` while they load, an error if they could not be loaded. */
 export const shownTickets = perStore<ListedTicket[] | Error | null>(() => null);
 
 const nextLoad = latestOnly();

@@ -86,7 +86,10 @@ const clean = (words: string | undefined) => (words ? withoutSymbols(words) : 'N
 
 const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${words}`;
 
-/** A ticket's row: its store, subject, opening, acceptance, closing and state. */
+/**
+ * Returns a ticket's row in the PDF document: the store, the fault, how the ticket was opened, accepted and closed, and
+ * its state.
+ */
 export function cellsOf(ticket: ListedTicket): string[] {
   const openedBy = operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/');
   const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>

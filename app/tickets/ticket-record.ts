@@ -35,17 +35,17 @@ export interface Ticket {
    */
   stato_rilevamento: string;
   temperatura_rilevata?: number;
-  /** Only for pools. */
+  /** Chlorine and pH are measured only in pools. */
   cloro?: number | null;
   ph?: number | null;
-  /** What was done at once, or what the problem is. */
+  /** What the staff did at once. If they reported the fault by hand, what the problem is. */
   azione_immediata: string;
   note_aggiuntive?: string;
   /** The full e-mail address, as in all operator fields. */
   operatore_apertura: string;
-  /** Only for tickets opened by hand: the time of opening, as a text in the legal language. */
+  /** When the ticket was opened, as a text in the legal language. Only for tickets opened by hand. */
   data_apertura?: string;
-  /** Only for tickets opened by a reading: the time of opening, as a text in the format of the device. */
+  /** When the ticket was opened, as a text in the format of the device. Only for tickets opened by a reading. */
   data_stringa_apertura?: string;
   timestamp_apertura: number;
   stato_ticket: TicketState;

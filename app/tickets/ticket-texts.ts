@@ -3,7 +3,7 @@ import type { ListedTicket } from './ticket-record';
 
 const MARK = 'Note ufficio:';
 
-/** The office's note, without the assigned worker, who is named in the same text but shown separately. */
+/** Returns the office's note. The stored text may also name the assigned worker, who is left out here. */
 export const officeNote = ({ note_presa_carico: note = '' }: ListedTicket) =>
   note.includes(MARK) ? note.slice(note.indexOf(MARK) + MARK.length).trim() : note;
 
