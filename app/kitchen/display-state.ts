@@ -1,7 +1,7 @@
 /** The tabs of a kitchen station: what to cook now or next, takeaways for much later, and finished courses. */
 export type BoardTab = 'attivi' | 'futuri' | 'completati';
 
-/** What this page's kitchen display shows. Each field is also a global variable. */
+/** The kitchen display's state, such as the chosen station. Each field is also a global variable. */
 export const display = {
   /** The station whose tickets are shown, or `null` for the overview of the stations. */
   KDS_PARTITA_ATTIVA: null as string | null,

@@ -8,7 +8,7 @@ export interface DisplayTicket {
   order: OpenOrder;
   course: number;
   call: Call;
-  /** Each line with its position in the order. */
+  /** Each order line with its position in the order. */
   lines: [line: OrderLine, position: number][];
 }
 

@@ -105,7 +105,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(board([order], 'bar')).toEqual(['1 1 now']);
   expect(board([order], 'speciale_1')).toEqual([]);
 
-  // The second course was called, then a guest has added a dish to the first.
+  // After the second course was called, a guest adds a dish to the first one.
   expect(board([{ ...order, chiamate_uscite: { 1: 5, 2: 1 } }])).toEqual(['1 1 now', '1 2 now']);
 
   const done = { ...order, uscite_smarcate: { cucina: [1] }, uscite_ripristinate: { cucina: [2] } };
@@ -131,7 +131,7 @@ test('a station sees called and waiting courses, and finished ones for three hou
   expect(work([done], { cucina: NOW })[0]).toEqual(['cucina', 0, 1, 1, false]);
   expect(work([old])[0]).toEqual(['cucina', 0, 1, 0, true]);
   expect(stationWork([], [], {}, NOW)).toMatchObject([{ station: 'cucina', now: 0 }]);
-  // The station already knows this order. A call for its own course is news, a call for another one is not.
+  // The station already knows this order, and has a dish in course 2. Only a call of that course is news for it.
   const sent = { timestamp_invio: NOW - 9 * MINUTE, carrello: [{ id: 'pasta', uscita: 2 }] };
   const seen = { cucina: NOW - 5 * MINUTE };
   expect(work([tableOrder({ ...sent, ultima_chiamata: 'uscita_2' })], seen)[0]?.at(-1)).toBe(true);

@@ -46,7 +46,8 @@ interface Batch {
 }
 
 /**
- * Batches of the cook's changes, by order ID. `running` resolves after the last batch. `waiting` still accepts changes.
+ * Batches of the cook's changes, by order ID. A batch in `waiting` still accepts changes. The promise in `running`
+ * resolves after the last batch.
  */
 const running = new Map<string, Promise<void>>();
 const waiting = new Map<string, Batch>();
@@ -80,12 +81,12 @@ async function saveBatch(store: string, id: string, pressed: PendingMark[]) {
   } catch (error) {
     console.warn(error);
     for (const { takeBack } of pressed) takeBack();
-    // Tell the cook why the marks disappear from the display.
+    // The cook's changes were not saved, and disappear from the display: say why.
     if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
 
-/** Adds the time at which the dishes began to wait for a waiter. */
+/** Adds `timestamp_pronto`, the time at which the dishes became ready. */
 const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
 
 /** Marks a dish as ready, or removes that mark. `drawn` is the state that the cook saw. */

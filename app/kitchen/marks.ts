@@ -16,8 +16,8 @@ type Marks = Partial<
 >;
 
 /**
- * A change that the cook makes, such as marking a dish as ready. Returns the changed fields of the order, or
- * `undefined` if the change no longer makes sense.
+ * Returns the fields of the order that a cook's action changes, such as marking a dish as ready. Returns `undefined` if
+ * the action no longer makes sense.
  */
 export type Mark = (order: Order) => Marks | undefined;
 
@@ -89,7 +89,10 @@ export function markDish(
   return isComplete ? finished({ ...order, carrello }, stationCourse, menu) : { carrello };
 }
 
-/** Finishes a course, unless it has dishes that the cook has not `seen`: they would never be cooked. */
+/**
+ * Finishes a course, unless the cook has not seen all its dishes: the others would never be cooked. `seen`: the order
+ * as the cook saw it.
+ */
 export function finishCourse(
   order: Order,
   seen: Order,

@@ -1,4 +1,4 @@
-/** When a sound plays: new dishes for a kitchen station, a called course, or news for the waiters. */
+/** The events for which a sound plays: new dishes for a kitchen station, a called course, or news for the waiters. */
 export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
 
 interface Strike {
@@ -73,7 +73,7 @@ const SAMPLE_RATE = 22_050;
 const RINGING = 5;
 const ATTACK = 0.004;
 
-/** Computes a bell's wave: a tone and its octaves. Higher ones fade sooner. */
+/** Computes the sound wave of a bell: its tones with their octaves. Higher octaves fade sooner. */
 function samplesOf({ strikes, fading, brightness }: Sound) {
   const length = strikes.at(-1)!.at + RINGING / fading;
   return Int16Array.from({ length: length * SAMPLE_RATE }, (_, sample) => {
@@ -88,7 +88,7 @@ function samplesOf({ strikes, fading, brightness }: Sound) {
   });
 }
 
-/** Wraps samples as a sound file (WAVE): one channel, 16 bits. */
+/** Converts audio samples to a sound file (WAVE) with one channel and 16 bits. */
 function recording(samples: Int16Array<ArrayBuffer>): Blob {
   const size = samples.byteLength;
   const format = [16, 0x0001_0001, SAMPLE_RATE, SAMPLE_RATE * 2, 0x0010_0002];

@@ -17,7 +17,7 @@ import { typedStock, withStock } from './stock';
 
 const PANEL = 'modal-kds-esauriti';
 
-/** Here a station marks dishes as sold out. Tills and guests' phones are updated at once. */
+/** The dialog in which a station marks dishes as sold out. Tills and guests' phones are updated at once. */
 export const stockPanel: Sheet = {
   id: PANEL,
   heading: html`🛑 Gestione Esauriti`,
@@ -46,7 +46,7 @@ export function chiudiModaleEsauritiKDS() {
 
 export const refreshStock = () => isDisplayed(PANEL) && drawStock();
 
-/** The dish whose stock is being typed: redrawing must not change that field. */
+/** The dish whose stock the user is typing. Redrawing must not change its input field. */
 let editedDish: string | undefined;
 
 function drawStock() {
@@ -91,7 +91,7 @@ function stockRow(dish: Dish, category: number, position: number) {
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {
-            // Wait until typing ends: from "12" to "20", the field holds "1", then nothing (no limit).
+            // Wait until the user stops typing: on the way from "12" to "20" the field is empty (no limit).
             if (isBeingTyped(target as HTMLInputElement)) return;
             type(false);
             const { value } = target as HTMLInputElement;

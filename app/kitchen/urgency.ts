@@ -5,7 +5,7 @@ import { sellingDay } from '../workflow/working-day';
 
 const MINUTE = 60_000;
 
-/** How long before its time a takeaway usually appears among the dishes to cook. */
+/** How long before its pick-up time a takeaway usually appears among the dishes to cook. */
 const MAX_LEAD_TIME = 120 * MINUTE;
 /** A takeaway due within this time is prepared at once. */
 const URGENT_TIME = 5 * MINUTE;

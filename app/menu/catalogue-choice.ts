@@ -63,7 +63,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
         @input=${draw}
         @keydown=${(event: KeyboardEvent) => {
           if (event.key !== 'Enter' || event.isComposing) return;
-          // Enter moves the focus to the price field, and must not send the form.
+          // The Enter key moves the focus to the price field, and must not send the form.
           event.preventDefault();
           element(id)!.closest('form')!.querySelector<HTMLElement>('[inputmode="decimal"]')!.focus();
         }}
@@ -77,7 +77,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
       draw();
       sheets.follow().catch(console.warn);
     },
-    /** Updates the list. Call it after emptying the form. */
+    /** Updates the list. Call this after emptying the form. */
     draw,
     chosen: () => offeredSheets().find((sheet) => sheet.id === field(id).value),
   };

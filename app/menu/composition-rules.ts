@@ -3,7 +3,7 @@ import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { typedAmount, typedCount } from './typed-numbers';
 
-/** The initial settings for a dish that has none yet. */
+/** The initial settings of a composed dish. */
 export const newComposition = (): ComposedDish => ({
   attivo: true,
   max_inclusi: 4,

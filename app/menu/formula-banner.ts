@@ -10,7 +10,10 @@ import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
 import { amountText, typedAmount } from './typed-numbers';
 
-/** The form that makes a category of "Speciale 1" or "2" an all-you-can-eat formula, with a price per person. */
+/**
+ * The form that turns a category into an all-you-can-eat formula, with a price per person. Only for the stations
+ * "Speciale 1" and "Speciale 2".
+ */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
   <form class="notice stack" novalidate @submit=${() => salvaConfigAyceCategoria(position)}>
     <label class="switch">

@@ -24,7 +24,7 @@ const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish f
   option: (sheet) => `${categoryIcon(sheet.categoria)} ${nameOf(sheet)} (${sheet.categoria || 'Varie'})`,
 }));
 
-/** Here the user adds a dish from the catalogue to the chosen category. */
+/** The dialog in which the user adds a dish from the catalogue to the chosen category. */
 export const importDialog: Sheet = {
   id: DIALOG,
   heading: html`📥 ${spokenLabel('Importa nel Menu', 'Import into the menu')}`,

@@ -10,7 +10,10 @@ interface StoredMenu {
   menu: Category[];
 }
 
-/** A change of the menu. The menu may be newer than the one that the user saw: categories and dishes may have moved. */
+/**
+ * Returns the changed menu. The menu that it receives may be newer than the one that the user saw: categories and
+ * dishes may have moved.
+ */
 export type MenuChange = (menu: Category[]) => Category[];
 
 /** The open store's menu. It must not be changed until `isMenuRead`. */
@@ -22,7 +25,7 @@ export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande
 /** The stored menu as last known, without changes that are still being saved. */
 const serverMenu = perStore<Category[]>(() => []);
 
-/** How many changes are being saved. Each visit to a store has its own count. */
+/** How many changes of the menu are being saved. The count starts anew whenever a store is opened. */
 const pendingChanges = perStore(() => ({ changes: 0 }));
 
 /** Listens to the open store's menu. Screens subscribe with `CONFIG_MENU.whenSet`. */

@@ -10,7 +10,7 @@ import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-gestione-ricetta';
 
-/** Here the user marks ingredients that cannot be left out of a dish. */
+/** The dialog in which the user marks ingredients that cannot be left out of a dish. */
 export const recipeDialog: Sheet = {
   id: DIALOG,
   heading: html`📋 ${spokenLabel('Ricetta:', 'Recipe:')} <span id="recipe-dish"></span>`,

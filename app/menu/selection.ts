@@ -5,7 +5,8 @@ import { CONFIG_MENU } from './menu-record';
 export const selection = {
   category: undefined as PressedCategory | undefined,
   /**
-   * Goes up each time a category is chosen. The form for the formula's price is then drawn anew, without earlier input.
+   * Counts how often a category was chosen. After each choice, the form for the formula's price is drawn anew, without
+   * earlier input.
    */
   choice: 0,
 

@@ -64,7 +64,9 @@ const archivedFrom = (stored: object) =>
     timestamp_chiusura: asMoment((stored as ArchivedOrder).timestamp_chiusura) ?? 0,
   }) as ArchivedOrder;
 
-/** Shows takeaways closed since `since`, latest first. Rejects if the server is silent and the cache empty. */
+/**
+ * Shows takeaways that were closed after `since`, latest first. Rejects if the server is silent and the cache empty.
+ */
 export async function showClosedTakeaways(
   store: string,
   since: number,

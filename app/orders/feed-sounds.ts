@@ -3,7 +3,7 @@ import { counterparts } from '../ordering/lines';
 import { courseOf, isGuestOrder, lastCall, type OpenOrder, type OrderLine } from '../ordering/order';
 import type { OrdersTab } from './current-tab';
 
-/** The device's open tab, and which lines its kitchen station prepares. */
+/** Sounds depend on this device's open tab, and on the order lines that its kitchen station prepares. */
 interface SoundContext {
   tab: OrdersTab;
   isOwn?: (line: OrderLine) => boolean;

@@ -31,7 +31,7 @@ import { sellingDay } from '../workflow/working-day';
 /** The open orders of the open store by table key, including those in the takeaway trash. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
 
-/** Whether the orders are read. Until then, no table may look free. */
+/** Whether the orders have been read. Until then, no table may look free. */
 export const areOrdersRead = perStore(() => false);
 
 /** Why orders may be missing: the server refuses them, or is silent while the cache is empty. */
@@ -151,7 +151,8 @@ export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
 }
 
 /**
- * Accepts the listener's updates again after `showAtOnce` with `isHeld`. The listener may already have a newer version.
+ * Ends the effect of `showAtOnce` with `isHeld`: the listener's updates of this order are accepted again. The listener
+ * may already have a newer version.
  */
 export function releaseLocalChange(id: string) {
   const shown = localChanges.get(id);
@@ -228,7 +229,8 @@ export async function waitForArrival(store: string, mark: string): Promise<numbe
 }
 
 /**
- * The time to store for a change. A table's order from last night keeps its old time: today's guests must not see it.
+ * The time of a change, as stored in the order. A table's order from last night keeps its old time: today's guests must
+ * not see it.
  */
 function modificationTime(order: Order) {
   const [now, before] = [+storeNow(), order.timestamp_modifica];
@@ -284,7 +286,7 @@ export async function collectAll(store: string, order: OpenOrder) {
   }
 }
 
-/** Ends a guest's call. Without a network, the write is queued. */
+/** Marks a guest's call for a waiter as answered. Without a network, the write is queued. */
 export function answerGuest(store: string, order: OpenOrder) {
   showAtOnce(order.id, { ...order, richiesta_cliente: null });
   return updateDoc(doc(openOrdersOf(store), order.id), {
@@ -293,14 +295,14 @@ export function answerGuest(store: string, order: OpenOrder) {
   });
 }
 
-/** Holds the ID of a table's open order, so that two devices ordering at once write the same order. */
+/** Holds the ID of a table's open order. Two devices that order at the same time thus write the same order. */
 export interface TableRecord {
   comanda: string;
   /** IDs of the guests' last submissions. If a phone gets no answer, it looks here for the ID of its submission. */
   invii?: string[];
 }
 
-/** The table's record, which is written in the same transaction as a new order. */
+/** The table's document in the database. It is written in the same transaction as a new order. */
 export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>) =>
   doc(
     storeCollection<TableRecord>(store, 'tavoli_aperti'),

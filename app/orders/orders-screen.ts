@@ -60,7 +60,7 @@ export const ordersScreen = html`
 export function initComandeUI() {
   if (!openStore()) return;
   show('btn-comande-opzioni', may('setUpStore'));
-  // Rooms and orders come first: the user waits for the table map.
+  // Load the dining rooms and the orders first: the user waits for the table map.
   followRooms();
   startComandeAttiveListener();
   loadComandeConfig();

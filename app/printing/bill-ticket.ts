@@ -14,13 +14,13 @@ type Note = Partial<TicketNote>;
 
 const euros = (amount: number | string) => `Eur ${Number(amount).toFixed(2)}`;
 
-/** One line with a name on the left and an amount on the right. The name is shortened if necessary. */
+/** One printed line with a name on the left and an amount on the right. The name is shortened if necessary. */
 function row(name: string, amount: string) {
   const room = PAPER_WIDTH - amount.length - 1;
   return `${shortened(name, room, room - 2).padEnd(room)} ${amount}\n`;
 }
 
-/** A pre-bill with prices, or a copy without prices for the table. */
+/** The bill with prices, or a list of the ordered dishes without prices. */
 export function billTicket({ type, header, items, totaleGenerale = '0' }: PrintJob): string {
   const isPriced = type === 'preconto';
   const note = noteFrom(header.note);

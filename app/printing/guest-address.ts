@@ -1,6 +1,6 @@
 import { settings } from '../ground/project';
 
-/** The public address of the guests' menu, or else this page's address, since the menu is next to it. */
+/** The public address of the guests' menu. If none is set, the address of this page, which is in the same folder. */
 const menuPlace = () =>
   settings.Zelu_MENU_DOMAIN ? settings.Zelu_MENU_DOMAIN.replace(/\/*$/, '/') : location.href;
 

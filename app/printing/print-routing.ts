@@ -21,7 +21,7 @@ import { wayToPrint } from './print-mode';
 import { isPrinter, knownPrinters } from './printer-record';
 import { queueTicket, queueWithin } from './queue-record';
 
-/** Pause between two tickets, in ms: the Android shell is slow to close its connection to the printer. */
+/** Pause between two tickets, in ms: the Android app is slow to close its connection to the printer. */
 const TICKET_PAUSE = 300;
 
 const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
@@ -74,8 +74,8 @@ export async function smistaStampaFisica(
 }
 
 /**
- * Queues an order's tickets in the transaction that saves it: the waiter may lock the phone right after. `table` is the
- * store's whole list of printers.
+ * Queues an order's tickets in the transaction that saves it: the waiter may lock the phone right after. `table`: all
+ * printers of the store.
  */
 export function queueOrder(
   transaction: Transaction,

@@ -10,7 +10,7 @@ import { storeConfig } from '../stores/store-record';
 /** The printers of the open store, each with the stations that it prints for. */
 export const CONFIG_PRINTERS = perStore<Printer[]>(() => []);
 
-/** The store whose list of printers this page last began to listen to. */
+/** The store for which `loadPrintersConfig` has last started a listener. */
 export let LAST_PRINTERS_LOCALE: string | null = null;
 
 const SLOT = 'unsubPrintersConfig';
@@ -55,7 +55,7 @@ export async function knownPrinters(): Promise<Printer[]> {
 export const printersWithin = async (transaction: Transaction, store: string): Promise<Printer[]> =>
   printersFrom((await transaction.get(tableOf(store))).data());
 
-/** Changes the server's current list, since two people may edit printers at once. The screen shows the result. */
+/** Changes the server's latest list of printers: two people may edit it at once. The screen shows the result. */
 export async function changePrinters(store: string, change: (printers: Printer[]) => Printer[]) {
   const changed = await changeOnServer(async (transaction) => {
     const stored = storedPrinterTable((await transaction.get(tableOf(store))).data());

@@ -16,7 +16,7 @@ export const DESTINATIONS: [id: string, sign: string, name: string][] = [
 const isNamed = (name: string) => (printer: Printer) =>
   printer.name.trim().toLowerCase() === name.trim().toLowerCase();
 
-/** Adds a printer, or replaces the edited one. Each station has only one printer, so the others lose its stations. */
+/** Adds a printer, or replaces the edited one. Removes its stations from the others: a station has only one printer. */
 export function withPrinter(printers: Printer[], printer: Printer, edited?: Printer): Printer[] {
   const former =
     (edited && printers.find((other) => other.ip === edited.ip && isNamed(edited.name)(other))) ??

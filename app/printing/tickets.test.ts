@@ -14,11 +14,11 @@ const TILL = { name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] };
 const dough = { id_catalogo: 'custom_1', nome: 'Integrale', prezzo: 1 };
 const ham = { id_catalogo: 'ham', nome: 'Prosciutto di Parma', prezzo: 2.5 };
 
-/** The readable text, without the printer codes. */
+/** The readable text of a ticket, without the printer codes. */
 const onPaper = (ticket: string) =>
   Object.values(CODES).reduce((text, code) => text.replaceAll(code, ''), ticket);
 
-/** Shows printer codes by name. */
+/** Replaces the printer codes in a ticket's text by their names. */
 const withCodes = (ticket: string) =>
   Object.entries(CODES).reduce((text, [name, code]) => text.replaceAll(code, `<${name}>`), ticket);
 

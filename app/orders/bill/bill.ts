@@ -18,7 +18,7 @@ export const isDelivered = (order?: OpenOrder) => order?.metodo_consegna === 'co
 export const takeawayTitle = (order?: OpenOrder) =>
   isDelivered(order) ? '🛵 CONSEGNA A DOMICILIO' : '🛍️ RITIRO AL BANCO';
 
-/** Whether each line is paid. A free dish counts as paid if the payment service has marked it. */
+/** Whether each order line is paid. A free dish counts as paid if the payment service has marked it. */
 export const paidLines = ({ lines, account }: Pick<BillData, 'lines' | 'account'>) =>
   lines.map((line, place) => {
     const { cost, owed } = account.lines[place]!;

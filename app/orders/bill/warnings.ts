@@ -64,7 +64,7 @@ export function paidNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Names the changes that were not sent yet. Also warns if orders may be missing on this device. */
+/** Lists the changes that were not sent yet. Also warns if orders may be missing on this device. */
 export const unsentNote = ({ added, dropped }: Unsent) => html`
   ${missingOrders()}
   ${

@@ -25,7 +25,7 @@ import './composer.css';
 
 const DIALOG = 'modal-pos-componibile';
 
-/** Here the waiter selects the choices of a composed dish. */
+/** The dialog in which the waiter selects the choices of a composed dish. */
 export const composerSheet: Sheet = {
   id: DIALOG,
   heading: html`🧩 ${spokenLabel('Componi:', 'Choices:')} <span id="compose-dish"></span>`,
@@ -51,7 +51,7 @@ export const composerSheet: Sheet = {
 
 interface Composing {
   itemCfg: DishToCompose;
-  /** Position of the line being changed; `undefined` for a new dish. */
+  /** Position of the order line being changed; `undefined` for a new dish. */
   editIndexRiga: number | undefined;
   /** The choices, in the order of selection: those beyond the included number cost extra. */
   selected: Choice[];
@@ -174,7 +174,7 @@ const tellLimit = (
         spoken('Limite Raggiunto', 'Limit Reached'),
       );
 
-/** Adds the dish to the order, or changes the line from which the dialog was opened. */
+/** Adds the dish to the order, or changes the order line from which the dialog was opened. */
 export async function confermaComponibilePOS() {
   const state = composer._COMP_POS_STATE;
   if (!state) return;

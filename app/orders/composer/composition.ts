@@ -14,7 +14,7 @@ const EXTRA_SUFFIX = / \(Extra\)$/;
 /** The whole note, including ingredients to be left out. */
 export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
 
-/** The extras of a line that are not choices: guests can add paid extras to a composed dish, too. */
+/** The extras of an order line, without its choices: guests can add paid extras to a composed dish, too. */
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 
@@ -29,7 +29,7 @@ export const choicesOf = ({ extra_aggiunti = [] }: Partial<OrderLine>): Choice[]
       gruppo: gruppo ?? '',
     }));
 
-/** Adds the line's choices that the menu no longer offers, in separate groups, so that the user can remove them. */
+/** Adds those choices of an order line that the menu no longer offers, so that the user can remove them. */
 export function withFormerChoices(dish: ComposedDish, choices: Choice[]): ComposedDish {
   const former = choices.filter(
     (choice) =>
@@ -43,7 +43,7 @@ export function withFormerChoices(dish: ComposedDish, choices: Choice[]): Compos
   return { ...dish, gruppi: [...dish.gruppi, ...groups] };
 }
 
-/** Whether the line's choices are unchanged: it then keeps its price, even if the menu has changed. */
+/** Whether the choices of an order line are unchanged: it then keeps its price, even if the menu has changed. */
 export function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is OrderLine {
   if (line.prezzo === undefined) return false;
   const before = choicesOf(line);
@@ -65,7 +65,7 @@ export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<Or
         calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
       );
 
-/** The line's fields for these choices and this note. `line` is the existing line, if any. */
+/** The fields of an order line with these choices and this note. `line` is the existing order line, if any. */
 export const composed = (
   dish: DishToCompose,
   choices: Choice[],

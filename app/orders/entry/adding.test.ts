@@ -15,7 +15,7 @@ const pasta = (qty: number, uscita: number, more: Partial<OrderLine> = {}): Orde
   ...more,
 });
 
-/** Opens a table whose first course is served. `prezzo` is the menu's current price. */
+/** Opens a table whose first course has already been served. `prezzo` is the menu's current price. */
 function openTable(carrello: OrderLine[], prezzo = 10) {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo }];
   CONFIG_MENU.value = menuFrom([{ nome: 'Primi', partita: 'cucina', prodotti }]);
@@ -41,7 +41,7 @@ function press(button: string) {
   else modificaQtaCarrello(position, button.startsWith('+') ? 1 : -1);
 }
 
-/** The lines as text: "2!/1" means 2 portions with a note, in course 1. */
+/** The order lines as text: "2!/1" means 2 portions with a note, in course 1. */
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
@@ -54,7 +54,7 @@ test('"-" on a served dish first removes the portions that "+" on it has added t
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // A tap on the dish adds a portion that "-" of line 0 does not remove.
+    // A tap on the dish adds a portion, too. The "-" of order line 0 does not remove that one.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
     // Between "+" and "-", the waiter presses other buttons.
@@ -76,7 +76,7 @@ test('"-" on a served dish first removes the portions that "+" on it has added t
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],
     [served, '+0, -1, tap, -0', '1/1 1/2'],
-    // "+" adds the portion to a line that is still being cooked.
+    // The "+" of order line 0 adds the portion to line 1, which the kitchen has not finished yet.
     [andWaiting, '+0, -0, -0', '1/1 2/2'],
     [andWaiting, '+0, -1, -0', '1/1 2/2'],
     [andWaiting, '-1, +0, -0', '2/1 1/2'],

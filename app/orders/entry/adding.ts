@@ -106,7 +106,7 @@ export function isFreeToTakeAway(id: string, price: number): boolean {
   return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
 }
 
-/** Changes the portions of a line. Removing one is always allowed. */
+/** Changes the number of portions of an order line. Removing one is always allowed. */
 export function modificaQtaCarrello(position: number, change: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
@@ -122,7 +122,7 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-/** A press of "+". `beside` identifies the pressed line, if another line got the portion. */
+/** A press of "+" on an order line. If the portion was added to another line, `beside` identifies the pressed one. */
 interface Press {
   beside?: object;
 }
@@ -152,7 +152,7 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // If a note has split a line, both parts list the press: search the unsent part first.
+  // A note can split an order line in two. Both then contain the same press of "+": search the unsent one first.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>
@@ -167,7 +167,7 @@ function removePortion(line: OrderLine) {
     .filter(({ qty }) => qty > 0);
 }
 
-/** Copies a line for a new portion, at the current price. */
+/** Copies an order line for a new portion, at the current price. */
 const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
   ...currentPrices(line),
@@ -175,7 +175,7 @@ const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
 
-/** The price of a new portion: the menu's current one or, if that is unclear, the line's. */
+/** The price of a new portion: the menu's current price or, if that is unclear, the price of the order line. */
 function currentPrices({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(
     CONFIG_MENU.value.flatMap((category) =>
@@ -209,7 +209,7 @@ function mayHaveMore(name: string, isDrink: boolean): boolean {
   return true;
 }
 
-/** Whether "+" may add a portion to a line. Unlike a tap on the dish, it adds no formula seats. */
+/** Whether "+" may add a portion to an order line. Unlike a tap on the dish, it adds no formula seats. */
 function mayAddToLine(line: OrderLine): boolean {
   const isDrink = line.is_ayce_drink_inclusa === true;
   if (isTakeawayEntry() || !line.ayce_formula || !(line.is_ayce_item || isDrink)) return true;

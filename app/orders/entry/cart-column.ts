@@ -18,20 +18,18 @@ import { draft } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { lineStates } from './line-states';
 
-/**
- * Estimates how many lines fit on the screen at most. A line takes up about 85 px, the header and the footer 215 px.
- */
+/** Estimates how many order lines fit on the screen at most. Each takes up about 85 px, header and footer 215 px. */
 const linesPerScreen = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 
-/** Key of the line that shows its buttons on a phone: the one touched or added last. */
+/** On a phone, only one order line shows its buttons: the one touched or added last. This is its key. */
 let unfoldedKey: string | undefined;
 
-/** Forgets the touched line: a newly opened order shows the buttons of its last line. */
+/** Forgets which order line was touched: a newly opened order shows the buttons of its last line. */
 export const foldLines = () => {
   unfoldedKey = undefined;
 };
 
-/** Draws the lines by course, the table's other charges, and the footer with the next steps. */
+/** Draws the order lines by course, the table's other charges, and the footer with the next steps. */
 export function renderCarrelloPOS(added?: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const states = lineStates();
@@ -39,8 +37,8 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const order = storedOrder();
   const { account, formulas } = draft();
   const { covers, seats } = account;
-  // The list lacks what others have ordered since the dialog was opened, and still contains what they have removed. The
-  // bill considers both.
+  // The order lines in this dialog lack what others have ordered since it was opened, and still contain what others
+  // have removed. The bill considers both.
   const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order
@@ -53,7 +51,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const courses = [...new Set(shown.map(({ course }) => course))];
   const keys = lineKeys(lines);
   if (added) unfoldedKey = keys[lines.indexOf(added)];
-  // Keep the buttons at the same line: if they moved to a line just added by "+", a second tap would change that line.
+  // Keep the buttons at the same order line: a second tap on "+" must not change a line that was just added.
   if (!keys.includes(unfoldedKey!)) unfoldedKey = keys.at(-1);
   const linesOf = (wanted: number) =>
     repeat(
@@ -114,7 +112,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   if (added) scrollToLine(entry.CARRELLO_COMANDA.indexOf(added));
 }
 
-/** Shows the buttons of the touched line. The lines below it move, so they ignore the second tap of a double tap. */
+/** Shows the buttons of an order line. The lines below it move, so they ignore the second tap of a double tap. */
 function unfold(name: string, position: number) {
   unfoldedKey = name;
   drawWithTapGuard(field('comanda-righe'), () => {
@@ -127,7 +125,7 @@ function unfold(name: string, position: number) {
 
 const lineAt = (position: number) => field('comanda-righe').querySelector(`[data-position="${position}"]`);
 
-/** Keys of the lines, without their course: a line that moves to another course keeps its buttons. */
+/** A key for each order line. A line that moves to another course keeps its key, and thus its buttons. */
 function lineKeys(lines: OrderLine[]): string[] {
   const found = new Map<string, number>();
   return lines.map(({ id }) => {
@@ -147,7 +145,7 @@ const unknownCharge = () => html`
   </p>
 `;
 
-/** Keeps the focus on a line that moves to another course, instead of on the line now in its place. */
+/** Keeps the focus on an order line that moves to another course, and not on the line that takes its place. */
 function keepFocusOnLine(draw: () => void) {
   const control = document.activeElement;
   const line = control?.closest<HTMLElement>('.till-line');
@@ -159,7 +157,7 @@ function keepFocusOnLine(draw: () => void) {
   now?.querySelectorAll('button')[place]?.focus({ preventScroll: true });
 }
 
-/** Scrolls to the line just added or changed, and highlights it. */
+/** Scrolls to the order line that was just added or changed, and highlights it. */
 function scrollToLine(position: number) {
   const line = lineAt(position);
   for (const part of [line, line?.querySelector('.till-details')]) part?.scrollIntoView({ block: 'nearest' });

@@ -13,7 +13,7 @@ import { entry } from './entry';
 import type { LineState } from './line-states';
 import { notaRigaCarrello } from './variations';
 
-/** On a phone, only an unfolded line has room for its buttons. */
+/** On a phone, only one order line is unfolded and shows its buttons. */
 interface Unfolding {
   isUnfolded: boolean;
   unfold: () => void;
@@ -125,9 +125,7 @@ function courseButtons(line: OrderLine, position: number) {
   `;
 }
 
-/**
- * How long "-" is ignored after it has removed a line, in ms: the second tap of a double tap would hit the next line.
- */
+/** How long "-" is ignored after it has removed an order line, in ms: a double tap would also hit the next line. */
 const DOUBLE_TAP_TIME = 400;
 let lastRemovedAt = Number.NEGATIVE_INFINITY;
 

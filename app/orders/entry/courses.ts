@@ -32,7 +32,7 @@ export const courseCall: Sheet = {
   `,
 };
 
-/** Moves a line to another course. */
+/** Moves an order line to another course. */
 export function assegnaUscitaRiga(position: number, course: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
@@ -59,10 +59,10 @@ export async function assegnaUscitaManuale(position: number) {
 const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
   carrello.filter((line) => courseOf(line) === course);
 
-/** Shows a button for each course that was sent. It tells the kitchen to start that course. */
+/** Shows a button for each course that was sent. A press tells the kitchen to start that course. */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  // If a colleague has closed the order, show the courses known here. Their buttons then fail with a message.
+  // If a colleague has closed the order, still show the buttons for its courses. A press then shows an error message.
   const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
   const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {
@@ -98,7 +98,7 @@ export async function confermaChiamataUscita(course: number) {
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
-    // Set the current time, so that the kitchen notices the call: `changeOrder` may keep an older one.
+    // Set the current time, so that the kitchen notices the call. `changeOrder` alone may keep the old time.
     timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),

@@ -68,7 +68,7 @@ interface Opening {
   order?: OpenOrder;
 }
 
-/** Opens the dialog for a table or a takeaway. Takeaways count as tables in a room of their own. */
+/** Opens the dialog for a table or a takeaway. Takeaways count as tables in a dining room of their own. */
 export function openEntry({ table, title, covers = 0, order }: Opening) {
   if (isMenuRead.value && !CONFIG_MENU.value.length)
     return showCustomAlert(

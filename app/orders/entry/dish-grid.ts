@@ -59,7 +59,7 @@ export function selezionaCategoriaPOS(position: number) {
   field('comanda-piatti').scrollTop = 0;
 }
 
-/** Draws the dishes of a category, or of the first one if a colleague has deleted it. */
+/** Draws the dishes of a category. If a colleague has deleted the category, draws those of the first one. */
 export function renderProdottiPOS(position = entry.CATEGORIA_POS_ATTIVA) {
   const category = menuOfTable()[position];
   if (!category) {

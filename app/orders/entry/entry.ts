@@ -6,16 +6,16 @@ import { rememberTakeaway } from './takeaway-values';
 
 /** The order in the open dialog. Each field is also a global variable. */
 export const entry = {
-  /** A copy of the stored lines, with the changes made in the dialog. */
+  /** A copy of the stored order lines, with the changes made in the dialog. */
   CARRELLO_COMANDA: [] as OrderLine[],
-  /** Room and table stay set after the dialog closes. */
+  /** Dining room and table stay set after the dialog closes. */
   SALA_ATTUALE: null as string | null,
   TAVOLO_ATTUALE: null as string | null,
   COPERTI_ATTUALI: 1,
   CATEGORIA_POS_ATTIVA: 0,
   /** ID of the stored order, or `null` until the order is sent. */
   ID_COMANDA_ATTUALE: null as string | null,
-  /** The lines when the dialog was opened, as JSON text. If they have changed since, closing the dialog asks first. */
+  /** The order lines when the dialog was opened, as JSON text. Closing the dialog asks first if they have changed. */
   CARRELLO_ORIGINALE_JSON: '',
   TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
   /** `AYCE_POS_POSTI`: seats chosen here, by formula. `_AYCE_POS_SESSION_KEY`: the order that they were chosen for. */
@@ -36,7 +36,7 @@ export let isClosedElsewhere = false;
 /** Customer data of the opened takeaway. */
 let customer: Partial<Order> | undefined;
 
-/** Starts the entry for a table or a takeaway, with a copy of its stored order, if any. */
+/** Begins to take an order for a table or a takeaway, with a copy of its stored order, if any. */
 export function beginEntry(
   { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
   covers: number,
@@ -63,10 +63,10 @@ export const compareWith = (stored: typeof opened) => {
   opened = stored;
 };
 
-/** Makes a new order of the unsent dishes, after a colleague has closed the stored order. */
+/** Turns the unsent dishes into a new order, after a colleague has closed the stored one. */
 export function continueAsNewOrder() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
-  // A changed note or course does not make a dish new: it belongs to the closed order.
+  // A dish whose note or course was changed is not new: it belongs to the closed order.
   const served = new Map<string, number>();
   const change = (dish: string, by: number) => served.set(dish, (served.get(dish) ?? 0) + by);
   for (const { id, qty } of opened.carrello) change(id, qty);
@@ -80,7 +80,7 @@ export function continueAsNewOrder() {
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isClosedElsewhere = true;
-  // Do not charge the same guests' covers again. If their number has changed, they are new guests.
+  // Do not charge the same guests' covers again. A different number of covers means that new guests have come.
   if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
@@ -95,13 +95,13 @@ export function allowClosing() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** Each line as it was opened or last sent, or `undefined` if it is new. A changed note makes a line new. */
+/** Each order line as it was opened or last sent, or `undefined` if it is new. A changed note makes a line new. */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
   );
 
-/** How many portions of each line are unsent. */
+/** How many portions of each order line are unsent. */
 export function unsentPortions() {
   const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));
@@ -130,11 +130,11 @@ const renderers: ((added?: OrderLine) => void)[] = [];
 /** Registers a function that redraws part of the dialog. */
 export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void renderers.push(draw);
 
-/** The last line that is new or changed compared with `before`. */
+/** The last order line that is new or changed compared with `before`. */
 export const changedSince = (before: OrderLine[]) =>
   entry.CARRELLO_COMANDA.findLast((line) => !before.includes(line));
 
-/** Call this after changing lines, covers or seats. `added` is the line to scroll to. */
+/** Call this after changing order lines, covers or seats. `added` is the order line to scroll to. */
 export function entryChanged(added?: OrderLine) {
   for (const draw of renderers) draw(added);
 }

@@ -23,10 +23,12 @@ interface TableFormulas {
   cmdDb: OpenOrder | undefined;
 }
 
-/** The seats chosen for each formula, before added dishes needed more. */
+/** How many seats the waiter had chosen for each formula, before added dishes required more. */
 let chosenBefore: Record<string, number> = {};
 
-/** The formula's seats if this dialog has added some, otherwise 0: a colleague may change the stored seats. */
+/**
+ * How many seats the formula has if this dialog has added some, otherwise 0: a colleague may change the stored seats.
+ */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;
 
@@ -66,7 +68,10 @@ export function getStatoAycePOS(): TableFormulas {
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
-/** Whether the formula's next round waits for this line. Older lines name only the formula's station. */
+/**
+ * Whether this order line must be served before the formula's next round. Older order lines store only the formula's
+ * station, not its name.
+ */
 const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
@@ -81,7 +86,7 @@ const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formul
 
 export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
-/** Adds or removes seats of a formula. Those that were sent or are needed for dishes stay. */
+/** Adds or removes seats of a formula. Seats that were already sent, or that the dishes need, cannot be removed. */
 export function cambiaPostiAycePOS(name: string, step: number) {
   const { coperti, list, byNome } = getStatoAycePOS();
   const formula = byNome[name];

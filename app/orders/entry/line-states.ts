@@ -12,7 +12,7 @@ export interface LineState {
   isPaid: boolean;
 }
 
-/** Finds the stored version of each line, if possible even for a line with unsent changes. */
+/** Finds the stored version of each order line, if possible even if the line has unsent changes. */
 export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const same = counterparts(lines, stored);
   return lines.map(({ id }, position) => {
@@ -21,7 +21,7 @@ export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine
   });
 }
 
-/** The kitchen's progress with each line. Empty if the order was not sent yet, or has been closed. */
+/** The kitchen's progress with each order line. Empty if the order was not sent yet, or has been closed. */
 export function lineStates(): LineState[] {
   const order = entry.ID_COMANDA_ATTUALE && storedOrder();
   if (!order) return [];
@@ -40,7 +40,7 @@ export function lineStates(): LineState[] {
   });
 }
 
-/** Whether a line is paid or cooked: portions added to it would count as paid, or never be cooked. */
+/** Whether an order line is paid or cooked: portions added to it would count as paid, or never be cooked. */
 export function hasEnded(position: number) {
   const state = lineStates()[position];
   return state !== undefined && (state.isPaid || !['waiting', 'unsent'].includes(state.is));

@@ -86,7 +86,7 @@ export async function markRoundServed(formula: FormulaState) {
   if (!isServed || store !== openStore()) return;
   const write = () =>
     changeOrder(store, order.id, (stored) => {
-      // Skip lines whose portions have changed while the question was open: the waiter has not confirmed those.
+      // Skip order lines whose portions have changed while the waiter was asked: the waiter has not confirmed those.
       const served = counterparts(round, stored.carrello).filter(
         (line, place) => line?.qty === round[place]!.qty,
       );

@@ -13,7 +13,7 @@ import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
-/** An order that the server has stored. `sending` is the stored version, which may lack the latest changes. */
+/** An order that the server has stored. `sending`: the stored content, which the user may have changed since. */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
@@ -21,15 +21,15 @@ export interface Sent extends Printout {
 }
 
 /**
- * Where the dishes go. `id`: the order in the dialog, or `null` if it is new. `seen`: the order that this device shows
- * at the table.
+ * The order to which the dishes are added. `id`: the order in the dialog, or `null` if it is new. `seen`: the order
+ * that this device shows at the table.
  */
 export interface Target {
   id: string | null;
   seen?: string;
   /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
-  /** Which guests' order the dishes may join, if the table already has one. */
+  /** If the table already has an order: whose order the dishes may be added to. */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 
@@ -82,7 +82,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       const arePrinted = printers.some(isPrinter);
       const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, storedOrder, slips, printers, menu);
-      // Tickets that are not queued yet are left to `printSlips`.
+      // `printSlips` prints the tickets that are not queued here.
       const unprinted = arePrinted ? [] : slips;
       if (mark) keepUnconfirmedOrder(store, mark, { order: storedOrder, unprinted, moved });
       return { id: record.id, order: storedOrder, unprinted, sending, moved };

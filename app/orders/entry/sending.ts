@@ -92,7 +92,9 @@ function warnOfLaterCourse(store: string, { order, moved }: Printout) {
 
 let checkedMark: string | undefined;
 
-/** Checks whether an order without an answer has arrived. If so, tells the user, and prints the remaining tickets. */
+/**
+ * Checks whether the server has stored an unconfirmed order. If so, tells the user, and prints the remaining tickets.
+ */
 export async function checkUnconfirmedOrder() {
   const lost = unconfirmedOrder();
   if (!lost || lost.store !== openStore() || lost.mark === checkedMark) return;

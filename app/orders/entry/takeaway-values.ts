@@ -12,7 +12,7 @@ export const takeaway = {
   ASPORTO_CITOFONO: '',
   ASPORTO_PIANO: '',
   ASPORTO_NOTE_CONSEGNA: '',
-  /** Whether the kitchen begins at once. */
+  /** Whether the kitchen prepares the takeaway at once. */
   ASPORTO_IS_SUBITO: false,
 };
 

@@ -66,7 +66,7 @@ export const variationsSheet: Sheet = {
   `,
 };
 
-/** Opens a line's notes and extras, or a composed dish's choices. */
+/** Opens the notes and extras of an order line or, for a composed dish, its choices. */
 export function notaRigaCarrello(position: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
@@ -112,11 +112,11 @@ function categoriesWith(line: OrderLine) {
     .toSorted((one, other) => similarity(other) - similarity(one));
 }
 
-/** Whether the category sells the dish in the line's formula or, if the line has none, outside any formula. */
+/** Whether a category sells the dish as in the order line: in the same formula, or outside any formula. */
 const isSoldLike = ({ ayce_formula }: OrderLine, category: Category) =>
   ayce_formula ? isCalled(category, ayce_formula) : !isFormula(category);
 
-/** The choices of a composed dish. They stay in the line even if the menu no longer offers the dish as composed. */
+/** The choices of a composed dish. The order line keeps them even if the menu no longer offers the dish as composed. */
 const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
 
@@ -129,8 +129,8 @@ const isExtra = (added: Extra, extra: Extra, offered: Extra[]) =>
   (added.nome === extra.nome && !offered.some(({ id_catalogo }) => id_catalogo === added.id_catalogo));
 
 /**
- * The extras that the waiter can choose. Includes those of the line at their old price, even if the category does not
- * offer them: otherwise, saving a note would remove them.
+ * The extras that the waiter can choose. Includes those already in the order line, at their old price, even if the
+ * category does not offer them: otherwise, saving a note would remove them.
  */
 function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof variations.EXTRA_TEMP {
   const added = extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
@@ -151,8 +151,8 @@ const remarksOf = ({ note }: OrderLine) =>
     .join(' | ');
 
 /**
- * The omitted ingredients of a line, which are stored as "Senza ...". Free text of the staff, such as "senza sale",
- * does not count.
+ * The omitted ingredients of an order line, which are stored as "Senza ...". Free text of the staff, such as "senza
+ * sale", does not count.
  */
 const omittedIn = ({ note, noteLibere }: OrderLine) =>
   partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
@@ -258,7 +258,7 @@ const normalisedNote = (note: string) => {
   return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ').toLowerCase();
 };
 
-/** Sorts the chosen extras as in the line: the kitchen would take another sequence for a change. */
+/** Sorts the chosen extras as in the order line: the kitchen would take another sequence for a change. */
 function sortedLike({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   const place = ({ id_catalogo }: Extra) => {
     const found = extra_aggiunti.findIndex((one) => one.id_catalogo === id_catalogo);
@@ -267,7 +267,7 @@ function sortedLike({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
   return extras.toSorted((one, other) => place(one) - place(other));
 }
 
-/** Applies the changes to one portion of the line. */
+/** Applies the changes to one portion of the order line. */
 export function salvaVariazioniIntelligenti() {
   const line = entry.CARRELLO_COMANDA[variations.INDICE_RIGA_VARIAZIONI ?? -1];
   if (!line) return;

@@ -6,7 +6,7 @@ import type { Order } from '../../ordering/order';
 import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
-/** What the staff's page uses for options that a store has not saved. */
+/** The default values of options that a store has not saved, as used on the staff's page. */
 const DEFAULTS: ServiceOptions = {
   metodo: 'manuale',
   timeout: 45,
@@ -24,7 +24,7 @@ const DEFAULTS: ServiceOptions = {
 /** Service options of the open store. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
-/** The cover charge per guest. Without an order, the current setting. */
+/** The cover charge per guest in this order. If there is no order yet, the store's current charge. */
 export const perCover = (order: Order | undefined) => coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
 /** Before the options are read, the dialog shows defaults: saving them would overwrite the store's own. */

@@ -142,7 +142,7 @@ const readyDishes = html`
   </label>
 `;
 
-/** The service options, with buttons for the menu and the rooms. */
+/** The service options, with buttons for the menu and the dining rooms. */
 export const optionsSheet: Sheet = {
   id: DIALOG,
   heading: html`⚙️ ${spokenLabel('Opzioni Servizio al Tavolo', 'Table service options')}`,
@@ -228,8 +228,8 @@ export function apriOpzioniComande() {
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
 /**
- * The options when the sheet was opened or last saved. If the user has not changed an option, its latest value is kept:
- * a colleague may have changed it meanwhile.
+ * The options when the dialog was opened or last saved. Only options that the user has changed since are saved: a
+ * colleague may have changed the others.
  */
 let openedOptions: Partial<ServiceOptions> = {};
 

@@ -2,7 +2,7 @@ import { isTakeaway, type Order, TAKEAWAY, tableKey } from '../../ordering/order
 import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
-/** Adds tables that were renamed or deleted, but still have an order or a reservation. */
+/** Adds to the dining rooms the tables that were renamed or deleted, but still have an order or a reservation. */
 export function roomsInUse(rooms: Room[], usedTables: Pick<Order, 'sala' | 'tavolo'>[]): Room[] {
   const shown = new Set(rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => `${nome}|${tavolo}`)));
   const inUse = rooms.map((room) => ({ ...room }));
@@ -17,18 +17,18 @@ export function roomsInUse(rooms: Room[], usedTables: Pick<Order, 'sala' | 'tavo
   return inUse;
 }
 
-/** The room or table that the user has pressed. Another device may have moved it since. */
+/** The dining room or table that the user has pressed. Another device may have moved it since. */
 export interface Pressed {
   name: string;
   position: number;
 }
 
-/** Finds a pressed room or table again: at its own index or else by its name. Returns -1 if it is gone. */
+/** Finds a pressed dining room or table again: at its own index or else by its name. Returns -1 if it is gone. */
 const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
 export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
-  // Orders in a room named like `TAKEAWAY` would have no cover charge, and their tables could not be freed.
+  // Orders in a dining room named like `TAKEAWAY` would have no cover charge, and their tables could not be freed.
   rejectDuplicate(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
   return [...rooms, { nome, tavoli: numbered(tables) }];
 }
@@ -43,7 +43,7 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-/** Adds a table with a free number. */
+/** Adds a table. Its name is a number that no other table has. */
 export function withTable(tables: string[]) {
   let next = tables.length + 1;
   while (tables.includes(String(next))) next++;
@@ -63,7 +63,7 @@ export function withTableNamed(tables: string[], table: Pressed, name: string) {
 export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
   swapped(tables, placeOf(tables, table), by);
 
-/** Throws if a name is taken: tables of the same name, or in rooms of the same name, would share orders and bill. */
+/** Throws if a name is taken: two tables with the same name and dining room would share orders and bill. */
 function rejectDuplicate(name: string, names: string[]) {
   if (!names.includes(name)) return;
   throw new Error(
@@ -71,7 +71,7 @@ function rejectDuplicate(name: string, names: string[]) {
   );
 }
 
-/** Thrown if the room or table is gone. */
+/** Thrown if the dining room or table is gone. */
 class GoneMeanwhile extends Error {
   constructor(name: string) {
     super(spoken(`"${name}" non c'è più.`, `"${name}" is no longer there.`));

@@ -196,7 +196,7 @@ function fillForm(id: string | null, reservation?: EnteredReservation) {
   field('reservation-note').value = reservation.note;
 }
 
-/** Lists the tables of all rooms. If the chosen one is gone, none is selected. */
+/** Lists the tables of all dining rooms. If the chosen table is gone, none is selected. */
 function offerTables(chosen: string) {
   const rooms = CONFIG_SALE.value.map(({ nome, tavoli }) => {
     const room = document.createElement('optgroup');
@@ -215,7 +215,7 @@ function offerTables(chosen: string) {
   if (tables.selectedIndex < 0) tables.value = '';
 }
 
-/** Updates the offered tables: rooms may arrive or change while the dialog is open. */
+/** Updates the offered tables: the dining rooms may be loaded or changed while the dialog is open. */
 export const refreshTables = () =>
   isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 

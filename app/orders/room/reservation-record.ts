@@ -101,7 +101,7 @@ export async function readEarlierReservations() {
   mergeReservations();
 }
 
-/** Today, as stored in a reservation. */
+/** Today's date in the format of the stored reservations. */
 export const getOggiLocaleIso = () => calendarDay();
 
 /** Today's reservations, sorted by time, since a table may be booked twice. */

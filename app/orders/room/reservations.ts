@@ -37,7 +37,7 @@ const hourOf = ({ data_prenotazione, ora_prenotazione }: ListedReservation, toda
   return { day: data_prenotazione || today, time, hour: `${time.slice(0, 2)}:00` };
 };
 
-/** Such as 24/03, without the year, or "Today". */
+/** The day as text, such as "24/03" or "Today". */
 const dayName = (day: string, today: string) =>
   day === today ? spoken('Oggi', 'Today') : day.split('-').slice(1).reverse().join('/');
 

@@ -29,7 +29,7 @@ import './rooms-editor.css';
 
 const EDITOR = 'modal-config-sale';
 
-/** The dialog for rooms and tables. Each change is saved on its own. */
+/** The dialog for dining rooms and tables. Each change is saved on its own. */
 export const roomsEditor: Sheet = {
   id: EDITOR,
   heading: html`⚙️ ${spokenLabel('Configura Sale e Tavoli', 'Rooms and tables')}`,
@@ -105,7 +105,7 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
-/** How many tables of a room are drawn first. The others follow a moment later. */
+/** How many tables of a dining room are drawn first. The others follow a moment later. */
 const SCREENFUL = 60;
 
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
@@ -252,12 +252,12 @@ const pressedTable = (room: number, position: number): Pressed => ({
   name: CONFIG_SALE.value[room]!.tavoli[position]!,
 });
 
-/** The latest save. Each save waits for the one before, so that three presses of an arrow are three steps. */
+/** The latest save. The next one waits for it, so that three presses of an arrow button move an entry three times. */
 let saving: Promise<unknown> = Promise.resolve();
 
 /**
- * Saves a change of the rooms, and returns whether it was stored. `empty` empties the form once the change is stored,
- * even if the server confirms it late.
+ * Saves a change of the dining rooms, and returns whether it was stored. The function `empty` clears the form once the
+ * change is stored, even if the server confirms it late.
  */
 export function saveSaleConfigToDB(
   change: (rooms: Room[]) => Room[],

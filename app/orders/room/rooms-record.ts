@@ -15,7 +15,7 @@ interface StoredRooms {
   sale: Room[];
 }
 
-/** The rooms of the open store. Until `areRoomsRead`, an empty list does not mean that there are none. */
+/** The dining rooms of the open store. Until `areRoomsRead`, an empty list does not mean that there are none. */
 export const CONFIG_SALE = perStore<Room[]>(() => []);
 export const areRoomsRead = perStore(() => false);
 
@@ -30,7 +30,7 @@ export function followRooms() {
   });
 }
 
-/** The rooms of the open store. If the listener has not received them yet, they are read directly. */
+/** The dining rooms of the open store. If the listener has not received them yet, they are read directly. */
 export const knownRooms = async (store: string): Promise<Room[]> =>
   areRoomsRead.value ? CONFIG_SALE.value : roomsFrom((await readSoon(roomsOf(store))).data()?.sale);
 
@@ -41,7 +41,7 @@ function roomFrom(stored: unknown): Room | undefined {
   return room && { ...room, nome: asName(room.nome), tavoli: tablesFrom(room.tavoli) };
 }
 
-/** Older rooms store a number of tables, which are then named 1, 2, 3... */
+/** Older dining rooms store only how many tables they have. The tables are then named 1, 2, 3... */
 const tablesFrom = (stored: unknown): string[] =>
   typeof stored === 'object' ? asEntries(stored, asLine) : numbered(asNumber(stored) ?? 0);
 
@@ -50,7 +50,7 @@ export const numbered = (count: number) =>
 
 const MAX_TABLES = 500;
 
-/** Changes the server's current rooms. */
+/** Applies a change to the dining rooms that are currently stored on the server. */
 export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], asked?: unknown) =>
   changeOnServer(async (transaction) => {
     const record = roomsOf(store);

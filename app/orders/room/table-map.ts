@@ -27,7 +27,7 @@ import { areRoomsRead, CONFIG_SALE } from './rooms-record';
 import { senderOf, stateOf, type TableState } from './tile';
 import './table-map.css';
 
-/** Draws every room with its tables. */
+/** Draws every dining room with its tables. */
 export function renderViewSala(place: HTMLElement) {
   render(
     html`
@@ -43,8 +43,8 @@ export function renderViewSala(place: HTMLElement) {
 }
 
 /**
- * Whether the map can be drawn. Waits for the options, too: without the cover charge, bills would be wrong, and could
- * be printed and paid.
+ * Whether the table map can be drawn. Waits for the service options, too: without the cover charge, bills would be
+ * wrong, and could be printed and paid.
  */
 const isMapReady = () => areRoomsRead.value && areOrdersRead.value && areOptionsRead.value;
 
@@ -89,7 +89,7 @@ function rooms() {
   );
 }
 
-/** The most urgent call of a room, if any: a guest's call comes before ready dishes. */
+/** The most urgent call for a waiter in a dining room, if any: a guest's call comes before ready dishes. */
 function mostUrgentCall(room: string, orders: OpenOrder[], now: number) {
   const states = orders
     .filter(({ sala }) => sala === room)
@@ -97,7 +97,7 @@ function mostUrgentCall(room: string, orders: OpenOrder[], now: number) {
   return (['conto', 'servizio', 'ritirare'] as const).find((call) => states.includes(call));
 }
 
-/** How many characters of room names fit into one row on a phone. */
+/** How many characters of a dining room's name fit into one row on a phone. */
 const MAX_ROW_LENGTH = 24;
 
 /** Table names longer than this use smaller letters. */
@@ -177,7 +177,7 @@ function paymentBadge(order: OpenOrder) {
   `;
 }
 
-/** The button that ends a table's call, if it has one. */
+/** The button that ends a table's call for a waiter, if there is a call. */
 function answerButton(state: TableState, order: OpenOrder) {
   if (state === 'conto' || state === 'servizio')
     return html`
@@ -199,7 +199,7 @@ function answerButton(state: TableState, order: OpenOrder) {
   `;
 }
 
-/** Marks what is ready at a table as picked up. `id` selects one of its orders. */
+/** Marks the ready dishes of a table as picked up. `id` selects one of the table's orders. */
 export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, id?: string) {
   event.stopPropagation();
   const store = openStore();
@@ -207,7 +207,7 @@ export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, 
   if (store && order) save({ write: () => collectAll(store, order) });
 }
 
-/** Ends the guest's call. */
+/** Ends a guest's call for a waiter. */
 export function spegniChiamataCameriere(event: Event, id: string) {
   event.stopPropagation();
   const [store, order] = [openStore(), openOrder(id)];
