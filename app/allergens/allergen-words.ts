@@ -89,13 +89,13 @@ const HARMLESS = new RegExp(
 
 const GLUTEN_FREE = /senza glutine|gluten[- ]free/giu;
 
-/** Words such as "also" in "also gluten-free": the usual product may contain gluten. */
+/** Words that make "gluten-free" only an option, such as "also": the usual product may contain gluten. */
 const OPTIONAL =
   /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|alternativ[ae]|normal[ei]|variant[ei]|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
 /**
- * Removes "gluten-free", so that it does not count as gluten. Keeps it in "also gluten-free": the usual product may
- * contain gluten.
+ * Removes "gluten-free" from a text, so that it does not count as gluten. Keeps it in "also gluten-free": the usual
+ * product may contain gluten.
  */
 const removeGlutenFree = (text: string) =>
   text.replace(/[^,;\n]+/g, (part) =>
@@ -109,7 +109,7 @@ const removeGlutenFree = (text: string) =>
 /** Matches the start of a word. A lookbehind would be simpler, but an iPhone 7 rejects every file that contains one. */
 const WORD_START = '(^|[^\\p{L}])';
 
-/** Harmless words that contain an allergen's word: "bovino" has "vino", "dorata" has "orata", "platter" has "latte". */
+/** Harmless words that contain the name of a food with allergens: "bovino" (beef) contains "vino" (wine). */
 const CONTAINING_WORDS = new RegExp(
   `${WORD_START}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|platters?|pomegranates?|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',

@@ -96,8 +96,8 @@ function matchingSheets() {
 }
 
 /**
- * Whether a sheet was changed after its creation. The first minute does not count, since a new sheet also has a time of
- * change.
+ * Whether a sheet was edited after its creation. Ignores the first minute, because creating a sheet also sets the time
+ * of its last change.
  */
 const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
   saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;

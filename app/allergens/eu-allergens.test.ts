@@ -28,7 +28,7 @@ test('each of the 14 allergens is recognised by its Italian and its English name
 test.each([
   ['🥛 Lait', 'latte'],
   [' 🫘Lupins', 'lupini'],
-  // If the icon is unknown or missing, the words count.
+  // If the icon is unknown or missing, the words tell which allergen it is.
   ['🦞 Crostacei', 'crostacei'],
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],

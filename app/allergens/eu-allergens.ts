@@ -2,8 +2,8 @@ import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
 import { namedIn } from './allergen-words';
 
-// The 14 allergens that EU law requires to declare, and how to find them in stored texts. The guests' pages use this
-// file too, so it imports no page, database or dictionary.
+// The 14 allergens that sellers of food must declare under EU law, and how to find them in stored texts. The guests'
+// pages use this file too, so it imports no page, database or dictionary.
 
 export interface Allergen {
   id: string;
@@ -155,7 +155,7 @@ function partIn(language: Language, part: string) {
   return isOnlyName ? names || part : `${names} (${words})`;
 }
 
-/** Stands for an entry that cannot be read. It may be any allergen, so it must not get lost. */
+/** Replaces the text of an unreadable entry. The entry may name any allergen, so it must not disappear. */
 export const UNREADABLE = '⚠️ ?';
 
 /** Returns the stored entries of a sheet as texts. */
@@ -179,7 +179,7 @@ function listFrom(stored: unknown): unknown[] {
 const named = (id: string) => EU_ALLERGENS.find((allergen) => allergen.id === id)?.name ?? id;
 
 function entryFrom(stored: unknown): string | undefined {
-  // Read long texts too: an entry may be a whole label, with allergens at its end.
+  // Accept long texts, too: an entry may contain a whole food label, with the allergens at its end.
   const words =
     asStory(stored) ??
     Object.values(asMap(stored) ?? {})
@@ -214,7 +214,10 @@ export function storedAfter(stored: unknown, before: string[], now: string[]): u
   return storedAs(afterChange(entries, readable(before), readable(now)));
 }
 
-/** Removes allergens from entries, but keeps others in the same entry: without milk, "Latte e uova" becomes eggs. */
+/**
+ * Removes allergens from entries, but keeps other allergens of the same entry. If milk is removed from "Latte e uova"
+ * (milk and eggs), the eggs remain.
+ */
 function withoutAllergens(entries: readonly string[], isRemoved: (id: AllergenId) => boolean) {
   const hasRemoved = (entry: string) => [...allergensIn([entry])].some(isRemoved);
   const others = (part: string) =>

@@ -24,7 +24,7 @@ export const followLinkedSheets = (store: string, show: (copies: Listed<LinkedSh
 export const readLinkedSheet = async (store: string, id: string) =>
   (await readSoon(doc(linkedSheetsOf(store), id))).data();
 
-/** Copies a sheet to a store, in place of an older copy. */
+/** Saves a store's own copy of an allergen sheet. Replaces an older copy. */
 export const linkSheet = (store: string, id: string, sheet: AllergenSheet) =>
   setDoc(doc(linkedSheetsOf(store), id), { ...sheet, aggiunto_il: +storeNow() });
 

@@ -63,7 +63,7 @@ function availableSheets() {
   return sheets.records.filter((sheet) => fitting.has(sheet) || isSavedComponent(sheet.id));
 }
 
-/** Saved ingredients without a sheet: old ones may only have a name, and a new sheet may not have loaded yet. */
+/** Saved ingredients whose allergen sheet was not found, for example because it has not loaded yet. */
 const withoutSheet = () =>
   savedComponents.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 

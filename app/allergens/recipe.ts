@@ -10,7 +10,7 @@ import type { AllergenSheet, SheetCategory } from './sheet-record';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
 
-/** Returns the sheets that can be ingredients: raw materials for a dish, all for a menu. */
+/** Returns the sheets that can be ingredients: for a dish only raw materials, for a menu all sheets. */
 export const ingredientsFor = <T extends AllergenSheet>(category: SheetCategory, sheets: readonly T[]) =>
   category === 'Singolo Piatto' ? sheets.filter(isRawMaterial) : sheets;
 
@@ -75,7 +75,7 @@ const unique = (texts: string[]) => [...new Set(texts)];
 
 const INTRODUCTIONS = ['Può contenere tracce di:', 'tracce di', 'tracce:'];
 
-/** Splits a text about traces, without its introduction ("tracce di"). */
+/** Splits a text about traces at its commas, and removes introductions such as "tracce di" (traces of). */
 export const tracesIn = (traces: string) =>
   traces
     .split(',')

@@ -22,9 +22,9 @@ export const DANGERS: readonly [value: string, icon: string, label: TextKey][] =
 ];
 
 export interface SheetFilters {
-  /** The typed search: a sheet matches if its name or its category contains it. */
+  /** The text in the search field. A sheet matches if its name or its category contains this text. */
   words: string;
-  /** Allergens: a sheet matches if it has at least one of them. */
+  /** The chosen allergens. A sheet matches if it has at least one of them. */
   dangers: string[];
   category: string;
 }

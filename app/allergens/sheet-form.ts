@@ -196,7 +196,7 @@ export async function editGlobalAllergene(id: string) {
 interface Typed {
   nome: string | null;
   categoria: SheetCategory;
-  /** The linked product. Missing until the products have loaded. */
+  /** The warehouse product to which the sheet is linked. Missing until the products have loaded. */
   magazzino_ref?: string | null;
   ingredienti: string | null;
   tracce: string | null;

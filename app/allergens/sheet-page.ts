@@ -9,7 +9,7 @@ import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import { staffWarnings } from './undeclared-note';
 
-/** Shows a sheet without a file. `isUpdated`: it is newer than the store's copy. */
+/** Shows the texts of an allergen sheet. `isUpdated`: the sheet is newer than the store's copy. */
 export const sheetPage = (sheet: AllergenSheet, parts: Part[], isUpdated: boolean) => html`
   <article class="alg-sheet stack">
     ${isUpdated ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}

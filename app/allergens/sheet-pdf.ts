@@ -41,7 +41,7 @@ export async function printSingleAllergene(id: string) {
 }
 
 const TOP = 20;
-/** Lowest text line, in mm. Only the footer is below it. */
+/** Position of the lowest line of text on a page, in mm from the top. Only the footer is lower. */
 const LAST_LINE = 277;
 const FOOTER = 287;
 
@@ -50,7 +50,7 @@ const GREY = [150, 150, 150] as const;
 const BLUE = [37, 99, 235] as const;
 const HEADING = { size: 12, colour: BLACK, bold: true, width: PARAGRAPH };
 
-/** Returns functions that write texts below each other, and continue on a new page when one is full. */
+/** Returns functions that write text from top to bottom, and begin a new page when one is full. */
 function writer(pdf: Pdf, start: number) {
   let y = start;
   const reserve = (height: number) => {
@@ -59,7 +59,7 @@ function writer(pdf: Pdf, start: number) {
     y = TOP;
   };
   return {
-    /** `after` is the space below the text. `beside` is added to the first line, in small type at the right edge. */
+    /** `after`: space below the text, in mm. `beside`: a small text at the right edge of the first line. */
     write(words: string, look: Look, after = 0, beside?: { words: string; size: number }) {
       // A heading must not be the last line of a page.
       reserve(look.bold ? 10 : 0);

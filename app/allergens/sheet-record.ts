@@ -66,7 +66,10 @@ export interface AllergenSheet {
   componenti_ricetta?: Component[];
 }
 
-/** Keeps ingredients that have no sheet: guests can choose to leave them out of the dish. */
+/**
+ * Reads the stored ingredients. Keeps those that are only a name: guests can still choose to leave them out of the
+ * dish.
+ */
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({

@@ -1,3 +1,3 @@
-/** Returns a category's icon. All except raw materials and menus count as dishes. */
+/** Returns the icon of a sheet's category. All categories except raw materials and menus have the icon of a dish. */
 export const categoryIcon = (category: string | undefined) =>
   category === 'Materia Prima' ? '🧅' : category === 'Menù Completo' ? '📜' : '🍝';

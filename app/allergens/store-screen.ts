@@ -190,7 +190,7 @@ function listMissingSheets({ words, dangers }: SheetFilters) {
       ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
-  // While the names are the same, leave the list open or folded, as the user wants it.
+  // Open or fold the list only when its names change. Otherwise, it stays as the user has left it.
   if (element('local-alg-unknown-names')!.textContent !== names)
     element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= MAX_OPEN_NAMES;
   write('local-alg-unknown-names', names);

@@ -17,7 +17,7 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // The clock of the store or of the previous editor is fast: the copy is still recognised as outdated.
+  // The store's clock, or that of the previous editor, was fast. The store's copy still counts as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])("a store's copy of a sheet is %s: %j, the group's sheet: %j", (standing, copy, original) =>

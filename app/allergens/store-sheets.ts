@@ -17,7 +17,9 @@ export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
   /** The group's sheet, if the copy is outdated. */
   newer?: AllergenSheet;
-  /** Allergens of the newer sheet, and undeclared ones of the ingredients. */
+  /**
+   * Allergens that the store's copy may lack: those of the newer sheet, and those that only its ingredients declare.
+   */
   alsoHolds?: string[];
   /** Possible traces, also those of the ingredients. */
   traces?: string;
@@ -40,7 +42,8 @@ export function standingOf(
 
 /**
  * Whether a store's copy of a sheet is outdated. Device clocks may be wrong, so any difference between the dates
- * counts. If the group's sheet comes from the cache, it may be older than the copy: then only a later date counts.
+ * counts. But if the group's sheet comes from the cache, the copy may be newer: then only a later date of the group's
+ * sheet counts.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,
@@ -62,7 +65,7 @@ const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
   ...prodotti.flatMap(({ componibile }) =>
     componibile?.attivo ? componibile.gruppi.flatMap(({ opzioni }) => opzioni) : [],
   ),
-  // Variants such as another dough never have a sheet.
+  // Variants of a dish, such as another dough, never have an allergen sheet.
   ...extra.filter((one) => !isVariant(one)),
 ];
 

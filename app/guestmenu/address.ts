@@ -1,4 +1,4 @@
-// The table's QR code opens this page with the store, room and table in its address.
+// The table's QR code opens this page. The address contains the store, the dining room and the table.
 
 const given = new URLSearchParams(location.search);
 

@@ -15,7 +15,7 @@ import { ingredientsOf } from '../ordering/ingredients';
 export interface SheetEntry {
   ingredienti: string[];
   allergeni: AllergenKey[];
-  /** Possible traces, without the allergens above. */
+  /** Allergens of which the dish may contain traces. Leaves out those in `allergeni`. */
   tracce: AllergenKey[];
   /**
    * Whether some allergens are unknown: the sheet of the dish or of an ingredient is missing, is only an attached file,
@@ -24,7 +24,7 @@ export interface SheetEntry {
   isUndeclared: boolean;
 }
 
-/** For dishes without a sheet: nothing is known. */
+/** For dishes without an allergen sheet: their allergens are unknown. */
 export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [], isUndeclared: true };
 
 const once = <T>(values: T[]) => [...new Set(values)];

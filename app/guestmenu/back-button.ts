@@ -23,7 +23,7 @@ export function connectWayBack() {
   keepStep();
 }
 
-/** Closes a dialog with its cross or, in a notice, with the last button. */
+/** Closes a dialog by pressing its cross. A notice has no cross, so this presses its last button. */
 const close = (sheet: HTMLElement) =>
   (sheet.querySelector<HTMLElement>('.cross') ?? [...sheet.querySelectorAll('button')].at(-1))?.click();
 

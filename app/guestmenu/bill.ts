@@ -2,7 +2,7 @@ import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { type Order, type OrderLine, progressOf } from '../ordering/order';
 import { isAssumedServed, type PickUp } from '../ordering/service-options';
 
-/** The state of a dish that guests see. */
+/** Returns the state of a dish, in the words that guests see. */
 export function stateOf(
   line: OrderLine,
   order: Order,

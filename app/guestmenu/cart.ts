@@ -44,8 +44,8 @@ export function renderModaleCarrelloCliente() {
     html`
       ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
       ${keyed(
-        // Replace all buttons when a line disappears. Then `ignoreStrayTaps` ignores a second tap, which would hit the
-        // line that moves up.
+        // When a line disappears, the next one moves up under the guest's finger. Replace all buttons, so that
+        // `ignoreStrayTaps` ignores a second tap.
         page.SELF_CART.length,
         html`<ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>`,
       )}

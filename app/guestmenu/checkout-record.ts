@@ -18,8 +18,8 @@ export interface Paying {
 }
 
 /**
- * Adds a checkout to the order before the guest pays, and returns its amount and ID. Amounts below `least` are not
- * stored.
+ * Adds a checkout to the order before the guest pays, and returns its amount and ID. If the amount is below `least`,
+ * the checkout is not stored.
  */
 export async function noteCheckout(
   settings: Settings,
@@ -27,7 +27,7 @@ export async function noteCheckout(
   { order, options, sent }: Paying,
   least: number,
 ): Promise<{ importo: number; pagamento: string }> {
-  // The time serves as ID, with a fraction in case two phones ask in one ms.
+  // The time is the checkout's ID. The random fraction is for two phones that start a checkout in the same millisecond.
   const now = +storeNow() + Math.random();
   // Store the ID before asking the server: if the answer is lost, the phone must still recognise its own checkout.
   // Otherwise, another phone would seem to be paying.

@@ -4,14 +4,14 @@ type Region = 'menu' | 'rounds' | 'categories' | 'chips' | 'footer' | 'cart bar'
 
 const regions = new Map<Region, () => void>();
 
-/** Sets the function that `redraw` calls for a region. */
+/** Sets the function with which `redraw` draws a region of the page. */
 export const drawWith = (region: Region, draw: () => void) => void regions.set(region, draw);
 
 export function redraw(...changed: Region[]) {
   for (const region of changed) regions.get(region)?.();
 }
 
-/** Elements that a translation has changed since they were drawn, and the observers that notice it. */
+/** Elements that the browser has translated since they were drawn, and the observers that notice it. */
 const changed = new WeakSet<HTMLElement>();
 const watchers = new WeakMap<HTMLElement, MutationObserver>();
 

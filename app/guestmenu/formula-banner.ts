@@ -70,7 +70,7 @@ function drinkLine(formula: FormulaState) {
     : nothing;
 }
 
-/** A number between a "-" and a "+" button. */
+/** Shows a number between a "-" and a "+" button, which change it. */
 export const stepper = (value: number, change: (by: 1 | -1) => void, what: string) => html`
   <span class="stepper" role="group" aria-label=${what}>
     <button type="button" aria-label="Uno in meno" @click=${() => change(-1)}>-</button>

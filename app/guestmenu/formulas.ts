@@ -50,7 +50,7 @@ export const foodInCart = (formula: string) => portionsOf(page.SELF_CART, (line)
 
 const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => isDrinkOf(line, formula));
 
-/** How many included drinks are used up, counting those in the cart. */
+/** Returns how many of a formula's included drinks were chosen, including those in the cart. */
 export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
 
 /** Seats that this cart adds to a formula. They cost nothing until the cart has a dish or drink of the formula. */

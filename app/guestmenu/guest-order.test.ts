@@ -75,7 +75,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // An earlier part of this order has set the courses: the guest's second course is the table's fourth.
+  // An earlier part of this order was already sent. It has made the guest's second course the table's fourth.
   expect(
     send(second, later, {
       courses: new Map([

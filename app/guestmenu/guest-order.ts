@@ -121,7 +121,10 @@ export function guestOrder(
   return { fields: order ? fields : { ...opening, ...fields }, added, courses, covers, seats };
 }
 
-/** Courses that wait for a waiter's call. Empty if no course was called at all. */
+/**
+ * Returns the courses that the staff hold back until a waiter calls them. Before the first call, no course counts as
+ * held back.
+ */
 const heldBack = (order: Order, menu: Category[]) =>
   calledCourse(order) > 0
     ? inTheKitchen(order, menu)
@@ -130,8 +133,8 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's, in the same sequence: no steak may arrive with the starter. The first one
- * may become a new course, so that ordering water does not call the steaks that the staff hold back.
+ * Maps the guest's courses to the table's, in the same sequence: no steak may arrive with the starter. If the staff
+ * hold back the steaks, a guest's water may get a new course, so that it does not call the steaks.
  */
 function mapCourses(
   lines: OrderLine[],
@@ -175,7 +178,7 @@ function withSeatsStored(lines: OrderLine[], seats: Record<string, number>): Ord
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
-/** Returns the fields that call the lowest new course. */
+/** Calls the course with the number `first`: returns the changed fields of the order. */
 function callsFor(
   added: OrderLine[],
   first: number,

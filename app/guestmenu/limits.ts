@@ -33,7 +33,9 @@ export const stockInMenu = (id: string): number | null =>
     .map(stockOf)
     .find((limit) => limit !== null) ?? null;
 
-/** For a drink: whether all included drinks are taken. For a dish: whether this round is full. */
+/**
+ * Whether a formula's limit is reached: for a drink, the limit of included drinks, and for a dish, that of this round.
+ */
 export const isFull = (formula: FormulaState, { is_ayce_drink_inclusa }: Part) =>
   (is_ayce_drink_inclusa ? drinksTaken(formula) : foodInCart(formula.nome)) >= formula.postiEffettivi;
 

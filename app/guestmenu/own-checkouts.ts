@@ -10,7 +10,8 @@ export const keepCheckout = (quando: number) =>
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify([...ownCheckouts(), quando]));
 
 /**
- * Forgets the last checkout once it is paid. Its dishes are then reserved, as if another phone were paying for them.
+ * Forgets the last checkout after the guest has paid it. Its dishes then count as reserved, so that the guest does not
+ * pay for them again.
  */
 export const markLastAsPaid = () =>
   sessionStorage.setItem(STORAGE_KEY, JSON.stringify(ownCheckouts().slice(0, -1)));

@@ -48,7 +48,7 @@ const MENU = menuFrom([
   },
 ]);
 
-/** A dish as the guests' page orders it. */
+/** Returns the order line that the guests' page creates for a dish. */
 function ordered(category: string, dish: string, chosen: Partial<CustomDish> = {}) {
   const from = MENU.find(({ nome }) => nome === category)!;
   const product = from.prodotti.find(({ nome }) => nome === dish)!;

@@ -82,7 +82,8 @@ async function complete() {
   else tellSent();
 }
 
-// If the guest removes the unsent rest from the cart, the part that has arrived is the whole order.
+// Called when the guest has removed all unsent dishes from the cart. If a part of the order has already reached the
+// server, that part is now the whole order.
 drawWith('rest of the order', () => {
   if (page.ARRIVED.length) complete();
 });
@@ -109,7 +110,8 @@ async function checkLostAttempts(): Promise<boolean> {
 /** Repeats `checkLostAttempts` until the server answers, and then tells the guest if dishes have arrived. */
 async function checkOnceOnline(button: HTMLButtonElement) {
   const hasArrived = await retryUntilSuccess(checkLostAttempts, console.info);
-  // If the guest has pressed the button again, the order is being sent once more, and that call reports the result.
+  // If the button is disabled, the guest has pressed it again, and the order is being sent. That attempt reports the
+  // result.
   if (!hasArrived || button.disabled) return;
   if (page.SELF_CART.length) tellArrived();
   else await complete();

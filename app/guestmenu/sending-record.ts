@@ -130,8 +130,8 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
 }
 
 /**
- * The table's open order as stored. If the QR code does not name the room, there is none: orders are found by room and
- * table.
+ * Returns the table's open order, as stored. Returns nothing if the QR code does not name the dining room: orders are
+ * found by dining room and table.
  */
 async function openOrder(
   transaction: Transaction,

@@ -1,15 +1,15 @@
 import { type Category, NO_STATION, stockOf, storedStationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 
-// The cloud rejects a request if its access rules evaluate more than 1000 expressions. They check each line, dish with
-// a stock, formula and ticket of an order. The figures below are the costs of these checks. A test compares them with
-// the rules.
+// The cloud rejects a request if its access rules evaluate more than 1000 expressions. The rules check each order line,
+// formula and ticket, and each dish whose stock changes. The numbers below say how many expressions each check needs. A
+// test compares them with the rules.
 
 const MAX_EXPRESSIONS = 980;
 
 /**
- * The access rules accept at most this many lines in one request. `MAX_SOLD` limits the categories with changed stocks,
- * and the dishes in each.
+ * Limits of the access rules for one request. `MAX_LINES`: order lines. `MAX_SOLD`: categories with changed stocks, and
+ * dishes with changed stocks in each category.
  */
 const MAX_LINES = 20;
 const MAX_SOLD = 6;
@@ -51,7 +51,7 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
       .filter((count) => count > 0),
     formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
     ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
-    // One ticket for each station, and the customer's copy.
+    // One ticket for each station, and one for the customer.
     tickets: stations.size + 1,
   };
 }

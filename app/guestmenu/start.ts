@@ -18,7 +18,9 @@ const MAX_WAIT = 8000;
 /** Maximum age of the allergens, in ms. If they are older, the guest's next touch refreshes them. */
 const ALLERGENS_MAX_AGE = 10 * 60_000;
 
-/** The table, if the address also names its room: otherwise its order cannot be found. */
+/**
+ * The table in the address. `undefined` if the address lacks the dining room: then the table's order cannot be found.
+ */
 const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 
 /** Shows a store's menu as soon as possible, and then keeps it up to date. */
@@ -52,7 +54,7 @@ export async function start(store: string) {
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
-  // In automatic mode, a formula's round ends by itself after some time: redraw the menu then.
+  // Ready dishes may count as served after some time. Then a formula's next round can begin, so redraw the menu.
   setInterval(() => redraw('rounds'), 10_000);
 }
 

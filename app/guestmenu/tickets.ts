@@ -26,7 +26,7 @@ interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   payment: string;
   company: string;
   now: number;
-  /** More parts of this order follow. The last one prints the copy for the table. */
+  /** Whether more parts of this order follow. Only the last part prints the customer's copy of the order. */
   goesOn?: boolean;
 }
 

@@ -37,8 +37,8 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    // Read the store's copy again: it may have changed since `known` was read. Otherwise, the label would be outdated,
-    // and no warning would say so.
+    // Read the store's copy of the sheet again, because it may have changed meanwhile. Otherwise, the label could be
+    // outdated without a warning.
     const copy = inStore() ?? known;
     const sheet = copy.newer ?? copy;
     if (!sheet.is_digital)
@@ -79,7 +79,7 @@ const newsNote = () => html`
   </p>
 `;
 
-/** Prints the labels. Each copy is a set of three. */
+/** Prints the chosen number of label sets. Each set has three labels. */
 export async function executeAlgPrintJob(way: PrintMethod) {
   if (!job) return;
   const labels = allergenLabels(job);
@@ -101,7 +101,7 @@ export async function executeAlgPrintJob(way: PrintMethod) {
   }
 }
 
-/** Size of the picture, in px before scaling. `scale` fits the label to the printer's dots. */
+/** Size of a label's picture, in px. `scale` enlarges the picture for the printer. */
 const DOTS = { width: 384, height: 236, scale: 2 };
 
 /** Converts a rendered label into printer commands. */

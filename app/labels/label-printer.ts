@@ -5,7 +5,10 @@ import { spoken } from '../shell/dictionary';
 import { asBase64, canReachPrinters, sendToPrinter } from '../shell/printer';
 import { LABEL_PRINTER_IP, readLabelPrinter } from './store-label-record';
 
-/** Sends a job to the store's label printer. If it cannot be reached, the message ends with `advice`. */
+/**
+ * Sends a print job to the store's label printer. If the printer cannot be reached, the user sees an error message that
+ * ends with `advice`.
+ */
 export async function sendToLabelPrinter(job: Uint8Array, advice = '') {
   if (!canReachPrinters())
     return showCustomAlert(

@@ -13,8 +13,8 @@ export const HOUR_FIELDS = [
 ] as const;
 
 /**
- * Durations in hours, counted from labelling. The product does not have a step, such as thawing, if its time until
- * expiry is missing or 0.
+ * Durations in hours, counted from labelling. If the time until expiry after a step such as thawing is missing or 0,
+ * the product does not have this step.
  */
 export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
@@ -24,7 +24,7 @@ export interface Phase {
   icon: string;
   expiry: Exclude<keyof Hours, 'ore_scongelamento_pronto'>;
   ready?: 'ore_scongelamento_pronto';
-  /** Name on a label and in the wizard that prints it. */
+  /** The step's name, on the label and in the wizard that prints the label. */
   key: TextKey;
   /** Names in the group's catalogue: `listedAs` with the icon, `inCatalogue` without it. */
   listedAs: TextKey;

@@ -48,7 +48,7 @@ const row = (record: ListedLabel, own: Hours | undefined) => {
   `;
 };
 
-/** Creates new fields when the stored hours change: saving the old values would undo a colleague's change. */
+/** Draws new input fields when the stored hours change. Saving the old fields would undo a colleague's change. */
 const ownHours = (record: ListedLabel, hours: Hours) =>
   keyed(Object.values(hours).join(), hoursForm(record, hours));
 

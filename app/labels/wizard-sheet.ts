@@ -43,7 +43,10 @@ export const outdatedNote = () => html`
   </p>
 `;
 
-/** `ANDROID`: directly to the label printer, only in the Android app. `PC`: through the print dialog. */
+/**
+ * How to print labels. `ANDROID`: directly on the label printer, only in the Android app. `PC`: through the print
+ * dialog.
+ */
 export type PrintMethod = 'ANDROID' | 'PC';
 
 const QUANTITY = 'wizard-label-qty';

@@ -100,7 +100,7 @@ class Evening {
     return coverCharge({ costo_coperto: this.charge }, this.order);
   }
 
-  /** Stores a copy, as the database does. */
+  /** Updates the stored order with a copy of these fields, as the database does. */
   store(fields: object) {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
@@ -187,8 +187,8 @@ class Evening {
     if (!paid || this.random.below(3) === 0) return;
     if (!checkout) throw new Error('A payment on its way is no longer known.');
     const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
-    // After 5 minutes, or once the phone has started a new checkout, the same dishes can be paid twice. Only receipts
-    // show that.
+    // A checkout reserves its dishes for 5 minutes, or until the phone starts a new one. If the guest pays later, the
+    // dishes may be paid twice, and only receipts show that.
     const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
     const hasCarrier =
       checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);

@@ -47,7 +47,7 @@ export interface Account extends Money {
   isPaid: boolean;
 }
 
-/** Fields that `accountOf` needs. */
+/** The fields of an order that `accountOf` reads. */
 export type BillableOrder = Pick<Order, 'sala' | 'coperti' | 'carrello' | 'formula_ayce'> &
   Partial<Pick<Order, 'stato_pagamento' | 'pagamenti' | 'pagamenti_ricevuti' | 'incassato'>>;
 
@@ -69,7 +69,7 @@ export function accountOf(order: BillableOrder, perCover: number): Account {
   const paid = paidCheckouts(order);
   const receipts = newReceipts(order);
   const receiptOf = ({ quando }: Checkout) => receipts.get(String(quando));
-  // Marked as paid at the till, but without a stored amount: then everything was paid.
+  // If the order is marked as paid at the till, but no amount is stored, everything counts as paid.
   const isSettled = order.stato_pagamento === 'pagato' && !(incassato && cashIn(incassato) > 0);
 
   let paidTwice = 0;
@@ -182,7 +182,7 @@ export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: BillableOrde
 export function paidCheckouts(order: BillableOrder): Checkout[] {
   const { carrello, formula_ayce, pagamenti = [] } = order;
   const isMarked = (place: number) => Boolean(carrello[place]?.pagato_online);
-  // One checkout per receipt, even if a phone has given two checkouts the same ID (`quando`).
+  // Each receipt proves only one checkout as paid, even if a phone has given two checkouts the same ID (`quando`).
   const paid = new Set(
     [...newReceipts(order).keys()].flatMap(
       (id) => pagamenti.find(({ quando }) => String(quando) === id) ?? [],

@@ -6,8 +6,8 @@ import type { Checkout, OrderLine } from './order';
 const RESERVATION_TIME = 5 * 60_000;
 
 /**
- * What a guest pays when ordering: new lines by position, new seats of each formula, and at most the cover charge that
- * the guest was shown.
+ * The items that a guest pays for when ordering. `places`: positions of the new lines. `seats`: new seats of each
+ * formula. `covers`: the cover charge that the guest was shown, which is the most to pay for covers.
  */
 interface ItemsToPay {
   places: number[];
@@ -26,8 +26,8 @@ export function askedByOthers(order: BillableOrder, now: number, own: number[] =
 }
 
 /**
- * Creates a checkout for `wish`, or else for all that is owed. Leaves out what other phones may be paying. The amount
- * is 0 if the payment service would have nothing to mark as paid.
+ * Creates a checkout for the items in `wish`, or else for all that is owed. Leaves out what other phones may be paying.
+ * The amount is 0 if the payment service would have nothing to mark as paid.
  */
 export function checkoutOf(
   order: BillableOrder,

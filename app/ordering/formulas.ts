@@ -27,7 +27,7 @@ interface Table {
   covers: number;
   /** Seats chosen on this device, by formula name. The numbers include seats that are already sent. */
   chosen: Readonly<Record<string, number>>;
-  /** Whether an undelivered line delays the formula's next round. */
+  /** Whether the formula's next round has to wait until this line is served. */
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
@@ -152,8 +152,8 @@ function limitSeats(covers: number, formula: FormulaState, formulas: FormulaStat
 }
 
 /**
- * Whether a line was served. The station that got the line decides: the formula may have moved to another station
- * since.
+ * Whether an order line was served. Checks the station that got the line, even if the formula has moved to another
+ * station since.
  */
 const isDelivered = (line: OrderLine, station: string, order: Order) =>
   progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
@@ -172,8 +172,8 @@ export const roundUnderWay = (
   );
 
 /**
- * Returns the formulas that were ordered by mistake: a waiter removes all their dishes before any was served. Their
- * seats must be removed from the bill, too.
+ * Returns the formulas that were ordered by mistake. A waiter has removed all their dishes, and none was served yet. So
+ * their seats must be removed from the bill, too.
  */
 export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
   formulas.flatMap(({ nome, partita, postiEffettivi }) => {
@@ -182,8 +182,8 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // How many people the removed dishes were for: one dish and one drink each. If the formula has more seats, guests
-    // have taken them on purpose.
+    // The removed dishes were for this many people: each gets one dish and one drink. If the formula has more seats,
+    // guests have taken them on purpose.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
@@ -275,7 +275,7 @@ export function withSeatsFor(
   if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
-    // If this device has not seen any seats sold yet, more can be added, up to the covers.
+    // As long as this device knows of no sold seats of the formula, more can be added, up to the table's covers.
     const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);
     const isFood = (line: OrderLine) => isFoodOf(line, nome);
     const isDrink = (line: OrderLine) => isDrinkOf(line, nome);

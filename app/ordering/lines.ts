@@ -1,8 +1,8 @@
 import { courseOf, type Extra, LINE_IDENTITY, type OrderLine } from './order';
 
 /**
- * Whether a line equals a stored one. Lines of different stations are never equal: if the menu changes, the old station
- * still makes earlier orders.
+ * Whether an order line equals a stored one. Lines of different stations are not equal: if a dish moves to another
+ * station, the old station still makes the earlier orders.
  */
 export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   line.id === stored.id &&

@@ -62,7 +62,7 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Formula seats that a guest has taken with this line. */
   posti_formula?: number;
-  /** Set to the line's course if the kitchen is to make the line before earlier courses. */
+  /** Set to the number of the line's course if the kitchen makes the line before earlier courses. */
   chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -86,7 +86,7 @@ export interface Money {
   cassa: number;
 }
 
-/** `segnato`: the item was marked as paid online when the staff saved the order. */
+/** Payments for an item. `segnato`: whether the item was marked as paid online when the staff saved the order. */
 export type Received = Money & { segnato?: boolean };
 
 /** All payments up to the moment when the staff last saved the order. Only the staff's devices write this. */
@@ -133,7 +133,9 @@ export interface Checkout {
   credito: number;
 }
 
-/** Course numbers by station, such as the finished courses. The latest one is last. */
+/**
+ * Lists of course numbers by station, for example of the finished courses. The latest course is the last in its list.
+ */
 export type CourseMap = Record<string, number[]>;
 
 /** An open order of a table, or for takeaway or delivery. */
@@ -359,7 +361,7 @@ const takingsFrom = ({ righe, formule, coperti, credito, costo_coperto, contati 
 const coursesFrom = (stored: unknown): CourseMap =>
   asMapOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asPieces) : undefined));
 
-/** A line without a course belongs to the first. */
+/** A line without a course number belongs to the first course. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 
 /** The course that the kitchen was last told to start, or 0. */
@@ -412,7 +414,7 @@ export function callsWith(
   };
 }
 
-/** The course for new dishes: the one after the last that a station has finished or a waiter has picked up. */
+/** Returns the course for new dishes. It follows all courses that a station has finished or a waiter has picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
   1 +
   Math.max(

@@ -97,7 +97,7 @@ test('an order line equals its stored version even if the database has reordered
   const odd = () =>
     orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
-  // No stored line is used twice, so the third line finds none.
+  // Each stored line matches only one line, so the third line has no match.
   expect(
     counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
   ).toEqual([2, 3, undefined]);

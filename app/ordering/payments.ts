@@ -14,8 +14,8 @@ import type { Checkout, Money, Order, OrderLine, Received, Takings } from './ord
 type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassato'>;
 
 /**
- * Assigns the payments to the items when the staff save an order. Money from removed items pays for others, and what is
- * left has to be refunded. `places`: each line's previous position. `was`: the previous account.
+ * Assigns the payments to the items when the staff save an order. Money paid for removed items pays for other items,
+ * and the rest has to be refunded. `places`: each line's previous position. `was`: the account before the change.
  */
 export function withPayments(
   next: BillableOrder,
@@ -75,8 +75,8 @@ export function withPayments(
   for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats])
     payFromLeft(cost, money);
   payFromLeft(cost.covers.cost, coperti);
-  // If `left` is negative, money is missing, for example because a phone paid too little. Take it from the items, which
-  // are owed again.
+  // A negative `left` means that money is missing, for example because a phone paid too little. Reduce the payments for
+  // the items, so that these are owed again.
   for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
     const returned = Math.min(money.cassa, Math.max(0, -left.cassa));
     money.cassa = exact(money.cassa - returned);
@@ -149,7 +149,7 @@ function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, m
 }
 
 /**
- * The unpaid checkouts, adjusted to the changed order. Guests may still pay for removed items, and then get a refund.
+ * Returns the unpaid checkouts, adjusted to the changed order. A guest who still pays for removed items gets a refund.
  */
 function openCheckouts(
   before: BillableOrder,
@@ -176,7 +176,7 @@ function openCheckouts(
   const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
   /**
    * Some payment services confirm a checkout only by marking one of its lines as paid. If all its lines were removed,
-   * use another unpaid line.
+   * this returns another unpaid line that they can mark.
    */
   const replacementFor = (gone: number[]) => {
     const place = now.lines.findIndex(
@@ -233,8 +233,8 @@ const withRefund = (order: BillableOrder, amount: number, perCover: number) =>
   });
 
 /**
- * Records a refund of the surplus that the waiter saw, unless a colleague has already recorded it. Dishes that this
- * money has paid for since then are owed again.
+ * Records that the waiter has refunded the displayed surplus, unless a colleague has already recorded it. If this money
+ * has paid for new dishes meanwhile, they are owed again.
  */
 export function applySeenRefund(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
   const now = accountOf(order, perCover);

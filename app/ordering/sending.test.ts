@@ -376,7 +376,7 @@ test('a formula seat added after the online payment must be paid for, even witho
     const withDish = send([...more.carrello, { ...roll, qty: 1, uscita: 2 }], 3, more);
     expect(owed(withDish)).toBe(1);
     expect(owed(paid(withDish, isFormulaMarked))).toBe(0);
-    // Another seat without a dish, after the first ones were paid.
+    // The first seats are paid. Then another seat is added, without a dish.
     expect(owed(send(more.carrello, 4, paid(more)))).toBe(1);
   }
 });

@@ -37,7 +37,7 @@ export interface SlipLine extends OrderLine {
   was?: OrderLine;
 }
 
-/** Changes for the kitchen. */
+/** The dishes that the kitchen has to make, change or cancel. */
 interface KitchenNews {
   /** New dishes, to be cooked and taken from the stock. */
   added: OrderLine[];
@@ -46,7 +46,10 @@ interface KitchenNews {
   removed: OrderLine[];
 }
 
-/** News for the kitchen, printed as one ticket per station. Without `says`, the dishes are to be cooked. */
+/**
+ * A message to the kitchen, printed as one ticket per station. If `says` is missing, the kitchen has to cook the
+ * dishes.
+ */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';
   /** The previous name of a takeaway order, so that the kitchen finds its earlier tickets. */
@@ -156,8 +159,8 @@ export function mergedLines(
 ): {
   carrello: OrderLine[];
   /**
-   * The lines' positions in the stored order; `undefined` for new lines. A dish that is now made differently keeps its
-   * previous position.
+   * For each line, its position in the stored order, or `undefined` if the line is new. A dish that is only prepared
+   * differently is not new.
    */
   places: (number | undefined)[];
   /**
@@ -170,7 +173,7 @@ export function mergedLines(
   // Lines that a guest may be paying for now: portions added to them would count as paid, too.
   const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
   const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds && !asked.has(line);
-  // A paid line only matches a paid one: otherwise, moving a paid dish could make an equal one count as paid.
+  // Never match a paid line with an unpaid one: otherwise, moving a paid dish could mark an equal, unpaid dish as paid.
   const before = counterparts(cart, opened).map((line, position) =>
     Boolean(line?.pagato_online) === Boolean(cart[position]!.pagato_online) ? line : undefined,
   );
@@ -249,8 +252,8 @@ export function mergedLines(
 }
 
 /**
- * Portions that are removed and added for the same dish count as changed, not as new. A change of price or formula
- * alone does not concern the kitchen.
+ * Returns the changes for the kitchen. If portions of a dish are removed and others of the same dish added, the dish
+ * counts as changed. A new price or formula alone does not concern the kitchen.
  */
 function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): KitchenNews {
   const left = less.map((line) => ({ ...line }));
@@ -290,7 +293,10 @@ function toMakeAgain({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-/** Moves a line to the next free course if its own one is finished: the station would not see the line there. */
+/**
+ * Moves an order line to the next free course if the station has already finished the line's own course. Otherwise, the
+ * station would not see the line.
+ */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];

@@ -28,7 +28,10 @@ export interface ServiceOptions {
 /** How a store notices that dishes were served. */
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
-/** Whether ready dishes count as served: in automatic mode, after `timeout` seconds. */
+/**
+ * Whether ready dishes count as served. In automatic mode, they do once the last one has been ready for `timeout`
+ * seconds.
+ */
 export function isAssumedServed(
   {
     timestamp_modifica: changed,
@@ -41,9 +44,7 @@ export function isAssumedServed(
   return metodo === 'automatico' && since > 0 && now - since > (timeout || 45) * 1000;
 }
 
-/**
- * Marks ready dishes as picked up if they count as served. Without `now`, automatic mode does not wait for `timeout`.
- */
+/** Marks ready dishes as picked up if they count as served. If `now` is missing, automatic mode marks them at once. */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isAssumedServed(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 

@@ -100,7 +100,7 @@ export function printerFrom(stored: unknown): Printer {
 const printerOf = (printers: Printer[], station: string) =>
   printers.find(({ partite }) => partite.includes(station));
 
-/** The station's own printer, or else the kitchen's, or else the first. */
+/** Returns the station's printer. If there is none, returns the kitchen's printer, or else the first one. */
 export const printerFor = (printers: Printer[], station: string) =>
   printerOf(printers, station) ?? printerOf(printers, 'cucina') ?? printers[0];
 
