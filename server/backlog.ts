@@ -1,6 +1,8 @@
 import { getHeapStatistics } from 'node:v8';
 
-/** Limit for the data that is buffered for all clients together, in bytes (text: in characters). */
+/**
+ * Limit for the data that is buffered for all clients together, in bytes. Each character of text counts as one byte.
+ */
 export const MAX_BUFFERED_SIZE = getHeapStatistics().heap_size_limit / 10;
 /** How long the buffered data may exceed `MAX_BUFFERED_SIZE` before clients are dropped, in ms. */
 const GRACE_PERIOD = 1_000;

@@ -6,7 +6,7 @@ import type { Installation } from './installation';
 import { giveRole, hasRole, roleOf, withdrawRole } from './role-records';
 import type { FirstAccount } from './settings';
 
-/** What the log calls the first accounts, and their default e-mail addresses. */
+/** Titles of the first accounts for the log, and their default e-mail addresses. */
 const FIRST_ACCOUNTS = {
   tech: { title: 'The technician', address: 'tech@zelu.local' },
   superadmin: { title: 'The company manager', address: 'admin@zelu.local' },

@@ -20,8 +20,8 @@ const LARGE_BODY = 32 * 1024;
 const MIN_COMPRESSED_SIZE = 4 * 1024;
 
 /**
- * The body of a request, in chunks as they arrive. If the reader stops early, the connection stays open: the client
- * must receive the refusal, or it would retry.
+ * The body of a request, in chunks as they arrive. If the caller stops reading early, the connection stays open: the
+ * client must receive the refusal, or it would retry.
  */
 export const chunksOf = (request: HttpRequest) =>
   request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;

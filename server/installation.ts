@@ -10,8 +10,8 @@ import { writeIfPossible } from './machine-faults';
 export const LOCK_FILE = 'lock';
 
 /**
- * Locks a folder with data for this process. The operating system releases the lock when the process ends. If the
- * folder is new, only the owner of the process may read it, since it will hold keys and guests' data.
+ * Locks a folder, so that no other process can lock it. The operating system releases the lock when this process ends.
+ * If the folder is new, only the owner of the process may read it, since it will hold keys and guests' data.
  */
 export function reserveFolder(
   folder: string,

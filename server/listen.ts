@@ -67,7 +67,10 @@ export async function listen(
   };
 }
 
-/** Browsers accept only the names in the certificate. Without one, devices use the machine's IP addresses. */
+/**
+ * Returns the names or IP addresses by which other devices reach this server. With a certificate, browsers accept only
+ * the names in it.
+ */
 function namesOnNetwork(tls: Settings['tls']): string[] {
   if (tls) {
     const { subjectAltName = '' } = new X509Certificate(readFileSync(tls.cert));

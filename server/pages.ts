@@ -57,12 +57,12 @@ type Encoding = 'br' | 'gzip' | 'identity';
 export function pages(folder: string): Service {
   const all = new Map(readFolder(folder).map((name) => [encodeURI(`/${name}`), readPage(folder, name)]));
   for (const [address, page] of [...all]) {
-    // The QR codes on the tables name the guests' page without `.html`.
+    // The QR codes on the tables contain the address of the guests' page without `.html`.
     if (address.endsWith('.html')) all.set(address.slice(0, -'.html'.length), page);
   }
   const start = all.get('/index.html');
   if (start) all.set('/', start);
-  // Browsers request this icon for addresses that name none, such as `/health`.
+  // Browsers request `/favicon.ico` for answers that specify no icon, such as `/health`.
   const sign = all.get('/image.png');
   if (sign) all.set('/favicon.ico', sign);
 

@@ -17,7 +17,7 @@ export interface Settings {
   serviceKey?: string;
   vapidKey?: string;
   menuDomain?: string;
-  /** Time zone of the company's days. */
+  /** The company's time zone. */
   timeZone?: string;
   systemEmail: string;
   supportEmail?: string;

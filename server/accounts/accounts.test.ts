@@ -161,7 +161,7 @@ test("correcting the server's date signs nobody out, neither at once nor after a
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
   expect(await sessions.identify(idToken)).toMatchObject(gina);
   vi.useRealTimers();
-  // Simulate a restart with the corrected date: the token has expired, but its session is still valid.
+  // Simulate a restart after the server's date was corrected: the token has expired, but its session is still valid.
   const started = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 9 * 3_600_000);
   await expect(sessions.identify(idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   expect(reason(await call('lookup', { idToken }))).toBe('INVALID_ID_TOKEN');
@@ -189,7 +189,7 @@ test('password guesses do not lock out a device that has signed in to the accoun
       headers: { cookie },
       body: JSON.stringify({ ...account, password }),
     });
-  // Each signed-in page makes its device known when it starts, even if the sign-in was long ago.
+  // When a signed-in page starts, its device gets a cookie. The server recognises the device by this cookie.
   const { idToken } = (await (await signIn('password')).json()) as Answer;
   const lookup = await fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:lookup`, {
     method: 'POST',

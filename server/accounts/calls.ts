@@ -26,8 +26,8 @@ export function accountCalls(
   devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
-  // Three limits for password guesses: from one sender at one account, from many addresses at one account, and from one
-  // address at many accounts.
+  // Limits how many wrong passwords can be tried: by one client at one account, by many clients at the same account,
+  // and by one client at many accounts.
   const guesses = rateLimiter(10, 30_000);
   const guessesAtAccount = rateLimiter(100, 5_000);
   const guessesFromAddress = rateLimiter(100, 5_000);
@@ -76,7 +76,7 @@ export function accountCalls(
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
-  /** Signed-in pages call this at each start. It also makes devices known that signed in long ago. */
+  /** Each signed-in page calls this when it starts. If its device has no cookie for this account yet, it gets one. */
   async function lookup(input: Input, request: HttpRequest, response: HttpResponse) {
     const { account } = await owner(input);
     if (!devices.recognize(request, account.email)) devices.remember(request, response, account.email);

@@ -43,7 +43,9 @@ interface Session {
   signedIn: number;
 }
 
-/** A session kept in memory while the disk is full. Like stored ones, it ends when the password changes. */
+/**
+ * A session that is kept in memory, since the disk is full. Like a stored session, it ends when the password changes.
+ */
 interface HeldSession extends Session {
   passwordSet: number;
 }
@@ -62,8 +64,7 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // Compare with the latest use of any session, not only with the server's date: that date may be years ahead by
-  // mistake.
+  // The server's date may be years ahead by mistake. So a session only expires if another one was used much later.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );

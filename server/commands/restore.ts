@@ -33,7 +33,8 @@ reserveFolder(dataFolder);
 // Read the whole backup before changing anything.
 const checksums = readChecksums(source);
 const files = await readDatabase(join(source, DATABASE_FILE));
-// A database that an earlier restore has set aside has no uploaded files beside it: they are still in the data folder.
+// The backup can be a database that an earlier restore has replaced. Then its uploaded files are still in the data
+// folder.
 const realPlace = join(realpathSync(dirname(source)), basename(source));
 const isReplacedHere = realPlace.startsWith(join(realpathSync(dataFolder), REPLACED));
 const contents = isReplacedHere ? [] : files;
@@ -111,7 +112,7 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges the database with SQLite's files beside it. Returns the latest time that the pages can have seen, or 0 if the
+ * Merges SQLite's other files into the database. Returns the latest time of the database's logical clock, or 0 if the
  * database is unreadable.
  */
 function closeDatabase(file: string): Micros {

@@ -34,7 +34,7 @@ const documents = openDocuments({
   guard: documentGuard(projectFile('firestore.rules')),
 });
 await changeRole(documents, account.email, account.uid, role);
-// A role in the account itself would take precedence over the record.
+// Remove the role from the account itself: it would take precedence over the role record.
 accounts.setRole(account.uid, null);
 database.close();
 console.log(`${account.email} is ${role}. Start the server again.`);

@@ -30,7 +30,7 @@ interface Settings {
   identify: Identify;
 }
 
-/** Returns the answer as pieces of JSON, since documents are stored as JSON. */
+/** Handles one kind of call. Returns pieces of JSON text, which together are the answer. */
 type Call = (
   caller: Caller | null,
   body: Record<string, unknown>,
@@ -125,7 +125,10 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   };
 }
 
-/** Returns the results by alias. If fields are summed up or averaged, only documents with all of these fields count. */
+/**
+ * Returns the result of each aggregation by its alias. If fields are summed up or averaged, all results ignore the
+ * documents that lack one of these fields.
+ */
 async function aggregate(
   documents: Documents,
   query: Query,

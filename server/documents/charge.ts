@@ -1,6 +1,6 @@
 import { channel } from 'node:diagnostics_channel';
 
-/** How many reads a cloud project would charge for, and what was read. */
+/** How many documents a cloud project would charge for, and where they were read. */
 export interface Charge {
   place: string;
   documents: number;
@@ -20,7 +20,7 @@ export const chargeQuery = ({ path, group }: { path: string; group?: string }, f
 /** Documents that the access rules read are charged like others. */
 export const chargeRules = (reads: number) => charge('access rules', reads);
 
-/** How many index entries are counted for the price of one document. */
+/** When a query only counts its results, a cloud project charges one document for this many index entries. */
 const INDEX_ENTRIES_PER_READ = 1000;
 
 export const chargeCount = (query: { path: string; group?: string }, count: number) =>

@@ -135,7 +135,7 @@ export interface Query {
 export interface Documents {
   /** The latest time of the logical clock: no commit, answer or document has a later one. */
   readonly time: Micros;
-  /** Returns the next time of the logical clock, for an answer with the current state. */
+  /** Advances the logical clock and returns its time, for an answer that contains the current state. */
   timeOfAnswer(): Micros;
   find: Lookup;
   /**
@@ -143,7 +143,7 @@ export interface Documents {
    * project would lack a composite index, or if `isWanted` returns false during a long read.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
-  /** The number of results of `run`, without reading them if possible. */
+  /** Returns the number of results that `run` would return, if possible without reading the documents. */
   count(query: Query, isWanted?: () => boolean): Promise<number>;
   /**
    * Applies all writes (as clients send them) or none, and resolves once they are on the disk. The access rules check
@@ -156,11 +156,14 @@ export interface Documents {
    */
   follow(listener: (commit: Commit) => void): () => void;
   /**
-   * Returns the documents written after a time in the collections that the query reads. They come in any order, and
-   * need not match the query's filter.
+   * Returns the documents that were written after `time`, in all collections that the query reads. They come in any
+   * order, and need not match the query's filter.
    */
   changedSince(query: Query, time: Micros): Iterable<StoredDocument>;
-  /** Paths deleted after a time in the collections that the query reads. Old deletions may be missing. */
+  /**
+   * Returns the paths of documents that were deleted after `time`, in all collections that the query reads. Old
+   * deletions may be missing.
+   */
   deletedSince(query: Query, time: Micros): Iterable<string>;
 }
 

@@ -35,7 +35,7 @@ export function documentStreams({
 
 /**
  * Ends the stream when its token expires or the role in the account changes. The error is UNAVAILABLE, so that the
- * client reconnects: another one could be taken for the answer to a write.
+ * client reconnects. It could take another error for the answer to a write.
  */
 function endWhenIdentityChanges(
   caller: Caller,

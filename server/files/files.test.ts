@@ -38,7 +38,7 @@ afterAll(async () => {
   rmSync(surroundings, { recursive: true });
 });
 
-/** Uploads as the client package does. */
+/** Uploads a file in the same way as the client package. */
 function upload(name: string, content: string, contentType = 'text/plain', by = 'Zoë') {
   const description = JSON.stringify({ contentType, metadata: { by } });
   const head = `--12345\r\nContent-Type: application/json; charset=utf-8\r\n\r\n${description}\r\n--12345\r\n`;

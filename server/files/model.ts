@@ -16,8 +16,8 @@ export interface FileRecord {
 export type FileAction = 'get' | 'list' | 'create' | 'update' | 'delete';
 
 /**
- * Whether the access rules allow an action. `before` is the file as stored, `after` as it would be. For a list, `path`
- * is the folder.
+ * Whether the access rules allow an action. `before` is the stored file, and `after` is the file that the action would
+ * leave. For a list, `path` is the folder.
  */
 export type FileGuard = (
   caller: Caller | null,

@@ -18,7 +18,7 @@ type MustBeAllowed = (
   change: { before?: FileRecord; after?: FileRecord },
 ) => Promise<void>;
 
-/** The file calls of the client package: upload, download, description, list and delete. */
+/** Answers the client package's requests about files: upload, download, description, list and delete. */
 export function fileService(files: Files, guard: FileGuard, lookup: Lookup, identify: Identify): Service {
   const upload = uploads(files, describe);
 

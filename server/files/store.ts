@@ -18,7 +18,7 @@ export type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'meta
 /** Throws if the sender may not store the file. */
 export type MayStore = (file: Described) => Promise<void>;
 
-/** Uploaded content. It becomes a file through `keep`. */
+/** Uploaded content. It only becomes a file when `keep` is called. */
 export interface Incoming {
   write(chunk: Uint8Array, position: number): Promise<void>;
   /**
@@ -32,7 +32,7 @@ export interface Incoming {
 export interface Listed {
   folders: string[];
   files: string[];
-  /** Where the next page starts. Absent on the last page. */
+  /** Where to continue the list. Missing if the list is complete. */
   next?: string;
 }
 
@@ -45,7 +45,10 @@ export const STORED_FILE_NAME = /^[\da-f]{32}(\.part)?$/;
 
 const LAST_CHARACTER = '\u{10ffff}';
 
-/** Files: contents in a folder, and records in the database. Without a record, a file does not exist. */
+/**
+ * Stores the content of files in a folder, and their records in the database. Content without a record does not count
+ * as a file.
+ */
 export function openFiles(database: Database, contents: string) {
   mkdirSync(contents, { recursive: true });
   const byPath = database.prepare<[string], StoredFile & { metadata: string }>(

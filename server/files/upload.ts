@@ -21,8 +21,8 @@ interface Upload {
 }
 
 /**
- * Both ways in which the client package sends a file: whole, or in chunks. The access rules are asked before the first
- * byte is stored, and again at the end.
+ * Receives files from the client package, which sends each file whole or in chunks. The access rules are asked before
+ * the first byte is stored, and again at the end.
  */
 export function uploads(files: Files, shown: (file: StoredFile) => object) {
   const open = new Map<string, Upload>();

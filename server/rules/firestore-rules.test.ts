@@ -315,7 +315,7 @@ describe('whether a user may read or write a document can depend on its content'
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
-      // The same ID would also fit another pair of users: "anna@x" and "mario_utente@example.com".
+      // The chat room of another pair of users would have the same ID: "anna@x" and "mario_utente@example.com".
       [
         false,
         'utente',
@@ -759,7 +759,7 @@ describe('guests can order and read orders without an account, within strict lim
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // The rules read at most one document for each write, and two for `name`.
+    // For each write, the rules read one document at most. For the record of the table (`name`), they read two at most.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,

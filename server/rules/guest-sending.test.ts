@@ -39,8 +39,8 @@ const others = [
 const lookup = (path: string) => others.find((one) => one.path === path);
 
 /**
- * Orders one portion of every dish. Returns for each part of the order its number of lines, whether the rules allow it,
- * and how many expressions they evaluate.
+ * Orders one portion of every dish, in as many commits as the guests' page needs. Returns for each commit its number of
+ * order lines, whether the rules allow it, and how many expressions they evaluate.
  */
 function send(categories: number, dishes: number, formulas: number, stock?: number) {
   const stored = [

@@ -21,7 +21,9 @@ const sheet = stored('sheets/one', {
   box: { mapValue: { fields: { side: { integerValue: '2' }, 'a.b': { booleanValue: true } } } },
 });
 
-/** Evaluates an expression. If it fails, neither it nor its negation allows access. */
+/**
+ * Returns the value of an expression, or 'fails'. If an expression fails, neither it nor its negation allows access.
+ */
 function outcome(expression: string): boolean | 'fails' {
   const allows = (condition: string) =>
     documentGuard(rulesWith(`match /sheets/{id} { allow get: if ${condition}; }`)).read(
@@ -145,7 +147,7 @@ describe('the access rules evaluate expressions correctly, up to their limits', 
   });
 
   it('the rules evaluate at most a thousand expressions in one request', () => {
-    // `count` values and `count - 1` operators.
+    // Each value and each operator counts as one expression: 500 values have 499 operators between them.
     const values = (count: number) => Array(count).fill('true').join(' && ');
     expect(verdictOf(values(500))).toMatchObject({ allowed: true, expressions: 999 });
     expect(verdictOf(values(501)).allowed).toBe(false);
@@ -216,7 +218,7 @@ it.each([
 
 describe('a rules file with an error, or above a limit, is refused', () => {
   const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
-  /** `count` nested `match` blocks. `rulesWith` puts them into one more. */
+  /** Returns as many nested `match` blocks as `count` says. `rulesWith` adds another one around them. */
   const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;
 
   it.each([

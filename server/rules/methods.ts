@@ -59,7 +59,10 @@ const ofSets: Methods<readonly RuleValue[]> = {
   difference: (self, others) => new RuleSet(without(self, members(others))),
 };
 
-/** Methods of a list of which the query gives only one member. They fail if the result also depends on the others. */
+/**
+ * Methods of a list of which only one member is known, since the query specifies no others. They fail if the result
+ * also depends on other members.
+ */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),
   hasAny: (self, others) => includes(members(others), self.member) || fail(),

@@ -92,7 +92,7 @@ export function itemOf(holder: RuleValue, index: RuleValue): RuleValue {
   return Array.isArray(items) ? present(items[Number(index)]) : fail();
 }
 
-/** `holder[from:to]` of a list or string. Fails beyond its ends. */
+/** Returns a part of a list or string, written as `holder[from:to]` in the rules. Fails if `to` is beyond the end. */
 export function rangeOf(holder: RuleValue, from: RuleValue, to: RuleValue): RuleValue {
   const items = typeof holder === 'string' ? [...holder] : holder;
   if (!Array.isArray(items) || typeof from !== 'bigint' || typeof to !== 'bigint') return fail();

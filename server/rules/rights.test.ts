@@ -37,7 +37,7 @@ const step =
 
 const store = 'anagrafica_locali/Bar';
 
-/** What users with each right must be able to read and write. */
+/** Lists for each right what the users who have it must be able to read and write. */
 const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   record: [
     ['create', 'registri_haccp/1'],
@@ -104,7 +104,7 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   closeTicket: step('VERIFICATO LOCALE 🟣', 'CHIUSO 🟢', 'operatore_chiusura'),
 };
 
-/** An object, so that the compiler reports missing roles. */
+/** The roles are keys of an object, so that the compiler reports missing ones. */
 const ROLES = Object.keys({
   lettore: true,
   utente: true,

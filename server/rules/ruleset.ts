@@ -13,7 +13,7 @@ export const ANY_DEPTH = Symbol('any depth');
 
 export type RequestedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];
 
-/** A compiled `match`, to compare with paths. */
+/** A compiled `match` block. Requested paths are compared with it. */
 interface Gate {
   path: ({ name: string } | { variable: number; rest: boolean })[];
   allows: { methods: ReadonlySet<Method>; condition: Evaluate }[];
@@ -82,8 +82,8 @@ function isWithinLimits(allows: () => boolean): boolean {
 }
 
 /**
- * Whether this match or one inside it allows the request. `step` and `position` say where to go on comparing, in the
- * match's own path and in the requested path.
+ * Whether this `match` block or one inside it allows the request. The comparison continues at index `step` of the
+ * block's own path, and at index `position` of the requested path.
  */
 function isAllowed(
   gate: Gate,

@@ -26,7 +26,7 @@ export function readCharacters(strip: Plane, strictness: number): string {
   let characters = '';
   let end = 0;
   for (const { 0: run, index: left } of columns.matchAll(/\.+|[-#]+/g)) {
-    // A stroke this far before the next shape is the frame, not a faint 1.
+    // If there is such a wide gap after a stroke, the stroke is the display's frame and not a faint 1.
     if (left - end > 0.45 * DIGIT_HEIGHT && characters.endsWith(STROKE)) characters = characters.slice(0, -1);
     end = left + run.length;
     if (run.startsWith(LOW)) {
@@ -38,7 +38,7 @@ export function readCharacters(strip: Plane, strictness: number): string {
   return characters;
 }
 
-/** Brightness of display and digits. */
+/** Returns the brightness of the display's background and of its digits. */
 function levelsOf({ width, values }: Plane) {
   const inside = (_: number, point: number) =>
     point % width >= MARGIN_BESIDE && point % width < width - MARGIN_BESIDE;

@@ -31,7 +31,7 @@ export function straighten(plane: Plane, row: Shape[]): Plane {
 const steps = (from: number, to: number, step: number) =>
   Array.from({ length: Math.round((to - from) / step) + 1 }, (_, index) => from + index * step);
 
-/** Returns the slope at which most points lie on common lines, as the strokes of digits do. */
+/** Returns the slope of the digits' strokes: the one at which most points lie on common lines. */
 function sharpest(slopes: number[], project: (slope: number) => number[]): number {
   const sharpness = slopes.map((slope) => {
     const lines = new Map<number, number>();

@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 import { channels } from './channel';
 import type { Channel } from './session';
 
-// These tests speak the raw protocol, to try what the client package does rarely, such as on a bad network.
+// These tests send plain HTTP requests: they cover what the client package rarely does, such as repeating a message.
 
 let server: Listening;
 let address: string;
@@ -57,7 +57,7 @@ async function shakeHands(headers?: string): Promise<string> {
   return handshake[1][1];
 }
 
-/** One round of long polling. */
+/** Sends one long-polling request, and returns the messages in its answer. */
 const poll = async (session: string, from = 0) =>
   unframe(await (await fetch(`${address}?SID=${session}&RID=rpc&AID=${from}&CI=1`)).text());
 

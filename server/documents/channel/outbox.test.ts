@@ -6,7 +6,7 @@ import { Outbox, TICK_INTERVAL } from './outbox';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A fake response to a client. `takes`: whether the network still accepts data. */
+/** A fake response to a client. If `takes` is false, the network accepts no more data. */
 function reader(takes: boolean) {
   const written: string[] = [];
   const response = Object.assign(new EventEmitter(), {

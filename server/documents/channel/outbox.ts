@@ -33,7 +33,7 @@ const HEADERS = {
 /** Puts the length before a text, counted in UTF-16 units as the browser does, not in bytes. */
 const frame = (text: string) => `${text.length}\n${text}`;
 
-/** Answers a request that expects exactly one text. */
+/** Sends a complete answer that consists of a single JSON text. */
 export function answer(response: HttpResponse, content: unknown): void {
   response.writeHead(200, HEADERS);
   response.end(frame(JSON.stringify(content)));
@@ -64,7 +64,10 @@ export class Outbox {
     this.#backlog = new Backlog(drop);
   }
 
-  /** The answer to each post with messages, except the first. The client compares this with its own state. */
+  /**
+   * The server's answer when the client posts messages, except for the first time. The client compares it with its own
+   * state.
+   */
   get state(): [hasReader: number, lastSent: number, unconfirmed: number] {
     return [this.#reader ? 1 : 0, this.#next - 1, this.#backlog.size];
   }
@@ -93,7 +96,8 @@ export class Outbox {
   /** Writes to this answer from now on, starting with all unconfirmed messages. */
   writeTo(response: HttpResponse, longPolling: boolean): void {
     this.#reader?.response.end();
-    // HTTP/1.1 and HTTP/2 responses write alike, but TypeScript cannot combine their overloads.
+    // The cast is safe: this class uses HTTP/1.1 and HTTP/2 responses in the same way. TypeScript cannot combine their
+    // overloads.
     const reader = { response: response as ServerResponse, longPolling, written: 0, blocked: false };
     this.#reader = reader;
     this.#next = this.#firstKept;

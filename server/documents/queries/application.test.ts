@@ -19,8 +19,8 @@ interface Selection {
 }
 
 /**
- * Stands for the values that a query gets from other modules. The test also runs the query without these values, since
- * its conditions may depend on them.
+ * Placeholder for the values that a query gets from other modules. The test also runs the query without these values,
+ * since it may then have other conditions.
  */
 const caller = vi.hoisted(() => {
   const caller = { asked: 0, missing: 0 };

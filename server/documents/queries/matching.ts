@@ -126,8 +126,8 @@ const isValue = (text: string) => text !== NULL.toString('latin1');
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
 /**
- * Returns a filter's test for the key of a field, which has to exist. Ranges such as `<` only match values of the same
- * type.
+ * Returns a function that receives the key of a field's value, and tells whether the value passes the filter. The field
+ * must exist. Ranges such as `<` only match values of the same type.
  */
 function comparison(
   operator: Exclude<Operator, 'ARRAY_CONTAINS' | 'ARRAY_CONTAINS_ANY'>,

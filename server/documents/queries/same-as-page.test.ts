@@ -116,7 +116,7 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** Values that these operators find only in a page's cache, not on a server. */
+/** With these operators, a page's cache also finds documents with these values. A server does not. */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,

@@ -19,8 +19,8 @@ export const writtenSelections: Plugin = {
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
     /**
-     * Returns an expression with the code that defines its names. If that code is in a function, there can be several
-     * results: one for each call of the function.
+     * Returns an expression together with the code that defines the variables in it. If that code is in a function,
+     * there can be several results: one for each call of the function.
      */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);
@@ -82,7 +82,7 @@ function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
 const isNode = (value: unknown): value is Node =>
   typeof value === 'object' && value !== null && 'type' in value && 'start' in value;
 
-/** Whether an object is a selection (it has `from`) with conditions or an order. Others need no index. */
+/** Whether an object describes a query (it has `from`) with conditions or a sort order. Other queries need no index. */
 const isSelection = (node: Node) => {
   if (node.type !== 'ObjectExpression') return false;
   const parts = node.properties.flatMap((part) =>

@@ -2,7 +2,7 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** How far ahead the clock reserves times on the disk, in µs. Most answers then need no write. */
+/** The clock stores a time that is this far ahead, in µs. Then it need not write to the disk for each answer. */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
@@ -33,7 +33,7 @@ export function openClock(database: Database) {
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 
-    /** Returns the time for an answer. Reserves more time on the disk if necessary. */
+    /** Returns the time for an answer. If the reserved time is used up, reserves more on the disk. */
     nextForAnswer(): Micros {
       const time = next();
       if (time <= reserved) return time;

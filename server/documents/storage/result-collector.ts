@@ -30,7 +30,10 @@ const largest = () => [...unfinished].reduce((one, other) => (other.size > one.s
 export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
-  /** Matching documents that were written during the read: it may already have passed their place. */
+  /**
+   * Matching documents that were written during the read. They are collected separately, since the read may already
+   * have passed their place.
+   */
   const written = new Map<string, StoredDocument>();
   const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;
   let isTooLarge = false;

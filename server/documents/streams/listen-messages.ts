@@ -4,13 +4,16 @@ import { nameOf } from '../values/names';
 import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
 
-/** The messages of the listen stream, as JSON. A target is one listener of the page, which chooses its number. */
+/**
+ * The messages from the server to a page, as JSON. A target is the number that the page has given to one of its
+ * listeners.
+ */
 
 const targetChange = (content: object) => JSON.stringify({ targetChange: content });
 
 export const added = (target: number) => targetChange({ targetChangeType: 'ADD', targetIds: [target] });
 
-/** Tells the page to drop its results for this target. The server then sends them again. */
+/** Tells the page to drop its results for this target. The server then sends all results again. */
 export const reset = (target: number) => targetChange({ targetChangeType: 'RESET', targetIds: [target] });
 
 export const removed = (target: number, cause?: Refusal) =>

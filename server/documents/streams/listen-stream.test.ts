@@ -51,7 +51,7 @@ interface Message {
 
 const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasRole: true };
 
-/** Updates the results of its listeners from the server's messages, as the client package does. */
+/** A fake page. It updates the results of its listeners from the server's messages, as the client package does. */
 class Page {
   /** Paths and versions of the documents that the page has, by listener (target). */
   holds = new Map<number, Map<string, string>>();

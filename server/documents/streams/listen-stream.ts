@@ -22,8 +22,8 @@ const MAX_TARGETS = 1_000;
 const MAX_STRANGER_TARGETS = 20;
 const MAX_STRANGER_QUERY_LENGTH = 20_000;
 /**
- * How many comparisons a listener may have if its user has no role. Guests listen to the orders of one table, found by
- * its room and its name.
+ * How many comparisons a query may have if a user without a role listens to it. The guests' page finds the orders of
+ * one table by the names of the dining room and the table.
  */
 const MAX_STRANGER_COMPARISONS = 3;
 /**
@@ -146,8 +146,8 @@ export function openListenStream(
       await nextTurn(true);
     }
 
-    // The page already knows the results up to this time, from an earlier listener or a bulk read. Finish all slow
-    // reads before the first message, so that the page gets the state of one moment.
+    // The page already knows the results up to this time, from an earlier listener or a bulk read. Read everything else
+    // before the first message is sent: all messages must describe the same moment.
     const since =
       say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
     const canResume = query.limit === undefined && missedSince(since, query) !== undefined;
@@ -175,7 +175,8 @@ export function openListenStream(
       }
     }
     for (const document of news) channel.send(say.documentIs(document, [id]));
-    // By this count, the page also notices if it still has documents that it may no longer read.
+    // Tell the page the number of results. If it still has documents that it may no longer read, it notices the
+    // difference.
     if (canResume || getsOnlyNew) channel.send(say.resultCount(id, canResume ? count : results.length));
     chargeQuery(query, sent);
   }
@@ -185,7 +186,10 @@ export function openListenStream(
    */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 
-  /** Changes in the query's collection while the page was away. Undefined if unknown, too many or too large. */
+  /**
+   * Returns the changes in the query's collections that the page has missed since `time`. Undefined if they are
+   * unknown, too many or too large.
+   */
   function missedSince(
     time: Micros | undefined,
     query: Query,

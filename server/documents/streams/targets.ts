@@ -10,7 +10,7 @@ export interface Target {
   id: number;
   page: Page;
   topic: Topic;
-  /** Whether the page may follow the topic now. */
+  /** Asks the access rules whether the page may read the listener's documents now. */
   judge(find: Lookup): Verdict;
 }
 
@@ -41,11 +41,11 @@ interface Told {
   outcomes: Outcome[];
 }
 
-/** Everything that pages follow now. Equal topics share one comparison with each change. */
+/** The listeners of all pages. If many listen to the same query, the server compares each change with it only once. */
 export class LiveTargets {
   readonly #followed = new Map<string, Followed>();
   readonly #byPlace = new Multimap<Followed>();
-  /** Listeners by the documents on which their right to read depends. */
+  /** The listeners whose right to read depends on a document, by the document's path. */
   readonly #byGround = new Multimap<Target>();
   readonly #grounds = new Map<Target, readonly string[]>();
 

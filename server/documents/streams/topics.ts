@@ -15,7 +15,10 @@ export interface Outcome {
 export interface Topic {
   /** Topics with the same key are equal. */
   key: string;
-  /** The path, collection or collection group of the topic's documents, as in `placesOf`. */
+  /**
+   * Where changes can affect this topic: a document, a collection or a collection group, in the form that `placesOf`
+   * returns.
+   */
   place: string;
   /**
    * Returns how changes at this `place` affect the topic's results. Returns a promise if the query may have to run

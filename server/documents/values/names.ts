@@ -13,7 +13,7 @@ export const isReserved = (name: string): boolean => /^__.*__$/s.test(name);
 
 export const nameOf = (path: string): string => `${ROOT}/${path}`;
 
-/** The path behind a name sent by a page: of a document, a collection, or '' for the root. */
+/** Converts the name that a page sends for a document or collection to its path. The path of the root is ''. */
 export function pathOf(name: unknown): string {
   if (name === ROOT) return '';
   if (typeof name !== 'string' || !name.startsWith(`${ROOT}/`)) {

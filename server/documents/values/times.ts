@@ -21,6 +21,6 @@ export function readTime(input: unknown): string {
 export const timeText = (time: Micros): string =>
   `${new Date(Math.floor(time / 1000)).toISOString().slice(0, -1)}${String(time % 1000).padStart(3, '0')}Z`;
 
-/** The reverse of `timeText`. */
+/** Converts a time in the form of `timeText` to microseconds. */
 export const microsOf = (text: string): Micros =>
   Date.parse(`${text.slice(0, 23)}Z`) * 1000 + Number(text.slice(23, 26));

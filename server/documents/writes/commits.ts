@@ -167,7 +167,7 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  /** If a write fails, the caller needs the right to read the document, since the error tells something about it. */
+  /** If a write fails, its error tells something about the document. So the caller then needs the right to read it. */
   const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
     write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)

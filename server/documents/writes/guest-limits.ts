@@ -8,7 +8,9 @@ import { isHarmless } from './guest-ticket';
 
 /** With this many open orders in a store, guests cannot open more. No store has more tables. */
 const MAX_ORDERS = 500;
-/** Limit for the tickets that guests send to a store, in bytes. After a day, the full amount is available again. */
+/**
+ * Limit for the printer tickets that guests send to a store, in bytes. After a day, the full amount is available again.
+ */
 const MAX_TICKET_BYTES = 50_000_000;
 const DAY = 24 * 60 * 60_000;
 
@@ -29,8 +31,8 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
   // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
   // show only a few changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
-  // After a first rush, guests can change a store's menu only once a second: staff cannot order while it changes
-  // several times a second.
+  // After many changes in a short time, guests can change a store's menu only once a second. If it changed more often,
+  // staff could not order.
   const changesOfMenu = rateLimiter(300, 1_000);
   const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 

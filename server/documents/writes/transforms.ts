@@ -68,8 +68,8 @@ function list(
 }
 
 /**
- * Returns the larger number or, if `direction` is -1, the smaller one. Of equal numbers the present one stays. NaN
- * wins.
+ * Returns the larger number or, if `direction` is -1, the smaller one. If both are equal, returns the present one. If
+ * either is NaN, returns NaN.
  */
 function furthest(present: Value, given: Value, direction: 1 | -1): Value {
   if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
@@ -81,7 +81,7 @@ const without = (items: Value[], given: Value[]): Value[] => {
   return items.filter((item) => !removed.has(fingerprint(item)));
 };
 
-/** Equal items among the given ones are added only once. */
+/** Adds the given items that the list lacks. If several of them are equal, adds only one. */
 const withMissing = (items: Value[], given: Value[]): Value[] => {
   const missing = new Map(given.map((item) => [fingerprint(item), item]));
   for (const item of items) missing.delete(fingerprint(item));

@@ -28,7 +28,10 @@ export interface Write {
 
 interface Update {
   fields: Fields;
-  /** The fields to copy, or to remove if they have no value. Without a mask the document is replaced. */
+  /**
+   * The paths of the fields that the write changes. A field without a new value is removed. Without a mask, the write
+   * replaces the whole document.
+   */
   mask?: string[][];
   transforms: Transform[];
 }
@@ -100,8 +103,8 @@ export function applyWrite(
 }
 
 /**
- * Why a write fails: an unmet precondition, or a document that is too large or has too many values. `isGone`: deleted
- * by the same commit.
+ * Returns the reason why a write must fail, if there is one: an unmet precondition, or a document that is too large or
+ * has too many values. `isGone` is true if the same commit has deleted the document.
  */
 export function objectionTo(
   { path, expected: { exists, updateTime } }: Write,
