@@ -141,7 +141,7 @@ function dayText({ days, date }: { days: number; date: string }) {
   return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
-/** Returns the operator if the task was done today, or "Staff" if it was done earlier in its week or month. */
+/** Returns who did the task today, or "Staff" if it was done earlier in its week or month. */
 const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {

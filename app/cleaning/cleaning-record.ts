@@ -22,7 +22,7 @@ export interface CleaningRecord extends RegisterRecord {
   zona: string;
   /** The proof: a photo as a data URL. */
   foto: string | null;
-  /** Like the next two fields, only stored in answers to the question about missed tasks. */
+  /** Only stored in the answer to a question about a missed task, like the next two fields. */
   frequenza?: 'giornaliera';
   data_str?: string;
   note?: string;
@@ -69,7 +69,8 @@ function relevantWeeks() {
 }
 
 /**
- * The weeks whose cleaning records are read. They stay the same while a store is open: all listeners share the records.
+ * The weeks whose cleaning records are read. They stay the same while a store is open, so that all listeners can share
+ * the records.
  */
 const weeks = perStore(relevantWeeks);
 
@@ -85,7 +86,7 @@ const doneDuring = (store: string, from: number, to: number) =>
 /** The records of each week, by its start time. */
 const found = perStore(() => new Map<number, QuerySnapshot<CleaningRecord>>());
 
-/** The callbacks of `followLatest`. Each is called until its `slot` is released. */
+/** The callbacks passed to `followLatest`. Each is called until its listener is released. */
 const followers = perStore(() => new Map<string, { show: Show; failed?: () => void }>());
 
 /**
@@ -107,8 +108,8 @@ export function followLatest(slot: string, store: string, show: Show, failed?: (
     };
     const begin = () => follow(place, records, take, () => reportFailure(place));
     begin();
-    // Restart the listener once the server has answered. The package saves the state of a query only when its last
-    // listener stops, and without this state, the next start would be slow.
+    // Restart the listener once the server has answered. This makes the package save the state of the query, which
+    // speeds up the next start.
     whenConfirmed(`${place}, confirmed`, records, begin);
   });
 }

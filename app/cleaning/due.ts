@@ -46,7 +46,7 @@ const RULES = {
   mensile: (task: Duty, days: Days) => inCycle(monthOf(task, days.today), days),
 };
 
-/** A weekly or monthly task's last due day, which may be today (`start`), and its next one (`end`). */
+/** Two due days of a weekly or monthly task: the latest, which may be today (`start`), and the next (`end`). */
 interface Cycle {
   start: string;
   end: string;

@@ -88,14 +88,14 @@ export async function loadSaMcsDashboard() {
   }
 }
 
-/** How far back records are read to find out whether a task is due, in days. Daily tasks only need today's records. */
+/** Number of days before today whose records are read, by frequency. Daily tasks only need today's records. */
 const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
   Record<Frequency, number>
 >;
 
 /**
- * Reads the cleaning records that decide which tasks are due. For daily tasks, these are only today's: a month of their
- * photos could be too large for one answer.
+ * Reads the cleaning records that decide which tasks are due. For daily tasks, reads only today's records: a month of
+ * their photos could be too large for one answer.
  */
 async function readRelevantRecords(tasks: CleaningTask[]) {
   const { midnight } = startOfCompanyDay();

@@ -36,7 +36,7 @@ const yesterday = () => dayAfter(workingDay(), -1);
 /** The day that was last checked for missed tasks. */
 const checkedDay = perStore(() => '');
 
-/** Only the latest check counts. An answer by the user also cancels a check that is still running. */
+/** Cancels a check for missed tasks that is still running, when another one begins or the user answers. */
 const nextCheck = latestOnly();
 
 /** Looks for daily tasks that nobody recorded yesterday, and asks about them. */
@@ -134,7 +134,7 @@ async function readAnswer({ id, store, day }: MissedTask) {
   const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
   const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);
   if (known) return known;
-  // If the server does not answer, only the records that the board has already loaded count.
+  // If the server does not answer, use only the records that the board has loaded.
   const recorded = await readDay(store, ...workingHours(day)).catch(() => []);
   return recorded.find(isIt);
 }

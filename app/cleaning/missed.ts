@@ -19,8 +19,8 @@ export function missedOn({ hours: [from, to], opened, reset = 0, tasks, records 
   // A reset has deleted records of this day, so nobody knows which tasks were done: the user is not asked.
   if (reset >= from.getTime()) return [];
   const ids = new Set(records.map(({ taskId }) => taskId));
-  // A deleted task may have been added again with a new ID, so match its records by name. Match those of planned tasks
-  // only by ID, since two tasks may share a name.
+  // Match a record by its task's ID, since two tasks may share a name. If the plan no longer has this ID, match by
+  // name: the task may have been deleted and added again.
   const planned = new Set(tasks.map(({ id }) => id));
   const ofOthers = records.filter(({ taskId }) => !planned.has(taskId));
   const names = new Set(ofOthers.map(({ taskNome }) => normalised(taskNome)));

@@ -186,7 +186,10 @@ function row(task: CleaningTask, position: number) {
 /** Fields that keep their values after a task is added, since the next one is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/** A second tap within this time, in ms, is a double tap: show no error about the empty name. */
+/**
+ * After a task is added, a tap within this time, in ms, is taken for a double tap. It shows no error about the empty
+ * name.
+ */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 
@@ -237,7 +240,8 @@ export async function deleteMcsTask(position: number) {
 }
 
 /**
- * Changes the open store's cleaning plan. Shows success on the button, or a failure with the tasks' names (`about`).
+ * Changes the open store's cleaning plan, and shows whether this worked. The error message contains `about`, which
+ * names the tasks.
  */
 export async function saveMcsConfig(
   change: (tasks: StoredTask[]) => StoredTask[],

@@ -76,7 +76,7 @@ function momentFrom(stored: unknown): number {
   return (seconds === undefined ? asNumber(stored) : seconds * 1000) ?? 0;
 }
 
-/** Listens to a store's plan. Without one, there are no tasks. */
+/** Listens to a store's cleaning tasks. If the store has no plan, the list is empty. */
 export const followPlan = (slot: string, store: string, show: (tasks: CleaningTask[]) => void) =>
   follow(slot, planOf(store), (found) => show(found.data()?.tasks ?? []));
 
@@ -97,7 +97,7 @@ export const changePlan = (store: string, change: (tasks: StoredTask[]) => Store
     transaction.set(plan, { tasks: change(asList(tasks) as StoredTask[]) }, { merge: true });
   });
 
-/** A task without an ID yet. */
+/** A new task. It gets its ID when it is added to the plan. */
 export type NewTask = Omit<CleaningTask, 'id'>;
 
 export const isPlanned = (tasks: StoredTask[], { nome, creatoIl }: NewTask) =>

@@ -14,7 +14,7 @@ import {
 import { placeInRows, ROW_HEIGHT } from './pictogram-rows';
 import { GHS_ICONS, getBase64ImageFromUrl } from './pictograms';
 
-/** A printed product, and how many pieces of it the store keeps at most. */
+/** A row of the printed table: a product, and how many pieces of it the store keeps at most. */
 interface Row {
   product: Chemical;
   stock: string;

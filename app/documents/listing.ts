@@ -21,11 +21,12 @@ interface Listing<T> {
   outlivesStore?: boolean;
 }
 
-/** Functions that stop lists with `outlivesStore`, by element ID. */
+/** For each list with `outlivesStore`, the function that stops its updates. The key is the ID of the list's element. */
 const stopFunctions = new Map<string, () => void>();
 
 /**
- * Shows a list and keeps it updated. Unless `outlivesStore`, the updates end when the user enters or leaves a store.
+ * Shows a list and keeps it updated. The updates end when the user enters or leaves a store, unless `outlivesStore` is
+ * set.
  */
 export function showList<T>({ place, from, order, row, reading, none, look, outlivesStore }: Listing<T>) {
   const list = element(place);

@@ -50,7 +50,7 @@ export function proposeToday() {
   keepDay();
 }
 
-/** Keeps the date for the next delivery when the form is emptied. */
+/** Makes the date in the field its default value, so that it stays when the form is emptied. */
 function keepDay() {
   const day = field('sic-dpi-data');
   day.defaultValue = day.value;

@@ -46,7 +46,7 @@ import { saveSicurezzaDoc } from './safety-papers';
 import { currentSicurezzaTab, initSicurezzaUI, loadSicurezzaDati, switchSicurezzaTab } from './safety-tab';
 import { deleteMezzoDoc, loadMezzoDocsList, uploadMezzoDocument } from './vehicle-view';
 
-/** The documents of each store that inspectors ask for. */
+/** The documents that inspectors ask a store for. */
 export const documents = {
   screens: [hubScreen],
   sheets: [trapMapDialog],

@@ -17,7 +17,7 @@ export function heldText(cylinder: Cylinder, now = +storeNow()) {
 
 export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 day' : `${days} days`);
 
-/** Short labels of lots and serial numbers. */
+/** Labels for a cylinder's lot and serial number, in the user's language. */
 export const lot = () => spoken('Lot', 'Batch');
 export const serial = () => spoken('Mat', 'S/N');
 

@@ -12,7 +12,7 @@ import { storeCollection } from '../stores/store-record';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
 import { changeOwnGas, requireEntry } from './stock-record';
 
-/** Common fields of a load of full cylinders and a return of empty ones. */
+/** The fields that a delivery of full cylinders and a return of empty ones have in common. */
 interface Delivery {
   id_documento: string;
   tipo_gas: string;
@@ -57,7 +57,7 @@ const returnsOf = (store: string): CollectionReference<Return> =>
 
 export type NewLoad = Omit<Load, 'id_documento' | 'timestamp' | 'operatore'>;
 
-/** Adds full cylinders to the stock, and records the load. */
+/** Adds full cylinders to the stock, and records their delivery. */
 export function loadCylinders(store: string, load: NewLoad) {
   const { tipo_gas, quantita, lotto, scadenza = null, matricola = null, data_consegna_reale } = load;
   const cylinder = { lotto, scadenza, matricola, data_consegna: data_consegna_reale };

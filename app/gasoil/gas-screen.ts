@@ -112,7 +112,8 @@ function clearOtherStore(name: string) {
   dispensingPoints.value = null;
   connectedCylinders.value = {};
   showLoading('gas-maintenance', 'gas_caricamento_archivio');
-  // Use the known modules of the open store until its record is read, so that the buttons work at once.
+  // If the store is open, the page already knows its modules. Use them until the store's record is read, so that the
+  // buttons work at once.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);
 }
@@ -122,7 +123,7 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // The stocks of the two stores arrive one after the other. Until one arrives, keep showing its previous state.
+  // The stocks of this store and of its hub arrive separately. Until a stock has arrived, show its previous data.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);

@@ -5,7 +5,10 @@ import type { Stock } from './stock';
 /** The store whose gases are shown, and where its cylinders come from. */
 export interface GasStore {
   name: string;
-  /** Whether another store is to supply the cylinders. If none has been chosen yet, `source` is this store. */
+  /**
+   * Whether this store is set up to get its cylinders from another one. Until a user has chosen that store, `source` is
+   * this store.
+   */
   isServed: boolean;
   /** The store whose stock has the cylinders. */
   source: string;

@@ -108,7 +108,10 @@ interface Replacement {
   leavesEmpty: boolean;
 }
 
-/** Connects a cylinder. Throws without writing if it is no longer in stock, or if the store's warehouse has changed. */
+/**
+ * Connects a cylinder to a dispensing point. Throws if the cylinder is no longer in stock, or if the store no longer
+ * uses the stock that the screen shows.
+ */
 export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
   changeOnServer(
     async (transaction) => {
@@ -143,7 +146,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       transaction.set(
         connectedOf(store.name),
         { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
-        // Replaces all data of the point: the old cylinder's expiry date must not remain.
+        // Replace all data of the dispensing point: the old cylinder's expiry date must not remain.
         { mergeFields: [new FieldPath(point)] },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
@@ -179,8 +182,8 @@ const connectedBy = ({
 });
 
 /**
- * Returns the ID of the previous replacement at the same point. Skips cancelled ones. `operations` must be sorted,
- * newest first.
+ * Returns the ID of the previous replacement at the same dispensing point. Skips cancelled replacements. `operations`
+ * must be sorted, newest first.
  */
 export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
   const own = operations.find((operation) => operation.id === id);
@@ -191,8 +194,8 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 };
 
 /**
- * Cancels a replacement or a refill, and corrects the stock. If the cylinder is still connected, the one of the
- * replacement `before` takes its place.
+ * Cancels a replacement or a refill, and corrects the stock. If the replacement's cylinder is still connected, records
+ * the previous one as connected again. `before` is the ID of the previous replacement.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(

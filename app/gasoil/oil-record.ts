@@ -194,7 +194,7 @@ const recordMovement = (
     [store, asked],
   );
 
-/** Changes a drum's level. It needs a `FieldPath`, because a drum's name may contain dots. */
+/** Changes a drum's level. Uses a `FieldPath`, because the drum's name may contain dots. */
 async function changeLevel(
   transaction: Transaction,
   store: string,

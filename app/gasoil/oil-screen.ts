@@ -178,7 +178,7 @@ export async function saveOlioTravaso() {
   await showCustomAlert(done, text('js_olio_titolo_travaso_ok'), '🍟');
 }
 
-/** The litres that were suggested last. If the field contains others, the user has changed them. */
+/** The last suggested number of litres. If the field contains another number, the user has typed it. */
 let offeredLitres = '';
 
 /** Suggests all the oil in the drum, since the collecting firm usually empties it. */

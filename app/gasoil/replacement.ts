@@ -82,7 +82,7 @@ const cylindersInStock = (): [gas: string, full: Cylinder[]][] =>
 /** Identifies a cylinder in the dropdown by its data, not by its position: other users change the list. */
 const choiceOf = (gas: string, cylinder: Cylinder) => JSON.stringify([gas, cylinder]);
 
-/** Offers the full cylinders, gas by gas. */
+/** Offers the full cylinders, grouped by gas. */
 export function renderGasSostituzioniUI() {
   const select = field<HTMLSelectElement>('gas-sost-bombola');
   const chosen = select.value;

@@ -47,7 +47,7 @@ export async function removeGasLotManually(gas: string, position: number) {
   await saveFromDialog({ write: () => removeFull(store.name, gas, cylinder) });
 }
 
-/** Removes a gas and all its cylinders from the stock. Its loads and returns are kept. */
+/** Removes a gas and all its cylinders from the stock. The records of its deliveries and returns are kept. */
 export async function removeGasGiacenzaType(gas: string) {
   const store = gasStore.value;
   if (!store) return;

@@ -25,7 +25,7 @@ vi.mock('../ground/side-client', async () => ({
   sideClient: async () => (await import('../ground/database')).db,
   leaveSideClient() {},
 }));
-// No timeouts, since a busy machine may be slow. Other tests cover them.
+// Switch off the timeouts, since a busy computer may be slow. Other tests cover them.
 vi.mock('../ground/timeouts', async (original) => ({
   ...(await original<object>()),
   inTime: (answer: Promise<unknown>) => answer,
@@ -59,7 +59,7 @@ afterAll(async () => {
 
 type Found = Record<string, unknown> & { id: string };
 
-/** Makes a store use the cylinders of `hub` or, without one, its own. */
+/** Makes `hub` supply the store's cylinders. Without `hub`, the store uses its own. */
 async function serve(store: string, hub?: string): Promise<GasStore> {
   const features: ModuleMap = hub ? { gas_hub_mode: 'SLAVE', gas_hub_servente: hub } : {};
   await setDoc(storeRecord(store) as never, { features });

@@ -138,7 +138,7 @@ export async function changeStock(transaction: Transaction, store: string, chang
 export const currentStore = async (transaction: Transaction, name: string): Promise<GasStore> =>
   gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
 
-/** The error for an outdated screen, which still shows the cylinders of the previous warehouse. */
+/** The error for an outdated screen: the store no longer uses the stock that the screen shows. */
 export const warehouseChangedError = () =>
   new Error(
     spoken(
@@ -163,7 +163,7 @@ export async function changeOwnGas(
   });
 }
 
-/** Returns the entry. If it is `null`, throws an error saying that the stock has changed meanwhile. */
+/** Returns the gas's stock. If it is `null`, throws an error saying that the stock has changed meanwhile. */
 export function requireEntry(entry: StockEntry | null): StockEntry {
   if (entry) return entry;
   throw new Error(

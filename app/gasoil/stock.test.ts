@@ -51,8 +51,7 @@ test('empty cylinders that are stored only as a number are listed and can be ret
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
   expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
-  // Empty cylinders that are added while the user confirms a return are kept. A cylinder that is already gone cannot be
-  // returned again.
+  // A return removes only the empty cylinders that the user has confirmed. It fails if one of them is already gone.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();

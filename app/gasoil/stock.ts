@@ -54,10 +54,10 @@ export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
 
 // Cylinders
 
-/** Stands for an empty cylinder without details. */
+/** Stands for an empty cylinder that was only counted, without its details. */
 export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
 
-/** All empty cylinders of a gas as a list. If only their number is known, the list repeats `unknown`. */
+/** Returns the empty cylinders of a gas. If only their number is known, the list contains `unknown` for each. */
 export const emptiesOf = (
   { vuoti_list = [], vuoti = 0 }: StockEntry,
   unknown: EmptyCylinder = UNKNOWN_EMPTY,
@@ -65,8 +65,7 @@ export const emptiesOf = (
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
 /**
- * Returns the entry with this list of empty cylinders. The list replaces the old count `vuoti`, unless that is
- * unreadable.
+ * Returns a gas's stock with this list of empty cylinders. The old count `vuoti` becomes 0, unless it is unreadable.
  */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
@@ -74,13 +73,13 @@ const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry =>
   vuoti: isUnknown(entry.vuoti) ? Number.NaN : 0,
 });
 
-/** A gas's entry with more full cylinders, the latest at the end. */
+/** Returns a gas's stock with these full cylinders added at the end. */
 export const withFull = (entry: StockEntry = { vuoti: 0 }, cylinders: Cylinder[]): StockEntry => ({
   ...entry,
   pieni: [...(entry.pieni ?? []), ...cylinders],
 });
 
-/** The entry without one full cylinder that equals `cylinder`, or `null` if there is none. */
+/** Returns a gas's stock without one full cylinder that equals `cylinder`, or `null` if there is none. */
 export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): StockEntry | null {
   const full = entry?.pieni ?? [];
   const rest = without(full, cylinder, -1);
@@ -94,10 +93,10 @@ export const emptied = (
   data_scarico: number,
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
-/** Lot of an empty cylinder without details. */
+/** Stored as the lot of an empty cylinder whose real lot is unknown. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
-/** Returns the entry with one more empty cylinder. If the earlier ones were only counted, lists them as well. */
+/** Returns a gas's stock with one more empty cylinder. If the earlier ones were only counted, lists them as well. */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),
@@ -106,7 +105,7 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
 
 /**
  * Removes the empty cylinder that the replacement at `moment` left. If it has already gone back to the supplier,
- * removes the last empty one of the gas `changed`.
+ * removes the last empty cylinder of the gas named in `changed`.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;
@@ -118,7 +117,7 @@ export function withoutEmptyOf(stock: Stock, changed: string, moment: number): S
   return { ...stock, [gas]: withEmpties(entry, rest) };
 }
 
-/** The entry without these empty cylinders, or `null` if one of them is already gone. Newer ones stay. */
+/** Returns a gas's stock without these empty cylinders, or `null` if one of them is already gone. */
 export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinder[]): StockEntry | null {
   const empties = emptiesOf(entry ?? {});
   const rest = gone.reduce((left, empty) => without(left, empty, -1), empties);

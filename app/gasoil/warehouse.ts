@@ -123,7 +123,7 @@ function cylinderCard(name: string, entry: StockEntry) {
   `;
 }
 
-/** Maximum number of cylinders in a list that is open at first. */
+/** A list with more cylinders than this is closed at first. */
 const MAX_UNFOLDED = 4;
 
 const panel = <T>(

@@ -21,7 +21,7 @@ export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Foo
 export interface Product {
   code: string;
   name: string;
-  /** Earlier names: a minibar that was filled before the product was renamed has its lots under the old name. */
+  /** The product's earlier names. Minibars that were filled before a renaming store their lots under the old name. */
   nomi_precedenti?: string[];
   class: ProductClass;
   category: string;

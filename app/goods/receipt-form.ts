@@ -11,13 +11,13 @@ import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
 /**
- * The store visit (`stay`) and the day on which the form was last shown. If either has changed, the form is emptied.
+ * The day and the value of `stay` when the form was last shown. `stay` changes when the user enters or leaves a store.
  */
 let lastUse = { stay, day: '' };
 
 /**
- * Shows the form with the store's current suppliers, product types and checks. On a new day or store visit, empties it
- * first.
+ * Shows the form with the store's current suppliers, product types and checks. Empties it first on a new day, or if the
+ * user has just entered the store.
  */
 export function initMerciUI() {
   const day = workingDay();

@@ -17,7 +17,10 @@ export const LOCAL_MERCI_DATA = perStore<ListedReceipt[]>(() => []);
 
 const FILTER = 'filter-merci-supplier';
 
-/** The store visit (`stay`) in which the filter was last used. On the next visit, it shows all suppliers again. */
+/**
+ * Value of `stay` when the filter was last used. If `stay` has changed, the user has entered or left a store, and the
+ * filter shows all suppliers again.
+ */
 let filterOf = stay;
 
 /** Listens to the open store's deliveries in the period that the user has chosen. */

@@ -31,7 +31,7 @@ export function chooseDays([first, last]: readonly [string, string]) {
   [field('sa-print-start').value, field('sa-print-end').value] = [first, last];
 }
 
-/** Periods that end today, with the number of days that they go back. */
+/** For each period that ends today, how many days before today it begins. */
 const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
 export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
 

@@ -24,7 +24,10 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/** How many reports to read while a store is open. Those of other stores are read, but not shown. */
+/**
+ * How many reports to read while a store is open. This is more than are shown, since those of other stores are left
+ * out.
+ */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

@@ -23,7 +23,7 @@ export interface ReportRequest {
   to: Date;
 }
 
-/** A record with data of its store. */
+/** A record of the group register, with details of its store and its machine. */
 export interface ReportedRecord extends GroupRecord {
   isRoom: boolean;
   /** The machine that was measured, even if it has been deleted. */
@@ -109,7 +109,10 @@ const ofStore = {
 const orUndefined = <Found>(store: string, reading: Promise<Found>) =>
   reading.catch((error) => void console.warn('No config for', store, error));
 
-/** Number of parts of the period that are read in parallel: the server reads one while the device loads another. */
+/**
+ * The period is divided into this many parts, which are read in parallel: the server reads one while the device loads
+ * another.
+ */
 const PARALLEL_READS = 4;
 
 async function readRecords({ store, from, to }: ReportRequest, progress: Progress): Promise<GroupRecord[]> {

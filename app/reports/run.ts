@@ -20,7 +20,7 @@ import { type Progress, type ReportData, type ReportRequest, readReportData } fr
 import { drawSection } from './section';
 import { allSections } from './sections/all';
 
-/** What became of a report. 'stopped': it was not printed, because of an error, the user or another report. */
+/** The result of printing a report. 'stopped': it was not printed, for example because the user cancelled it. */
 type Outcome = 'handed over' | 'empty' | 'stopped';
 
 const BUTTON = 'btn-sa-print';

@@ -2,7 +2,7 @@ import { companyPeriod, storeNow } from '../../ground/clock';
 import { calendarDay } from '../../shell/dates';
 import { knownSum, type ListedWaste, unknownRest, type WasteReason } from './waste-record';
 
-/** Returns the cost of a quantity, in euro. An unreadable quantity (`null`) counts as 0. */
+/** Returns the cost of this quantity of a product, in euro. An unreadable quantity (`null`) counts as 0. */
 export const priceOf = (quantity: number | null, product: { unit_cost: number } | undefined) =>
   (quantity ?? 0) * (product?.unit_cost ?? 0);
 

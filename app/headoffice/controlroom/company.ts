@@ -6,7 +6,7 @@ import type { GroupRecord } from '../register/group-record';
 export interface Company {
   /** All stores, sorted by name. */
   stores: (StoreRecord & { id: string })[];
-  /** For each store's name, its equipment, including what is switched off or deleted. */
+  /** The equipment of each store, by the store's name. Includes equipment that is switched off or deleted. */
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** Records of the current working day, which can end after midnight; newest first. */
   today: GroupRecord[];

@@ -59,9 +59,7 @@ function refreshPressed({ currentTarget }: Event) {
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }
 
-/**
- * A new refresh can begin before the last one has ended, as when the user presses the button: only the latest counts.
- */
+/** Only the latest refresh counts: the user can start another one before the previous one has ended. */
 const nextRefresh = latestOnly();
 
 /** Refreshes the control room. Does nothing while a store is open. */

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { label, type TextKey } from '../../shell/dictionary';
 
 interface Figure {
-  /** ID of the button around the figure. By default, it is `value` with "-box". */
+  /** ID of the button around the figure. The default is `value` followed by "-box". */
   box?: string;
   value: string;
   caption: TextKey;

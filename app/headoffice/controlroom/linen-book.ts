@@ -10,10 +10,13 @@ import { type ClosedBook, readSavedBook, saveBook } from './linen-book-record';
 
 const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
-/** In ms. Offline tablets send nearly all their linen movements within this time. */
+/**
+ * Only linen movements older than this, in ms, go into the saved stocks: tablets that were offline may still send newer
+ * ones.
+ */
 const LATE_ARRIVAL_LIMIT = 7 * 86_400_000;
 
-/** The last linen stocks that this page computed, without the movements of that day. */
+/** The linen stocks at the start of the day on which this page last computed them. */
 let beforeToday: ClosedBook | undefined;
 
 /** Saved linen stocks, and the movements since then. */

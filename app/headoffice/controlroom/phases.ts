@@ -19,7 +19,7 @@ import { phaseOf, saysAnyOf } from '../register/row-facts';
 
 /** A store's phases, according to the records of a day. */
 export interface Activity {
-  /** The latest record of work or, if there is none, of a missed phase. */
+  /** The latest record. That of a missed phase is only used if there is no other. */
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;

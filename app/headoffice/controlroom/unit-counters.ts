@@ -5,7 +5,7 @@ import { spoken, type TextKey, text } from '../../shell/dictionary';
 import { figure } from './figure';
 import type { Unit, UnitKind } from './units';
 
-/** A figure that counts units of one kind, such as pools: those that work today (`working`), or those that do not. */
+/** A figure for stores, hotel rooms, pools or vans: how many work today (`working`), or how many do not. */
 interface Counter {
   kind: UnitKind;
   working: boolean;
@@ -109,20 +109,20 @@ const COUNTERS: Counter[] = [
   },
 ];
 
-/** The units at the last refresh. */
+/** The stores, hotel rooms, pools and vans at the last refresh. */
 let units: Partial<Record<UnitKind, Unit[]>> = {};
 
 const countedBy = ({ kind, working }: Counter) =>
   (units[kind] ?? []).filter(({ isWorking }) => isWorking === working);
 
-/** How many stores, rooms, pools and vans work today, and how many do not. */
+/** The figures that show how many stores, hotel rooms, pools and vans work today, and how many do not. */
 export const unitCounters = html`
   <section class="park-figures park-units">
     ${COUNTERS.map((counter) => figure({ ...counter, open: () => openUnits(counter) }))}
   </section>
 `;
 
-/** Updates the figures of these kinds of units. A kind that the company does not have is shown as "OFF". */
+/** Updates the figures for the kinds in `found`, such as pools. If the company has none of a kind, shows "OFF". */
 export function showUnits(found: Partial<Record<UnitKind, Unit[]>>) {
   units = { ...units, ...found };
   for (const counter of COUNTERS) {

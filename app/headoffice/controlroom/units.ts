@@ -1,6 +1,6 @@
 import type { Company } from './company';
 
-/** The kinds of units that the control room counts. */
+/** What the control room counts. `rooms` are hotel rooms. */
 export type UnitKind = 'stores' | 'rooms' | 'pools' | 'vans';
 
 export interface Unit {
@@ -8,7 +8,10 @@ export interface Unit {
   isWorking: boolean;
 }
 
-/** Returns which units work today: a pool if it is switched on, any other if it has a record. */
+/**
+ * Returns all stores, hotel rooms, pools and vans, and whether each works today. A pool works if it is switched on, the
+ * others if they have a record of today.
+ */
 export function unitsOf({ stores, today, equipment }: Omit<Company, 'recent'>): Record<UnitKind, Unit[]> {
   const storesWithRecords = new Set(today.map(({ locale }) => locale));
   const ofType = (belongs: (type: string | undefined) => boolean) =>

@@ -19,7 +19,8 @@ test('two reads of recent records can share a query, and each gets only what it 
       .map((timestamp) => ({ id: `${timestamp}`, path: '', data: { timestamp } })) as never;
   });
   const found = [];
-  // A read that begins before the shared query, or at least two days after it, restarts the query.
+  // A read shares the previous query if its period begins on the same day, or on the day after. Otherwise, it starts a
+  // new query.
   for (const days of [0, 0, -1, 0, 1, 2])
     found.push((await readGroupSince(new Date(midnight + days * DAY), 'menu')).length);
   expect(found).toEqual([3, 3, 4, 3, 1, 0]);

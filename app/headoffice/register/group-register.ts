@@ -15,7 +15,7 @@ import { loadOrigins, type Origins } from './origins';
 import { markChosenPeriod, refreshPeriod } from './periods';
 import { list, say, startAtTop } from './record-list';
 
-/** `fornitori` shows supplier ratings in place of the records. */
+/** A filter of the register. `fornitori` shows the ratings of suppliers in place of the records. */
 export type Filter = Category | 'fornitori';
 export let SA_CURRENT_FILTER: Filter = 'ALL';
 
@@ -31,7 +31,8 @@ interface Register {
 let register: Register | undefined;
 
 /**
- * In ms. For this long, records from before yesterday are reused: there may be tens of thousands, which hardly change.
+ * Records from before yesterday are only read again after this time, in ms: there may be tens of thousands, which
+ * hardly change.
  */
 const REUSE_TIME = 5 * 60_000;
 

@@ -3,7 +3,7 @@ import { fileAddress } from '../../ground/files';
 import { fileFromDataUrl } from '../../shell/pictures';
 import { isOnHomeScreen, saveFile } from '../../shell/save-file';
 
-/** Matches a file stored inside the record. Other types are refused: an SVG, for example, could run scripts here. */
+/** Matches a photo or PDF that is stored inside the record. Refuses all other types: an SVG could run scripts here. */
 const EMBEDDED_FILE = /^data:(image\/(jpeg|png|webp|gif)|application\/pdf);base64,[\w+/]+=*$/;
 
 /** A link to a record's file. Unsafe addresses get no link, since all staff can write records. */

@@ -16,7 +16,7 @@ interface RowFacts {
   subject: string;
 }
 
-/** The facts of a row. All except `kind` have a default. */
+/** What a record's row shows. Everything except `kind` has a default. */
 type PartialFacts = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
 
 export function factsOf(record: GroupRecord, origin: Origin): RowFacts {

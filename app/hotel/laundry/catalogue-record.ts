@@ -40,7 +40,8 @@ export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
 
 /** Reads the company's laundries. There are none until the company has saved its own catalogue. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
-  // If the server cannot be read, use this device's copy: without the laundries, linen would count in the wrong place.
+  // If the server cannot be read, use the laundries in this device's cache: without them, linen would count in the
+  // wrong place.
   const settings = await readWithoutCache(place()).catch(async () => (await readSoon(place())).data());
   const stored = settings?.lavanderia_globale;
   return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);

@@ -8,7 +8,7 @@ export interface Movement {
   to: string;
   pieces: number;
   items: LinenItem[];
-  /** The linen was discarded from the dirty stock. */
+  /** Whether discarded linen was taken from the dirty stock. */
   isDirty: boolean;
   timestamp: number;
 }

@@ -59,7 +59,7 @@ const controlsOf = (form: HTMLElement) => [
   ...form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select'),
 ];
 
-/** Identifies a field. Counters are found by their linen item, since their ids change with the list. */
+/** Identifies a field of the form, even after it is redrawn: a counter by its linen item, any other field by its ID. */
 const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`
@@ -227,7 +227,7 @@ export async function saveLaundryMovement() {
       button: 'btn-save-laundry',
       says: text('js_salvataggio'),
       write: () => addMovement(movement),
-      // If the form was redrawn meanwhile, the new one stays as it is.
+      // Do not empty the form if it was redrawn meanwhile.
       empty: () => here === stay && card.isConnected && initLaundryUI(),
       failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
     }),

@@ -4,7 +4,7 @@ import { asEntries, asLine, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
-/** The linen items that a store uses. These copies stay when an item is deleted from the catalogue. */
+/** The names of the linen items that a store uses. They stay when the company deletes an item from its catalogue. */
 export interface StoreLinen {
   items: string[];
 }

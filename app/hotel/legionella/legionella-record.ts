@@ -55,7 +55,10 @@ export const newEntry = (store: string) => doc(entriesOf(store));
 type Entered = Omit<LegionellaEntry, 'operatore' | 'timestamp' | 'data_stringa'>;
 type InRegister = Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
 
-/** Adds a legionella entry to the store and, with the texts `inRegister`, to the group register: both or neither. */
+/**
+ * Adds a legionella entry to the store and to the group register: both or neither. `inRegister` has the texts for the
+ * register.
+ */
 export function addEntry(
   store: string,
   entered: Entered,

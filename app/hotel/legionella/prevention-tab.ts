@@ -13,7 +13,7 @@ import { storeRecords } from '../../stores/store-record';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 
-/** Treatments against standing water. In records, the title ends before the character `upTo`. */
+/** Treatments against standing water. Records contain only the part of the title before the character `upTo`. */
 const OPERATIONS: [id: string, title: TextKey, about: TextKey, upTo: string][] = [
   ['leg-chk-flussaggio', 'js_flussaggio', 'js_flussaggio_desc', '('],
   ['leg-chk-decalc', 'js_decalc', 'js_decalc_desc', '/'],

@@ -17,7 +17,7 @@ const LIMITS: [point: Point, isOut: (value: number) => boolean, says: TextKey][]
   ['fredda', (value) => value > 20, 'js_fredda_sopra'],
 ];
 
-/** Values outside their limits, with their texts. */
+/** Returns the measured values that are outside their limits, each with the text that the warning shows. */
 export const deviationsOf = (water: WaterTemperatures) =>
   LIMITS.flatMap(([point, isOut, says]) => {
     const value = water[point];

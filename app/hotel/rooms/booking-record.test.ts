@@ -39,7 +39,7 @@ vi.mock('../../ground/writing', async (original) => ({
       set: ({ path }: DocumentReference, fields: object) => records.set(path, fields),
       update({ path }: DocumentReference, fields: object) {
         const changed = Object.entries({ ...records.get(path), ...fields });
-        // The only `FieldValue` written to a room deletes its field.
+        // Remove a field whose new value is a `FieldValue`: in a room's record, this always means deletion.
         const left = changed.filter(([, value]) => !(value instanceof FieldValue));
         records.set(path, Object.fromEntries(left));
       },
@@ -71,7 +71,7 @@ class Room {
   readonly random;
   readonly story: string[] = [];
   readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
-  /** When a new guest is entered without a check-out of the previous one. */
+  /** The times at which a new guest is entered although the previous one was not checked out. */
   readonly typedOver: number[] = [];
   inside = '';
   /** Who has slept in the current bed linen. */
@@ -79,7 +79,7 @@ class Room {
   /** For each missing minibar item, the guest who took it. */
   missing: string[] = [];
   isMaidAtWork = false;
-  /** The outdated room record on the maid's phone, as there is no network on that floor. */
+  /** The room's record on the maid's phone. It may be outdated, as there is no network on that floor. */
   remembered: RoomRecord | undefined;
   /** For each missing item that the maid has recorded, the guest who took it. */
   readonly found: string[] = [];
@@ -241,8 +241,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // Let the maid finish before the next guest is entered without a check-out. Otherwise, a bill could lack a minibar
-    // item, but that is too rare to simulate.
+    // Not simulated, since it is rare: a new guest is entered without a check-out while the maid is at work. A bill
+    // could then lack a minibar item.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));

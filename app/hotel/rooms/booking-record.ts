@@ -66,7 +66,7 @@ export async function readBooking(room: string): Promise<RoomBooking> {
   return bookingOf(record);
 }
 
-/** Calls `tell` with whether the room was cleaned today, and again if the server answers late. */
+/** Passes to `tell` whether the room was cleaned today. Calls it again if the server answers late. */
 export async function reportCleanedToday(room: string, tell: (isCleaned: boolean) => void) {
   const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
   let record: RoomRecord | undefined;
@@ -134,7 +134,7 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
 
 const isBooked = ({ guest, checkIn }: RoomBooking) => guest !== '' || checkIn !== '';
 
-/** Whether a changed name means a new guest, and not a correction. The arrival day decides: a new guest comes later. */
+/** Whether a changed name means a new guest, and not a correction. A new guest has a later arrival day. */
 const isNextGuest = (
   seen: RoomBooking,
   { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>,

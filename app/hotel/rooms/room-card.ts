@@ -9,7 +9,7 @@ import type { RoomBooking } from './booking-record';
 
 type Status = [words: TextKey, tone: Tone];
 
-/** Text and colour of each booking state. Where there are two pairs, the second is for a cleaned room. */
+/** Text and colour of each booking state. The second pair, if any, is for a room that has been cleaned. */
 const STATUS: Record<RoomState, [status: Status, cleaned?: Status]> = {
   leaving: [['js_in_partenza', 'bad']],
   staying: [['js_occupata', 'warn']],

@@ -83,7 +83,7 @@ export async function loadRoomsGrid(isEdited = trackEdits()) {
 export const saveRoomBooking = (room: string) =>
   saveEntered(room, 'btn-room-save', false, 'js_date_salvate_ok');
 
-/** Checks a guest in, with the name and the dates in the form: the desk often corrects them. */
+/** Checks a guest in, with the name and the dates in the form: the front desk often corrects them. */
 export const forceCheckIn = (room: string) => saveEntered(room, 'btn-room-next', true, 'js_check_in_ok', '🛎️');
 
 async function saveEntered(room: string, button: string, arrives: boolean, done: TextKey, icon?: string) {

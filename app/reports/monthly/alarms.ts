@@ -8,7 +8,7 @@ type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | '
 export const isBadReading = (record: Counted) =>
   String(record.type).toUpperCase() === 'TEMPERATURE' && isAlarmOutcome(record.esito);
 
-/** Counts bad readings, those of fryers separately, and late records. A late bad reading counts as both. */
+/** Counts bad readings of fryers, other bad readings, and late records. A late bad reading is counted twice. */
 export function alarmsIn<Record extends Counted>(
   records: Iterable<Record>,
   machineOf: (record: Record) => EquipmentType | undefined,

@@ -43,8 +43,8 @@ const clocksDisagree = () =>
   );
 
 /**
- * Throws unless a month is over on the clocks of both device and server: it is archived only once, and must be
- * complete.
+ * Throws unless the month is over on both clocks, the device's and the server's. A month is archived only once, so it
+ * must be complete.
  */
 export function requireMonthOver(month: Named) {
   const [, last] = daysOfMonth(month);

@@ -61,7 +61,7 @@ const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
 
 const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
 
-/** Returns a record's outcome. `counts` selects the checks that can make it `ANOMALOUS`. */
+/** Returns a record's outcome. Only failed checks for which `counts` returns `true` can make it `ANOMALOUS`. */
 function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
   if (!saysAnyOf(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !isRowCompliant(row)))
     return ANOMALOUS;

@@ -160,7 +160,8 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
 /**
- * The column with the outcome. Known outcomes are alarms if they are in `words`, others if they contain one of `parts`.
+ * The column with the outcome. An outcome that the dictionary has is an alarm if `words` contains its key. Any other
+ * outcome is an alarm if it contains one of `parts`.
  */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
