@@ -117,7 +117,7 @@ export interface Checkout {
   /** When the guest asked to pay, in ms. Also serves as the ID. */
   quando: number;
   importo: number;
-  /** Places of the lines in `carrello`. */
+  /** Positions, in `carrello`, of the order lines that the guest wants to pay. */
   righe: number[];
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;

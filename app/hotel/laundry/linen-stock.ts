@@ -90,7 +90,7 @@ function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }:
 }
 
 /** Tells from a place's name whether it is the company's own laundry, or an outside one. Case does not matter. */
-export interface Places {
+interface Places {
   isHub(name: string): boolean;
   isOutside(name: string): boolean;
 }
