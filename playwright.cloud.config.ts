@@ -5,7 +5,8 @@ import type { Fixtures } from './tests/fixture';
 /** Runs the journeys on a simulated cloud project, except those about our own server. */
 export default defineConfig<Fixtures>({
   ...journeys,
-  // The files in tests/cloud and tests/load are ignored. Paths are absolute: a folder above the project must not match.
+  // Ignores the files in tests/cloud and tests/load. Paths are absolute, so the pattern must not match a folder above
+  // the project.
   testIgnore: [/[\\/]tests[\\/](cloud|load)[\\/][^\\/]+$/, 'installation.spec.ts'],
   globalSetup: './tests/installation.ts',
   projects: undefined,

@@ -3,8 +3,8 @@ import { findBrowser } from './setup/programs.mjs';
 import type { Fixtures } from './tests/fixture';
 
 /**
- * The `WebUIOmnibox...` features can open hidden pages in each browser context, which slows the tests down. The other
- * features are from the test runner's own list, which this one replaces.
+ * Features of Chromium that the tests switch off. The `WebUIOmnibox...` features can open hidden pages in each browser
+ * context, which slows the tests down. The others are copied from the test runner's own list, which this one replaces.
  */
 const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
@@ -32,7 +32,7 @@ export default defineConfig<Fixtures>({
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
-    // By default, a click on a missing button waits until the test times out.
+    // Without this limit, a click on a missing button would wait until the test times out.
     actionTimeout: 20_000,
     launchOptions: {
       executablePath: findBrowser(),

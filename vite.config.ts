@@ -13,8 +13,8 @@ const SOURCE_MAPS = 'dist/source-maps';
 const RELEASES = 'dist/releases.json';
 
 /**
- * The database client needs this package only for text patterns in pipelines, which the application does not use. It
- * would make the main file a tenth larger.
+ * Leaves out a package that would make the main file a tenth larger. The database client needs it only for regular
+ * expressions in pipeline queries, which the application does not use.
  */
 const UNUSED_PACKAGES = { re2js: 'data:text/javascript,export const RE2JS = null' };
 
@@ -29,7 +29,8 @@ export default defineConfig({
     emptyOutDir: false,
     sourcemap: 'hidden',
     target: 'es2022',
-    // By default, Vite warns from 500 kB on. The main file is larger; `npm run bench` shows what the start loads.
+    // By default, Vite warns if a file is larger than 500 kB, as the main file is. `npm run bench` shows how much a
+    // page loads at its start.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: ['app/index.html'],
@@ -69,7 +70,7 @@ function release(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      /** Tells the first script which file is needed next, so that it can be downloaded early. */
+      /** Tells `first-screen.js` the name of the main file, so that the browser can download it early. */
       handler(page, { bundle }) {
         const application = Object.values(bundle!).find(({ name }) => name === 'application')!;
         return page.replace('src="/first-screen.js"', `$& data-next="/${application.fileName}"`);

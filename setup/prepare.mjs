@@ -9,7 +9,7 @@ export const home = join(import.meta.dirname, '..');
 
 const MIN_NODE_VERSION = [20, 19];
 
-/** Files that a build uses. */
+/** A change in any of these files and folders needs a new build. */
 const SOURCES = [
   'app',
   'server',
@@ -21,7 +21,10 @@ const SOURCES = [
   'vite.server.config.ts',
 ];
 
-/** Installs and builds what has changed. If installing fails, `installCompiler` returns whether to try again. */
+/**
+ * Installs and builds what has changed. If installing fails, it calls `installCompiler`, and tries again if that
+ * returns `true`.
+ */
 export function prepare(installCompiler = () => false) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < MIN_NODE_VERSION[0] || (major === MIN_NODE_VERSION[0] && minor < MIN_NODE_VERSION[1])) {
@@ -36,7 +39,8 @@ export function prepare(installCompiler = () => false) {
 function install(installCompiler) {
   onlyIfChanged('node_modules/.installed', ['package-lock.json', 'package.json'], () => {
     console.log('Installing the packages. The first time this takes a few minutes...');
-    // If NODE_ENV is "production", as on many servers, npm would omit what builds the pages.
+    // Without `--include=dev`, npm would leave out the packages that build the pages if NODE_ENV is "production", as on
+    // many servers.
     const isInstalled = () => npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error');
     if (!isInstalled() && !(installCompiler() && isInstalled())) {
       stop(

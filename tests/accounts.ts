@@ -15,5 +15,8 @@ export const STAFF = {
   manutentore: 'fixer@example.com',
 };
 
-/** The accounts that exist when a journey starts. `backstage.hire` sets their role, and creates any others. */
+/**
+ * The e-mail addresses of the accounts that exist when a journey starts. `backstage.hire` gives an account its role,
+ * and creates the account if it is missing.
+ */
 export const PEOPLE = [...new Set([...Object.values(ACCOUNTS), ...Object.values(STAFF)]), 'luca@example.com'];

@@ -19,7 +19,7 @@ const ticked = (page: Page) =>
     .allTextContents()
     .then((names) => names.map((name) => name.trim().split(' ')[0]).join(''));
 
-/** Opens a sheet in the form, and waits until it has loaded. */
+/** Opens an allergen sheet in the form, and waits until it has loaded. */
 async function edit(page: Page, name: string) {
   await pressIn(page, name, 'Modifica');
   await expect(page.getByLabel('Nome Prodotto / Piatto')).toHaveValue(name);
@@ -55,7 +55,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     'allergeni_catalogo/riso',
     raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(150)})` }),
   );
-  // An almost empty sheet must not prevent the list from showing the others.
+  // An almost empty allergen sheet must not prevent the list from showing the others.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
   await setPageLanguage(manager, 'en');
@@ -70,7 +70,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
-  // No ingredient declares sesame or nuts, so merging the ingredients removes both from the form.
+  // The button "Merge Ingredients" removes sesame and nuts from the form, since no ingredient declares them.
   await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
   await manager.locator('#alg-traces').fill('Nuts, lupini');
   // Enter moves to the first checkbox below, and does not save.
@@ -115,14 +115,14 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toMatch(/\?\?.*\) Tj/);
-  // No picture is wider than a paragraph.
+  // A long line becomes several pictures. None is wider than a paragraph.
   const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
     Number(width),
   );
   expect(widths.length).toBeGreaterThan(1);
   expect(Math.max(...widths)).toBeLessThan(515);
 
-  // The store adds the sheet, and finds it with the filter for milk.
+  // The store adds the dish's allergen sheet, and finds it with the filter for milk.
   const boss = await workIn(['allergeni'], {}, { role: 'admin' });
   await boss.locator('#tab-allergeni').click();
   await boss.getByText('Aggiungi Scheda a questo Locale').click();
@@ -226,7 +226,7 @@ test('an allergen sheet keeps its allergens when a manager switches it to a file
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
   await manager.keyboard.press('Escape');
 
-  // The manager replaces the file with a typed sheet, which keeps the allergens.
+  // The manager replaces the uploaded file with a typed allergen sheet. The butter's allergens stay.
   await edit(manager, 'Burro');
   await pressDialogButton(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
@@ -272,7 +272,7 @@ test('two users can add ingredients to a recipe at the same time', async ({ back
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
-  // The sheet of the pesto is now only a file, so the pesto may contain any allergen.
+  // The pesto's allergens are now only in a file. So the page can't say any more that the dish has none.
   await backstage.write('allergeni_catalogo/pesto', { is_digital: false });
   await expect(rowOf(manager, 'Trofie')).not.toContainText('Nessun allergene');
 });
@@ -303,7 +303,8 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   };
   const category = manager.locator('#alg-category');
 
-  // The sauce becomes a dish, so it can't be chosen for other dishes any more. Then the lasagne gets another name.
+  // The sauce becomes a dish, so it can't be chosen as an ingredient any more. The lasagne still contains it, even
+  // after a change of the lasagne's name.
   await change('Besciamella', () => category.selectOption('Singolo Piatto'));
   await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
   await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
@@ -314,13 +315,14 @@ test("a dish keeps its ingredients' allergens when the dish or an ingredient cha
   };
   expect(componenti_ricetta.map(({ nome }) => nome)).toEqual(['Besciamella', 'Basilico']);
 
-  // As a raw material, the lasagne has no recipe: its own sheet now lists the milk.
+  // The lasagne becomes a raw material, which has no recipe. So the page saves the sauce's milk in the lasagne's own
+  // allergen sheet.
   await change('Lasagne al forno', () => category.selectOption('Materia Prima'));
   expect(await backstage.read('allergeni_catalogo/dish')).toMatchObject({
     allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
   });
 
-  // A sheet that replaces a file also lists the ingredients' allergens.
+  // The cannelloni only have an uploaded file. The typed sheet that replaces it also lists the ingredients' allergens.
   await backstage.write('allergeni_catalogo/file', {
     ...raw('Cannelloni', []),
     categoria: 'Singolo Piatto',
@@ -419,8 +421,7 @@ test('while a changed allergen sheet is loading, the store warns that allergens 
   const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
-  // Printing needs a label with this name in the cache. Otherwise the page would wait for the requests that the test
-  // holds.
+  // The label of the cake must be in the cache. Otherwise, printing would wait for the requests that this test delays.
   const label = { codice: 'TOR-01', nome: 'Torta', categoria: 'Dolci' };
   const page = await workIn(['allergeni'], {
     'allergeni_attivi/cake': copy,
@@ -437,8 +438,8 @@ test('while a changed allergen sheet is loading, the store warns that allergens 
   await page.route(/documents|Listen.channel/, async (route) => {
     const asked = route.request().postData() ?? '';
     if (asked.includes('allergeni_catalogo')) {
-      // Only the catalogue must answer late. If the request also asks for the store's own sheets, send that part at
-      // once.
+      // Delay only the answer about the catalogue. If the request also asks for the store's own allergen sheets, send
+      // that part at once.
       const [before = ''] = asked.split(/&req\d+___data__=[^&]*allergeni_catalogo/);
       if (before.includes('allergeni_attivi')) await route.fetch({ postData: before });
       await isHeld;
@@ -481,8 +482,8 @@ test('while a changed allergen sheet is loading, the store warns that allergens 
   await enterStore(page, 'Trattoria');
   expect(await readLabel()).toBe('LATTE/LATTOSIO');
 
-  // A colleague's tablet has updated the store's copy. This page must use it, since its cache still has an older sheet
-  // from the catalogue.
+  // A colleague's tablet has updated the store's copy of the allergen sheet. This page must use that copy, since its
+  // cache still has an older sheet from the catalogue.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
   await expect.poll(readLabel).toBe('ARACHIDI');
@@ -490,7 +491,7 @@ test('while a changed allergen sheet is loading, the store warns that allergens 
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
 
-  // The catalogue's sheet is open when its new version arrives.
+  // The user has opened the catalogue's allergen sheet. The page must show its new version as soon as it arrives.
   await page.evaluate("visualizzaAllergene('cake', 'global')");
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   letGo();

@@ -1,7 +1,7 @@
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 
-/** A fake Android shell, which records the addresses that the page opens. */
+/** Simulates the Android app that shows our pages. Records the addresses that the pages open in the browser. */
 function installFakeShell() {
   const opened: string[] = [];
   let registered = (_token: string) => {};

@@ -38,7 +38,7 @@ test("the archive lists a store's phases, and keeps the first reason given for a
   await expect(row('TURNO')).toContainText('PERSA');
   await expect(row('SOSTA')).toContainText('👤 Operatore');
 
-  // None of the screens has this field for the reason, so the test adds it.
+  // The function below reads the reason from an input field. None of the screens has this field, so the test adds it.
   await page.evaluate(() => {
     const reason = document.createElement('input');
     reason.id = 'giustifica-LOST_TURNO_2026-03-24';

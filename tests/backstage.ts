@@ -25,7 +25,7 @@ export interface Backstage {
   writeMany(documents: [path: string, fields: Fields][]): Promise<void>;
   read(path: string): Promise<Fields | undefined>;
   remove(path: string): Promise<void>;
-  /** All documents of a collection. */
+  /** Returns all documents of a collection. */
   list(path: string): Promise<Fields[]>;
   /** Creates an account, if necessary, and writes its role record. By default, the privacy text is accepted. */
   hire(email: string, record: Fields): Promise<void>;

@@ -135,7 +135,7 @@ test('two colleagues who contact each other at the same time share one private r
   const boss = await workIn(
     [],
     {
-      // Messages of a deleted store are not counted.
+      // The badge must not count the messages of a deleted store.
       '/anagrafica_locali/Chiuso/chat_messages/1': toManager,
       '/chat_globale/0': night(400 * 24),
       '/chat_globale/1': night(49),
@@ -228,7 +228,7 @@ test('on a kiosk, the user can mark a typed message as urgent, and it is sent on
   await page.locator('#chat-input-text').click();
   const keys = page.locator('#virtual-keyboard');
   for (const key of 'sos') await keys.getByRole('button', { name: key, exact: true }).click();
-  // `force`: the on-screen keyboard covers these buttons.
+  // The on-screen keyboard covers these buttons, so `force` clicks them anyway.
   await page.locator('#chat-urgent').click({ force: true });
   await page.getByRole('button', { name: 'Invia', exact: true }).click({ force: true });
   await expect(bubble(page, 'sos')).toHaveClass(/urgent/);

@@ -7,7 +7,7 @@ import { dialogText, pickStore, pressDialogButton } from './steps';
 
 // Cleaning tasks with their plan and proof, and laboratory results.
 
-/** A moment of March 2026. The 2nd is a Monday. */
+/** Returns a time in March 2026. The 2nd of that month is a Monday. */
 const at = (day: number, hour = 10) => new Date(2026, 2, day, hour);
 
 const PICTURE = join(import.meta.dirname, '../app/public/icona_app_512.png');
@@ -18,7 +18,7 @@ const recorded = async (backstage: Backstage, kind: string) =>
 
 const badge = (page: Page) => page.locator('#badge-pulizie-sidebar');
 
-/** The tasks in each column of the board. */
+/** Returns the cleaning tasks that the page lists in each column. */
 const board = (page: Page) =>
   page
     .locator('.cleaning-column')
@@ -102,7 +102,7 @@ test('a manager plans and prints the cleaning, and staff record it for a month',
   await expect.poll(() => board(page)).toMatchObject({ done: [daily, 'Cappa', 'Congelatore'] });
   await expect(badge(page)).toBeHidden();
 
-  // Records the daily task of a day: otherwise the page would ask about it on the next day.
+  // Records the daily task as done on a day. Otherwise, the page would ask about it on the next day.
   const doneOn = (day: number) =>
     backstage.write(`registri_haccp/${day}`, {
       type: 'pulizia',
@@ -155,7 +155,8 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // The question stayed open overnight. The next tap only shows the new question, about the 23rd.
+  // The user leaves the question about the 22nd open until the 24th. The next tap does not answer it: the page now asks
+  // about the 23rd.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);

@@ -1,7 +1,7 @@
 import { DEPLOYMENT, INIT } from './cloud-project';
 import { expect, test } from './fixture';
 
-// Behaviour that only a cloud project has.
+// Tests what works differently on a cloud project than on our own server.
 
 test.use({ inCloud: true });
 

@@ -14,14 +14,17 @@ import type { Server } from './server';
 // that follow their store and save readings. How long does another user wait?
 
 const DEVICES = 200;
-/** Pause between two readings of a device, in ms. The short one tests the server's limits. */
+/** Pause between two readings of a device, in ms. The shorter pause tests the server's limits. */
 const RUSH_INTERVAL = 4000;
 const BUSY_DAY_INTERVAL = 100_000;
 const MAX_WAIT = 60_000;
 /** Time without input after which a page starts to listen for changes, in ms. */
 const FOLLOW_DELAY = 15_000;
 
-/** Starts the devices' work. The returned function stops it, and returns how long each save took. */
+/**
+ * Makes all devices follow their store and save readings. The returned function stops them, and returns how long each
+ * save took.
+ */
 async function startDevices(address: string, pause: number): Promise<() => number[]> {
   const token = await signIn(address, STAFF.utente);
   const answers: number[] = [];
@@ -87,7 +90,10 @@ async function startDevices(address: string, pause: number): Promise<() => numbe
 
 const officeLines: string[] = [];
 
-/** Measures the time from `press` until each condition is true, and the processor time of page and server. */
+/**
+ * Calls `press`, and measures how long it takes until each condition is true. Also measures the processor time of page
+ * and server.
+ */
 async function time(
   what: string,
   aim: string,
@@ -147,7 +153,7 @@ async function openOffice(office: { page: Page; server: Server }) {
     () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
     headline,
   );
-  // Refresh once before the page starts to listen for changes, and once after.
+  // Refresh the control room twice: before the page starts to listen for changes, and after.
   for (const again of ['again at once', 'again later']) {
     await page.evaluate(
       (ids) => {

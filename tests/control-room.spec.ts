@@ -379,7 +379,7 @@ test('missed phases are not recorded when a manager opens the workspace "Full ma
   const page = await visit('manager', { at: '2026-03-24T09:00' });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
-  // Wait long enough: the control room would have recorded the missed phases by then.
+  // This workspace must not record missed phases. The control room would do so within this time.
   await page.waitForTimeout(2000);
   expect(await backstage.list('registri_haccp')).toEqual([]);
 });
@@ -497,7 +497,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // The waste figures already listen for changes to this record. The other figures do not yet.
+  // So far, only the listener of the waste figures notices when this record changes.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

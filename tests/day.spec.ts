@@ -213,7 +213,7 @@ test("what staff record during one day appears on colleagues' devices and in the
   await expect(anna.locator('#badge-reg-ticket')).toHaveText('1');
   await expect(fixer.getByText('Nessun intervento in coda.')).toBeVisible();
 
-  // 10:00. A guest arrives at the hotel. The desk sees on its own screen when housekeeping has tidied the room.
+  // 10:00. A guest arrives at the hotel. The receptionist's screen shows when housekeeping has tidied the room.
   const desk = await visit(STAFF.receptionist, { at: at(10) });
   await press(desk, 'UNITÀ OPERATIVE');
   await unfoldGroup(desk, 'Camera 101');

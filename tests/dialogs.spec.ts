@@ -69,7 +69,7 @@ test('the next dialog works even if a script has changed or removed the current 
   await page.evaluate(() => {
     const dialogs = globalThis as unknown as Dialogs;
     dialogs.showCustomAlert('In corso');
-    // Change the dialog as a script in the browser's console might.
+    // Change the open dialog, as a script outside the application could.
     document.getElementById('sys-btn-confirm')!.style.display = 'none';
     document.getElementById('sys-modal-input')!.setAttribute('type', 'password');
     document.getElementById('sys-modal')!.classList.add('hidden');

@@ -251,7 +251,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
     },
   ]);
 
-  // The technician stays in the form. The latest entry comes first, even with an older date.
+  // The form keeps the technician's name. The entry that was saved last comes first, even with an older date.
   await expect(page.locator('#pest-tipo')).toHaveValue('');
   await page.locator('#pest-tipo').fill('Blatte');
   await page.locator('#pest-data').fill('2026-02-01');
@@ -392,7 +392,7 @@ test('a store uses a chemical from the central catalogue, with its sheet and pic
   const drawn = (picture: HTMLImageElement) => picture.decode().then(() => picture.naturalWidth > 0);
   for (const picture of await list.locator('img').all()) expect(await picture.evaluate(drawn)).toBe(true);
 
-  // A new sheet replaces the old one, whose file is deleted.
+  // The user replaces the PDF of the safety data sheet. This deletes the old file.
   const sheet = list.getByRole('link', { name: 'Apri SDS' });
   const old = (await sheet.getAttribute('href'))!;
   expect((await page.request.get(old)).ok()).toBe(true);

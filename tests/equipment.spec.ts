@@ -88,7 +88,7 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
-  // For a hotel room, the form only offers pools. This type must not stay selected for the next store.
+  // For a hotel room, the form only offers the type "swimming pool". It must not stay selected for the next store.
   await backToStores(page);
   await configure(page, 'Suite');
   await expect(page.locator('#loc-mac-type')).toHaveValue('spa');

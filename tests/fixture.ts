@@ -70,7 +70,7 @@ interface Device extends BrowserContextOptions {
 }
 
 interface Circumstances extends Pick<Device, 'at' | 'wrongBy'> {
-  /** Staff (`utente`) by default. `STAFF` has the e-mail address of each role. */
+  /** The user's role, by default `utente`. `STAFF` has the e-mail address of each role's user. */
   role?: 'utente' | 'admin' | 'superadmin';
   /** The store's name. By default, `STORE_NAME`. */
   store?: string;
@@ -182,8 +182,8 @@ export const test = base.extend<Fixtures>({
 });
 
 /**
- * Makes the server report the device's time, less `wrongBy`. Otherwise the page would correct the time that a journey
- * has set.
+ * Makes the server report the same time as the device, or `wrongBy` milliseconds earlier. Otherwise, the page would
+ * correct the time that a journey has set.
  */
 function shiftServerTime(wrongBy: number) {
   const ask = globalThis.fetch;
@@ -226,7 +226,8 @@ const EARLIER_REQUEST = /upload_id=|(Listen|Write)\/channel.*SID=/;
 const CLOCK_SET = /update time that is in the future/;
 
 /**
- * Always a fault, even if it is only logged as a warning: the server refuses the query, and the screen may stay empty.
+ * Logged if the server refuses a query because its index is missing. The screen may then stay empty, so this is a fault
+ * even if it is only logged as a warning.
  */
 const MISSING_INDEX = /requires an index/;
 

@@ -249,7 +249,8 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
     await cook.locator('#olio-litri').fill(litres);
     await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
   };
-  // The cook has started the pick-up form by mistake, and leaves it unfinished until the firm comes.
+  // By mistake, the cook already selects the drum in the form for the oil's collection. The form stays unfinished until
+  // the collector comes.
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   for (const [litres, level] of [
     ['97.4', '97.4'],
@@ -262,7 +263,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await pour('5');
   await expect(dialogText(cook)).toContainText('0 Lt');
   await pressDialogButton(cook);
-  // The pick-up form still shows the 0 litres of the empty drum. Opening the screen again updates them.
+  // The collection form still shows 0 litres, from when the drum was empty. Opening the screen again updates this.
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('0');
   await cook.evaluate(() => {
     const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
@@ -277,7 +278,7 @@ test('used oil goes from the fryer into a drum, and with a waste form to the col
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
-  // Enter moves to the field for the copy of the waste form, and does not save yet.
+  // Enter moves to the upload of the waste transport document, and does not save yet.
   await cook.locator('#olio-fir').press('Enter');
   await expect(copy).toBeFocused();
   // After an unreadable picture, the form can be sent again.

@@ -170,7 +170,7 @@ test('a delivery of fish that is too warm leads to a complaint letter and a low 
   const page = await workIn(['merci']);
   await openScreen(page, 'merci');
 
-  // The manager configures fish, and the staff can receive it at once.
+  // The manager adds fish to the store's types of goods. Staff can then record a delivery of fish without a reload.
   await boss.evaluate((store) => (globalThis as unknown as Goods).configureLocale(store), STORE_NAME);
   await boss.evaluate(() => (globalThis as unknown as Goods).setMode('opzioni'));
   await boss.locator('#loc-config-merci-card > summary').click();
@@ -241,7 +241,7 @@ test('a delivery of fish that is too warm leads to a complaint letter and a low 
     },
   });
 
-  // The list of suppliers is printed. On a kiosk, it opens in a new tab.
+  // The page prints the list of suppliers. In kiosk mode, it opens the list in a new tab instead.
   const printList = () =>
     boss.evaluate((store) => {
       const [from, to] = [new Date(Date.now() - 86_400_000), new Date(Date.now() + 86_400_000)];

@@ -8,7 +8,7 @@ import { dialogText, holdRequests, pickStore, press, pressDialogButton } from '.
 const PHOTO =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-/** Records of every kind, newest first, each with the title of its dialog. */
+/** Records of every kind, newest first. Each has the title of the dialog that shows it. */
 const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
   [
     'Dettaglio Rilevazione',
@@ -158,7 +158,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   const rows = page.locator('#list li');
   await expect(rows).toHaveCount(RECORDS.length + 1);
 
-  // Each record opens with its own title. Only harmless files can be opened from it.
+  // Each record opens in a dialog with its own title. A photo with an unsafe address gets no link.
   for (const [place, [heading]] of RECORDS.entries()) {
     await rows.nth(place + 1).click();
     await expect(page.locator('#sys-modal-title')).toHaveText(heading);

@@ -296,7 +296,7 @@ test('if a guest excludes an allergen later, the cart warns of dishes that conta
   sitDown,
 }) => {
   const page = await sitDown();
-  // A search for an allergen finds no dish, but shows a warning. It also works in English.
+  // If the guest searches for an allergen, the menu shows a warning. English names work as well.
   await page.locator('#md-search').fill('wheat');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#btn-toggle-allergeni').click();
@@ -419,7 +419,7 @@ test("a guest's order arrives only once, even if the server's answer is lost", a
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
 
-  // The back button closes the open layers one by one, and the cart stays.
+  // The back button first closes the message, and then the dish's options. The cart does not change.
   await page.getByRole('button', { name: ': Bowl' }).click();
   await page.locator('#btn-confirm-customize').click();
   await expect(page.locator('.notice')).toContainText('Scelta Incompleta');
@@ -629,14 +629,15 @@ test('a double tap does not press the button that appears in the same place', as
   await expect(page.locator('#md-modal-cart')).toBeHidden();
   await expect(page.locator('#md-cart-count')).toHaveText('2 piatti selezionati');
 
-  // The first tap removes a line, and the next line moves up under the finger. The second tap must not remove it, too.
+  // The first tap removes a dish from the cart, and the next dish moves up under the finger. The second tap must not
+  // remove that one, too.
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await tap(page.locator('.cart-line').first().getByRole('button', { name: 'Uno in meno' }), 2);
   await expect(page.locator('.cart-line')).toHaveCount(1);
   await expect(page.locator('.cart-line')).toContainText('Tagliolini');
 
-  // The focus stays within the open sheet.
+  // The focus stays within the open cart.
   await page.locator('#btn-send-self-order').press('Tab');
   await expect(page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' })).toBeFocused();
   await page.keyboard.press('Escape');
@@ -693,7 +694,7 @@ test('if the staff close the table while a guest orders, the guest first sees th
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  // The total now includes a formula seat: the seats of the closed order no longer count.
+  // The formula seats that the table had bought ended with its order. So the guest now pays for a new seat.
   await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');

@@ -67,7 +67,7 @@ test('hotel staff on three devices manage a stay up to check-out, and return a l
   await book(desk, '2026-03-24', '2026-03-26');
   await expect(status(desk)).toHaveText('🔵 IN ARRIVO (Oggi)');
 
-  // The second desk shows the booking while the first checks the guest in.
+  // A colleague has the booking open while the receptionist checks the guest in.
   await openRoom(boss);
   await expect(status(boss)).toHaveText('🔵 IN ARRIVO (Oggi)');
   // The guest stays one day less: the new date is saved with the check-in.
@@ -131,7 +131,7 @@ test('hotel staff on three devices manage a stay up to check-out, and return a l
   await pressDialogButton(desk);
   await checkOut.click();
   await expect(dialogText(desk)).toContainText(/Acqua.*x 3/s);
-  // On a slow network, the desk types the next guest's name before the page has received the room's new data.
+  // On a slow network, the receptionist types the next guest's name before the page has received the room's new data.
   const answerQuestions = await holdRequests(desk, /Listen\/channel/);
   await pressDialogButton(desk, 'Conferma');
   await expect(dialogText(desk)).toContainText('Check-Out effettuato');
@@ -156,7 +156,7 @@ test('hotel staff on three devices manage a stay up to check-out, and return a l
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });
-  // An old item may have no timestamp.
+  // An old lost item may have no timestamp.
   await backstage.write(`${ROOM}/oggetti_smarriti/old`, { descrizione: 'Ombrello', stato: 'IN_GIACENZA' });
   for (const page of [desk, boss]) {
     await page.getByRole('button', { name: 'OGGETTI SMARRITI' }).click();
@@ -265,7 +265,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
 
-  // Checking out Verdi deletes the minibar bill of the previous guest, Rossi. So the desk sees that bill first.
+  // Checking out Verdi deletes the minibar bill of the previous guest, Rossi. So the receptionist sees that bill first.
   await pressDialogButton(desk);
   await goToDesk(desk, 'Camera 102');
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
@@ -294,7 +294,7 @@ test("after a cancelled stay, the next guest does not pay the previous guest's m
   await expect(dialogText(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
   await expect(dialogText(desk)).not.toContainText('Conto Minibar:');
 
-  // The desk had chosen the wrong room, and cancels the stay at once: Neri does not count as the room's last guest.
+  // The receptionist had chosen the wrong room, and cancels the stay at once: Neri does not count as its last guest.
   await pressDialogButton(desk, 'Annulla');
   await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
   await pressDialogButton(desk, 'Sì, cancella');
@@ -415,7 +415,7 @@ test("a hotel's linen goes to the central laundry, then to an external one, and 
   for (const store of ['Hotel', 'Centro']) {
     await office.getByRole('button', { name: '⬅️ Indietro' }).click();
     await office.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
-    // The linen card stays expanded when the office goes on to the next store's settings.
+    // The linen settings stay expanded when the user opens the next store's settings.
     if (store === 'Hotel') await office.locator('#loc-config-laundry-card summary').click();
     for (const name of ['Asciugamani', 'Accappatoi']) {
       await office.locator('#loc-laundry-item-select').selectOption(name);
@@ -458,7 +458,7 @@ test("a hotel's linen goes to the central laundry, then to an external one, and 
   await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
   await expect(washer.getByRole('textbox', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
-  // The head office adds a laundry while the stock is being read.
+  // The head office adds a laundry while the page loads the stock of dirty linen.
   const lookUp = await holdRequests(washer, /documents:runQuery/);
   await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
   await expect(washer.getByRole('button', { name: 'Calcolo' })).toBeVisible();

@@ -77,8 +77,8 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
   await press(waiter, 'Annulla Esci');
   await pressDialogButton(waiter, 'Sì, esci');
 
-  // The cook ticks the last dish, which finishes the course, and then puts the course back on the list. The other
-  // station is not affected.
+  // The cook ticks the last dish of a course, which finishes the course. Then the cook puts the course back on the
+  // list. The other kitchen station is not affected.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
   await expect(ticket(cook, 1)).toBeHidden();
   await expect(table('Uno')).toContainText('RITIRARE!');
@@ -97,7 +97,7 @@ test('two stations cook for one table, and the waiter picks up what is ready', a
     timestamp_pronto: expect.any(Number),
   });
 
-  // Both stations change the order at once, and both changes are kept.
+  // Both kitchen stations change the order at the same moment, and both changes are kept.
   await Promise.all([
     ticket(cook, 2).getByRole('button', { name: 'SMARCA TUTTO' }).click(),
     press(baker, 'PREPARATI').then(() => press(baker, 'RIMETTI IN LISTA')),

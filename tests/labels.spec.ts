@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { enterStore } from './steps';
 
-/** Simulates the Android shell with a label printer that records its jobs. */
+/** Simulates the Android app with a label printer that records its jobs. */
 const putPrinterBeside = (page: Page) =>
   page.evaluate(() => {
     const printed: string[] = [];
@@ -175,7 +175,7 @@ test('a store adds a product, sets its own shelf life, and prints labels from th
   await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
   await expect(page.frameLocator('.label-frame').getByText('Mar 06 Gen', { exact: true })).toHaveCount(2);
   await expect(page.getByRole('button', { name: 'Pane Hamburger' })).toBeFocused();
-  // The frame must stay: an iPad reads it again when another printer is chosen in its dialog.
+  // The printed label must stay in the page: iPads read it again if the user chooses another printer.
   await expect(page.locator('.label-frame')).toHaveCount(1);
 
   await page.evaluate('androidShell.sockets.isOn = false');
@@ -246,7 +246,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
     },
-    // The store's copy is older than head office's sheet.
+    // The store's copy of the allergen sheet is older than the head office's version.
     { ...dish, allergeni_list: [], id: 'lasagne', newer: dish },
   );
   await page.evaluate("printAllergenLabel('lasagne')");
@@ -270,7 +270,7 @@ test("head office sets a dish's shelf life, and allergen labels show the expiry 
     expect(rows.slice(226).join('')).not.toContain('#');
   }
 
-  // If the label is too small for all allergens, it shows "[…]" and still names the traces.
+  // If the label is too small for all allergens, their list ends with "[…]". The label still names possible traces.
   await page.evaluate(
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });

@@ -19,8 +19,8 @@ const numbered = (name: string, number: number) => `${name} ${String(number).pad
 const lines: string[] = [];
 
 /**
- * Measures the time from the press until `place` shows `words`, by the page's own clock. The test would notice them too
- * late.
+ * Measures how long the page takes after a click until the element `place` shows the text `words`. The page itself
+ * measures this, since the test would notice the text too late.
  */
 async function time(page: Page, what: string, press: () => Promise<unknown>, place: string, words = '') {
   const shown = await page.evaluateHandle(

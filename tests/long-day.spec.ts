@@ -198,7 +198,8 @@ test('after a day with ten devices and network failures, no record is missing or
   await expect(dialogText(luca)).toHaveText('✅ REGISTRATO');
   await anna.context().setOffline(false);
 
-  // Upstairs one guest leaves, and the next one arrives. The missing water is charged to the first one.
+  // Upstairs one guest leaves, and the next one arrives. The water that is missing from the minibar is charged to the
+  // first guest.
   await until('03-31T10:00');
   await press(desk, 'UNITÀ OPERATIVE');
   await unfoldGroup(desk, 'Camera 101');

@@ -59,7 +59,7 @@ test('an oil transfer that the user repeats before its confirmation counts only 
   await expect(dialogText(page)).toContainText('Hai sversato correttamente');
   expect(await level()).toMatchObject({ litri_attuali: 15 });
 
-  // A transfer that never arrived is reported as failed, and can be repeated.
+  // If an oil transfer never reaches the server, the page reports that it failed, and the user can repeat it.
   await page.route(COMMITS, (request) => request.abort());
   await pour(page, '7');
   await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
@@ -236,7 +236,7 @@ test('if the server has saved a record but refuses its retry, the user sees no e
     'config/pulizie': { tasks: [{ id: 'p', nome: 'Piani', zona: 'Cucina', frequenza: 'giornaliera' }] },
   });
   const sendAgain = async () => {
-    // When the badge appears, the old connection is closed: the lost answer can't arrive any more.
+    // Wait for the badge "offline". The old connection is then closed, so the lost answer can't arrive any more.
     await expect(page.locator('#offline-badge')).toBeVisible();
     network.mend();
     await allAnswered(page);

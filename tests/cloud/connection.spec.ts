@@ -60,7 +60,7 @@ test('changes made without a network survive a reload, and are synchronised afte
   await ben.evaluate(listen);
   await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
 
-  // Ben writes a lot while Anna is offline. The server cannot send her each change.
+  // While Anna is offline, Ben writes so much that the server can't send her each change afterwards.
   const awayWhile = async (open: Record<string, boolean>) => {
     await anna.context().setOffline(true);
     await ben.evaluate(async (open) => {
