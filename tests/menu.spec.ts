@@ -254,7 +254,7 @@ test("text typed during a save is not lost, and menu changes keep the waiter's s
   await expect(dialogText(boss)).toContainText('Opzioni Comande aggiornate!');
   expect(await backstage.read(options)).not.toHaveProperty('comande_spento');
 
-  // A group is renamed while the dish is being saved.
+  // The manager renames a group of ingredients while the dish is being saved.
   await openEditor(boss);
   await card(boss, 'Secondi').click({ position: { x: 10, y: 10 } });
   await dish(boss, 'Secondi').getByRole('button', { name: 'Componibile' }).click();
@@ -263,7 +263,7 @@ test("text typed during a save is not lost, and menu changes keep the waiter's s
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
   await expect(dialogText(boss)).toContainText('Configurazione piatto componibile salvata!');
-  // No ingredient was added, so the message warns that there is nothing to choose.
+  // The group has no ingredients yet, so the message warns that there is nothing to choose.
   await expect(dialogText(boss)).toContainText("Non c'è niente da scegliere");
   await pressDialogButton(boss);
   await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();

@@ -80,7 +80,8 @@ test('the head office can choose between the group view, full management and a s
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
-  // Full management opens a store automatically. That store's readings must not appear in the group view.
+  // The workspace "Full management" opens a store automatically. That store's readings must not stay on the page when
+  // the manager opens the register of all stores.
   await expect(manager.locator('#list')).toContainText('Frigo');
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
@@ -348,7 +349,7 @@ test('the back button opens the previous screen, and asks before unsaved input i
   await isAt(1);
   await page.locator('#tab-registro').click();
   await isAt(2);
-  // A till has no home screen to go back to.
+  // A store that is only used as a till has no home screen to go back to.
   await backstage.write(STORE, { features: { comande: true, pos_only: true } });
   await expect(page.locator('#tab-dashboard')).toBeHidden();
   await page.goBack();

@@ -5,8 +5,8 @@ import { test as base } from './fixture';
 export interface Network {
   address: string;
   /**
-   * The server receives requests, but its answers are lost. With `to`, this starts at the first request that contains
-   * it.
+   * The server receives requests, but its answers are lost. If `to` is given, this starts with the first request that
+   * contains this text.
    */
   loseAnswers(to?: string): void;
   /** Connections stay open, but no data comes through. */

@@ -200,7 +200,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
   await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
   await press(page, 'Salva Prenotazione');
   await expect(page.locator('#reservation-list')).toContainText('Verdi');
-  // A new time can move a booking across midnight. After each save, the form shows today's date again.
+  // Changing the time of a reservation can also change its date. After each save, the form shows today's date again.
   for (const time of ['23:50', '00:30']) {
     await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
     await page.getByTitle('Modifica Dati').click();

@@ -49,7 +49,8 @@ test('queued photos are sent when the network returns, even if one photo has no 
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
   await pressDialogButton(cook);
 
-  // The second photo is uploaded, but its record does not exist yet. The next message does not count this photo.
+  // The second photo is uploaded, but the reading that it belongs to does not exist yet. The next message about uploads
+  // does not count this photo again.
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
   await backstage.write(`${READINGS}/fourth`, waiting);

@@ -377,7 +377,8 @@ test('a click on a notification opens the application, even if the guests’ men
   const inFront = await worker!.evaluate(async () => {
     let inFront = '';
     const { WindowClient } = globalThis as unknown as { WindowClient: { prototype: { focus(): void } } };
-    // Browsers focus a window only after a real click, so only note which window would get the focus.
+    // The click on the notification is simulated, so the browser would not focus any window. Only note which window
+    // would get the focus.
     WindowClient.prototype.focus = function (this: { url: string }) {
       inFront = this.url;
     };

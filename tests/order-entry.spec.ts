@@ -76,7 +76,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await pressAtTill(anna, 'Coperti');
   await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
   for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
-  // On a phone, only one line shows its buttons: the one added or touched last.
+  // On a phone, only one dish of the order shows its buttons: the one added or touched last.
   const touch = (dish: string) => line(anna, dish).locator('header b').first().click();
   await expect(line(anna, 'Tiramisù')).toHaveClass(/is-unfolded/);
   await touch('Pasta');
@@ -167,7 +167,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await pressAtTill(anna, 'RITIRA P. 1');
   await expect(till(anna)).toBeHidden();
   await openTable(anna, 'Uno');
-  // More portions of a served dish get a line of their own. The "+" button does not move.
+  // More portions of a served dish appear as a separate entry in the order. The "+" button does not move.
   await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
   await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
@@ -194,7 +194,7 @@ interface Order {
   carrello: { nome: string; note: string; qty: number }[];
 }
 
-/** The open orders that a page knows. */
+/** Returns the open orders that the page has loaded. */
 const orders = (page: Page) =>
   page.evaluate(() =>
     Object.values(
@@ -348,7 +348,7 @@ test('the order stays readable on a phone in portrait and landscape, and on a ta
   for (const touched of [line(page, 'Pasta'), water]) await touched.locator('header b').click();
   for (const part of [water.locator('header b'), more('Acqua')])
     await expect(part).toBeInViewport({ ratio: 1 });
-  // A portion that gets a note moves to a line of its own, which shows its buttons at once.
+  // A portion that gets a note becomes a separate entry in the order, which shows its buttons at once.
   await line(page, 'Pasta').locator('header b').tap();
   await line(page, 'Pasta').getByTitle('Aggiungi Note').tap();
   await page.getByLabel('Note libere').pressSequentially('senza pepe');
@@ -449,7 +449,7 @@ test('the last portion is sold only once, and a bad network neither loses nor re
   await expect(dialogText(anna)).toContainText('Un collega ha chiuso questo ordine');
   await pressDialogButton(anna);
   await expect(anna.locator('#comanda-coperti-numero')).toHaveText('3');
-  // If the printers cannot be read while the order is being saved, the page queues the ticket afterwards.
+  // If the page cannot load the list of printers while it saves the order, it queues the ticket afterwards.
   await anna.route(/documents:batchGet/, (request) =>
     request.request().postData()?.includes('config/stampanti') ? request.abort() : request.continue(),
   );
@@ -459,7 +459,7 @@ test('the last portion is sold only once, and a bad network neither loses nor re
   await expect.poll(printed).toEqual(before);
   await anna.unroute(/documents:batchGet/);
 
-  // The access rules cannot read this list of printers, and refuse the ticket. The order is saved nevertheless.
+  // This list of printers is invalid, so the access rules refuse the ticket. The order is saved nevertheless.
   await backstage.write(`${STORE}/config/stampanti`, { lista: null, printers });
   await openTable(anna, 'Tre');
   await tap(anna, 'Pasta');
@@ -469,7 +469,7 @@ test('the last portion is sold only once, and a bad network neither loses nor re
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù, 1 Pasta' });
   await backstage.write(`${STORE}/config/stampanti`, { lista: printers });
 
-  // The page closes as soon as the order has arrived: every station still gets its ticket.
+  // The page closes as soon as the order has arrived. The bar and the kitchen still get their tickets.
   await openTable(anna, 'Tre');
   await pressAtTill(anna, 'Bevande');
   await tap(anna, 'Acqua');
@@ -677,7 +677,7 @@ test('unsent dishes survive updates from the kitchen, and kitchen tickets show l
   await expect(unsent).toHaveCount(1);
   await expect(unsent).toContainText('1 da inviare');
 
-  // The cook finishes the first course. Picking it up leaves the unsent dish in place.
+  // The cook finishes the first course. When the waiter picks it up, the unsent dish stays in the order.
   await backstage.write(place, { uscite_smarcate: { cucina: [1] } });
   await expect(till(page).getByRole('button', { name: 'RITIRA' })).toBeVisible();
   await pressAtTill(page, 'RITIRA P. 1');

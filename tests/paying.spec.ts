@@ -43,7 +43,7 @@ const sums = (page: Page) => page.locator('#comanda-totali');
 const tap = (page: Page, name: string) =>
   page.locator('#comanda-piatti').getByRole('button', { name }).click();
 
-/** Removes a dish. Retries, since the till ignores taps right after a line was removed. */
+/** Removes a dish from the order. Retries, since the till ignores taps just after a dish was removed. */
 const takeOut = (page: Page, name: string) =>
   expect(async () => {
     const line = page.locator('.till-line', { hasText: name });
@@ -419,7 +419,7 @@ test('if a formula is switched off, tables that began it still pay for it and ca
   await expect(sums(waiter)).toContainText('€ 27.00');
   await sendOrder(waiter);
 
-  // Tables that have begun a formula can go on with it, even after it is moved to a station without formulas.
+  // If the manager moves a formula to a station without formulas, tables that have begun it can continue it.
   const [dishes, sushi] = menu(10).menu;
   const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });

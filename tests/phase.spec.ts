@@ -86,7 +86,7 @@ test('an opening phase survives a reload and can be signed offline; the store ca
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
-  // Wait until the page has changed the browser's history: this would cancel a reload.
+  // Wait until the page has changed the browser's history: a later change would cancel the reload.
   await page.waitForFunction(() => history.state?.step === 2);
   await page.reload();
   await pickStore(page, 'Trattoria');
@@ -107,7 +107,7 @@ test('an opening phase survives a reload and can be signed offline; the store ca
   await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
   await page.context().setOffline(false);
 
-  // Leaves out yesterday's missed phases.
+  // Returns the records of phases, except yesterday's missed ones.
   const signed = async (place: string) =>
     (await backstage.list(place)).filter(({ fase, is_lost }) => fase && !is_lost);
   await expect.poll(async () => (await signed('registri_haccp')).length).toBe(1);
@@ -506,7 +506,10 @@ test('each stop of a vehicle is recorded with its place, even if the user opens 
   ]);
 });
 
-/** Calls `modMinibarQty` with fields as in the old minibar form. Adding pieces must keep the typed lots. */
+/**
+ * Simulates a form in which the user types a lot number, and then adds pieces with `modMinibarQty`. Returns each piece
+ * with its lot number.
+ */
 function countPieces() {
   const { modMinibarQty } = globalThis as unknown as PageGlobals;
   const place = document.createElement('div');

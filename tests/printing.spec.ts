@@ -62,7 +62,7 @@ async function printBy(page: Page, way: string) {
   await page.getByRole('button', { name: 'Salva Preferenza' }).click();
 }
 
-/** Simulates the Android shell with network printers. The one at `off` is switched off. */
+/** Simulates the Android app with network printers. The printer with the address `off` is switched off. */
 async function putPrintersBeside(page: Page, off: string) {
   const printed: [address: string, ticket: string][] = [];
   await page.exposeFunction('printed', (address: string, data: string) => {

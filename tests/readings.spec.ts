@@ -44,7 +44,7 @@ const putOffOldNotice = async (page: Page) => {
   await pressDialogButton(page, 'Non ora');
 };
 
-/** Sets the text that is recognised on photos. */
+/** Simulates the text recognition: it finds this text on each photo. */
 const showOnDisplay = (page: Page, rawText: string) =>
   page
     .context()
@@ -83,7 +83,7 @@ test('readings of fridges, fryers, chillers, ovens and pools are recorded with t
       'Smaltimento prodotto',
     ],
     ['Forno a legna', value('420'), '✅ CONFORME'],
-    // Zero bathers is a count, and differs from an empty field.
+    // 0 bathers is a valid number, and not the same as an empty field.
     ['Piscina', { ...water('28', '1.2'), 'res-spa-bagnanti': '0' }, '✅ VALORI CONFORMI'],
     ['Piscina', water('28', '0.2'), '⚠️ VALORI FUORI RANGE', 'Chiusura Vasca'],
   ];
@@ -143,7 +143,7 @@ test('if the corrective action is "other (see notes)", the user has to write a n
   await choose(page, 'Abbattitore');
   await page.locator('#res-temp-input').fill('8');
   await page.locator('#res-termico-prodotto').fill('Ragù');
-  // The Enter key moves to the type of cycle, and does not save yet.
+  // Enter moves to the next field, and does not save yet.
   await page.locator('#res-termico-prodotto').press('Enter');
   await expect(page.locator('#res-termico-tipo')).toBeFocused();
   await page.locator('#res-correction').selectOption('Altro (vedi note)');
@@ -300,7 +300,7 @@ test('if the value has to come from a photo, the user must confirm before typing
   await save(page);
   await expect(page.locator('#res-area')).toBeHidden();
 
-  // The cook's next round, hours after the last reading.
+  // Hours later, the cook takes the next readings.
   await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
   await choose(page, 'Cella carni');
   await page.locator('#btn-unlock-temp').click();
@@ -542,7 +542,7 @@ test("if a machine's limits change during a reading, the new limits apply", asyn
 test('a reading that the server refuses is not listed', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  // Retry until the refusal arrives before the form is cleared.
+  // If the refusal arrives late, the page has already cleared the form. Retry until it arrives in time.
   await expect(async () => {
     await choose(page, 'Frigo banco');
     await page.locator('#res-temp-input').fill('3');

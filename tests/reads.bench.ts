@@ -44,7 +44,7 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await passTime(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
-  // The page's next queries need the real time.
+  // Set the page's clock back to the real time, which the next queries need.
   await page.clock.setFixedTime(Date.now());
 }
 

@@ -86,7 +86,7 @@ test('the register filters by day and machine, and shows new records at once', a
   // After the user has quickly changed the period several times, the last one is shown.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
-  // Late answers for the earlier periods would arrive before this record.
+  // Any late answers for the earlier periods arrive before this new record. They must not change the list.
   await addReading(backstage, 0, {
     macchinario: 'Cella',
     temperatura: 12,

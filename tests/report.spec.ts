@@ -356,7 +356,7 @@ test('a month is archived once its report has been printed, but not after a fail
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
-  // This store has no creation date, so all months since January are due.
+  // This store has no creation date, so all months since January have to be archived.
   await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   // A phase that lasts all day cannot be missed.
   for (const store of ['Trattoria', 'Osteria'])
@@ -484,7 +484,7 @@ test('in kiosk mode, reports open in a new tab; users in a store can only choose
   await page.getByRole('button', { name: 'Reset' }).click();
   await expect(page.locator('#sa-history-list li')).toHaveText([/TEMPERATURE • Trattoria/]);
 
-  // If the browser blocks the tab, a message says so.
+  // If the browser blocks the new tab for the report, a message says so.
   await page.evaluate(() => {
     window.open = () => null;
   });

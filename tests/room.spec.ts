@@ -2,7 +2,7 @@ import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { dialogText, pressDialogButton } from './steps';
 
-// The waiters' main screen: tables, reservations and calls.
+// The waiters' main screen, with the tables and their reservations.
 
 const tile = (page: Page, table: string) =>
   page.locator('.table-tile', { has: page.locator('.table-name', { hasText: new RegExp(`\\s${table}$`) }) });

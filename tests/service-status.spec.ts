@@ -188,7 +188,7 @@ test('unsaved input delays a new version until the page has not been touched for
   await cook.getByRole('button', { name: 'Pulisci' }).click();
   await expect.poll(() => pages.starts).toBe(2);
 
-  // Abandoned input delays a release for four hours.
+  // Unsaved input delays the update to a new release, but only for four hours.
   await enterStore(cook, STORE_NAME);
   await receive();
   await cook.locator('#merci-ddt').fill('4712');

@@ -230,7 +230,7 @@ test('certificates that a manager uploads are shown to their owner, but not to o
   await expect(own).toContainText('Scadenza: 5/3/2025');
   await expect(waiter.locator('#user-docs-admin-panel')).toBeHidden();
   await expect(own.getByRole('button')).toHaveCount(0);
-  // Take the address from the request: the tab soon shows the address of the PDF viewer.
+  // Take the PDF's address from the request: the tab soon shows the address of the browser's PDF viewer instead.
   const asked = waiter.context().waitForEvent('request', (request) => request.url().includes('attestato'));
   await own.getByRole('link', { name: 'Apri' }).click();
   expect(await (await waiter.request.get((await asked).url())).text()).toBe('%PDF certificate');

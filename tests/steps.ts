@@ -26,7 +26,9 @@ export async function pickStore(page: Page, store: string) {
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 
-/** The content of the page's databases on this device, as one text: the next user could read it. */
+/**
+ * Returns all that the page's databases store on this device, as one text. The next user of the device could read it.
+ */
 export const readDatabases = (page: Page) =>
   page.evaluate(async () => {
     const settle = <T>(request: IDBRequest<T>) =>

@@ -22,7 +22,7 @@ interface PageGlobals {
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
 
-/** Expands a ticket on the board, and presses the button of a step. */
+/** Expands a ticket, and presses the button for one of its steps. */
 async function press(page: Page, subject: string, step: string) {
   await ticket(page, subject).locator('.ticket-head').click();
   await ticket(page, subject).getByRole('button', { name: step }).click();
@@ -71,7 +71,7 @@ test('a ticket for a fridge that is too warm is assigned, repaired, confirmed an
   const workers = office.locator('.charge option');
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore, 'luca@example.com']);
   await pressDialogButton(office, 'Annulla');
-  // A worker who has left must disappear from the choice, even on an office page that stays open for weeks.
+  // A worker who has left the company must disappear from the list, even on a page that stays open for weeks.
   await backstage.fire('luca@example.com');
   await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);

@@ -445,7 +445,7 @@ test('a manager sets hours, checks and products, while a colleague also changes 
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
-  // The closing's stored end of 0 means 23:00. It is saved as 23 when the user changes the start.
+  // A closing phase with the stored end 0 ends at 23:00. When the user changes its start, the end is saved as 23.
   await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
   await expect

@@ -4,7 +4,10 @@ import { pathToFileURL } from 'node:url';
 import type { Charge } from '../../server/documents/charge';
 import type { Server } from '../server';
 
-/** Billable document reads, by collection. Those of the access rules have an entry of their own. */
+/**
+ * How many document reads a cloud project would charge for, by collection. Reads by the access rules are counted
+ * separately.
+ */
 export type Reads = Map<string, number>;
 
 /** An action counts as complete after this time without reads, in ms. */
@@ -20,7 +23,7 @@ export async function startCounting(server: Server) {
   const log = openSync(file, 'r');
   let place = 0;
 
-  /** Reads since the last call, by collection. */
+  /** Returns the document reads since the last call, by collection. */
   function take(): Reads {
     const size = fstatSync(log).size - place;
     const text = Buffer.alloc(size);

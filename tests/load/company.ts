@@ -111,7 +111,8 @@ function record(number: number, timestamp: number): Fields {
 }
 
 /**
- * A store's record of a phase, signed this many minutes after last midnight. Negative numbers mean yesterday evening.
+ * Creates the record of a phase that was signed today, `minutes` after midnight. With a negative number, it was signed
+ * yesterday evening.
  */
 const signed = (place: string, fase: string, minutes: number): Document[] => [
   [

@@ -5,7 +5,7 @@ export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON. With a `wrapping`, it is only a part of the body. */
+  /** Sent as JSON. If `wrapping` is set, this JSON is only a part of the request's body. */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }

@@ -33,8 +33,8 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
   Array.from({ length: many }, (_, number) => make(number));
 
 /**
- * Lets all people work until the server is killed. The returned function closes the streams and returns the errors so
- * far.
+ * Makes all simulated people work until the server is killed. The returned function closes their connections, and
+ * returns the errors so far.
  */
 export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
   const token = await signIn(address, ACCOUNTS.manager);
@@ -42,7 +42,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   const faults: unknown[] = [];
   const work = each(PEOPLE, (person) => [
     takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
-    // Every other person saves the stock with a request for each batch. The others use a stream.
+    // Half of the people save their stock with a separate request for each batch, and the others through a stream.
     countStock(
       person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
       ledgers.stock,
@@ -74,8 +74,8 @@ async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, 
 }
 
 /**
- * Counts the stock again and again. Each batch gives all items of a person the same count, so a partial save is
- * noticed.
+ * Counts a person's stock again and again. Each batch saves the same count for all items, so that the test notices a
+ * partial save.
  */
 async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {

@@ -20,7 +20,7 @@ interface Kind {
   open?: Call[];
   fields?: Record<string, string>;
   save: Call;
-  /** The collections in which the test looks for copies of the record. All copies are written together. */
+  /** The page writes the record to all of these collections at once, so the test looks for it in each. */
   copies: string[];
   /** The dialog that closes once the record is saved. */
   closes?: string;
@@ -68,7 +68,7 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The copies in the register do not contain the identifying text. The test only checks their number, at the end.
+    // The register also has these readings, but without the identifying text. The test only counts them, at the end.
     copies: [READINGS],
   },
   delivery: {
@@ -267,7 +267,7 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** Returns the records whose copies contradict what the page said, or each other. */
+/** Returns the records that the page reported wrongly, and those that only some of their collections contain. */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();
