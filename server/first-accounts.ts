@@ -50,7 +50,7 @@ export async function ensureFirstAccount(
   // After a change of technician, remove the old one's role: the head office cannot, since its list of users does not
   // show technicians.
   if (role === 'tech' && known && roleOf(documents, known) === role) await withdrawRole(documents, known);
-  // Store the address last: after a crash, the next start then completes the account.
+  // Save the e-mail address last: if the server crashes before, its next start completes the account.
   installation.set(role, email);
   return email;
 }

@@ -12,8 +12,8 @@ const SERVICE: Caller = { uid: 'service', email: '', claims: {}, hasRole: true }
 const fingerprint = (text: string) => createHash('sha256').update(text).digest();
 
 /**
- * Extends `identify`: a request with the key from the settings comes from the other system. Without a key in the
- * settings, nothing changes.
+ * Extends `identify`: the key from the settings identifies another system, which may bypass the access rules. Without a
+ * key in the settings, nothing changes.
  */
 export function withServiceKey(identify: Identify, key: string | undefined): Identify {
   if (!key) return identify;

@@ -318,7 +318,7 @@ test('opening the control room records missed phases for a manager, but not for 
   await office.locator('#tab-parco').click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 
-  // The colleague's late write must not undo the justification.
+  // The colleague's page now records the same phase as missed. This must not undo the justification.
   const arrived = colleague.waitForResponse(COMMITS);
   letGo();
   await arrived;

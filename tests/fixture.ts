@@ -231,7 +231,7 @@ const CLOCK_SET = /update time that is in the future/;
  */
 const MISSING_INDEX = /requires an index/;
 
-/** Logged on an iPad whose storage a journey has filled. The page itself tells the user. */
+/** Error on an iPad whose storage a journey has filled. It is expected, and the page also tells the user. */
 const NO_ROOM = /Failed to persist write.*the device may be full/;
 
 /** Whether a console message reports a fault. Expected errors do not count. */

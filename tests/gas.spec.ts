@@ -11,7 +11,7 @@ const DELIVERED = new Date().setHours(12, 0, 0, 0) - 30 * 24 * 3_600_000;
 const cylinder = (lotto: string) => ({ lotto, scadenza: null, matricola: null, data_consegna: DELIVERED });
 const TAP = { 'gas_config/impianti': { lista: ['Spina 1', 'Spina 2'] } };
 
-/** Types into the shared dialog, and confirms. */
+/** Types an answer into the application's dialog, and confirms it. */
 async function reply(page: Page, words: string) {
   await page.locator('#sys-modal-input').fill(words);
   await pressDialogButton(page);
@@ -202,7 +202,7 @@ test('a store takes cylinders from its warehouse, and only one of two users gets
   await reply(boss, 'Errore');
   await expect(boss.locator('#gas-history')).toContainText('REGISTRAZIONE ANNULLATA');
   expect((await backstage.read(stock))![GAS]).toMatchObject({
-    // The delivery day, from which rent is charged.
+    // The cylinder still has its delivery day, from which the supplier charges rent.
     pieni: [{ lotto: 'A', data_consegna: DELIVERED }],
     vuoti_list: [],
   });

@@ -76,7 +76,7 @@ test('a kiosk has an on-screen keypad and keyboard, also in dialogs; other compu
   await page.locator('#login-kiosk-toggle').check();
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['-', '1', '9', '.', '5']);
-  // The minus sign is not scrolled out of view.
+  // The beginning of the number is visible, with its minus sign.
   expect(await page.locator('#numpad-display').evaluate((line) => line.scrollLeft)).toBe(0);
   await page.locator('#vehicle-temp-fresh').click();
   await press(page, keypad, ['4', 'CONFERMA OK']);

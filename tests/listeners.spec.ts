@@ -75,7 +75,7 @@ test('a record can be read while a slow device is still storing the list that co
     };
     IDBObjectStore.prototype.put = function (value, key) {
       if (value.documentId === 'Piatto-0') {
-        // Make storing take a second.
+        // Simulate a slow device, which needs a second to store this record.
         const end = performance.now() + 1000;
         const goOn = () => {
           if (performance.now() < end) get.call(this, ['']).onsuccess = goOn;

@@ -23,7 +23,7 @@ import { type Part, partsOf } from './recipe-parts';
 import type { AllergenSheet } from './sheet-record';
 import { warningsOf } from './undeclared-note';
 
-/** Saves or shares a typed-in sheet as a PDF document. */
+/** Creates a PDF document of an allergen sheet. Sheets that are stored as a file are not printed. */
 export async function printSingleAllergene(id: string) {
   try {
     // Load all sheets first: some allergens may only be declared in the sheets of the ingredients.

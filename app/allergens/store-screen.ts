@@ -182,7 +182,7 @@ export function filterLocalAllergeni() {
 /** A list of more names than this is folded at first. */
 const MAX_OPEN_NAMES = 12;
 
-/** Lists menu items without a sheet: the filters cannot find them, but they may have the allergen. */
+/** Lists menu items without an allergen sheet: the filters cannot find them, but they may have the allergen. */
 function listMissingSheets({ words, dangers }: SheetFilters) {
   const sought = words.trim();
   const unknown =

@@ -124,7 +124,9 @@ function notifyFollowers() {
   for (const { show } of activeFollowers()) show(newestFirst);
 }
 
-/** Releases a failed listener, so that the next call of `followLatest` starts it again. */
+/**
+ * Releases a failed listener, so that the next call of `followLatest` starts it again. Calls the `failed` callbacks.
+ */
 function reportFailure(place: string) {
   release(place);
   for (const { failed } of activeFollowers()) failed?.();

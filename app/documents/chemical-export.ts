@@ -54,7 +54,7 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
     headStyles: { fillColor: [99, 102, 241] },
     styles: { fontSize: FONT_SIZE, cellPadding: 3 },
     columnStyles: { [HAZARDS_COLUMN]: { cellWidth: HAZARDS_WIDTH } },
-    // Keep each row on one page: otherwise its pictograms would be drawn on both.
+    // Keep each row on one page if it fits there: otherwise, its pictograms could run over the bottom edge.
     rowPageBreak: 'avoid',
     didParseCell({ doc, section, column, row, cell }) {
       if (section !== 'body' || column.index !== HAZARDS_COLUMN) return;

@@ -78,7 +78,7 @@ const confirmDiscard = () =>
     spoken('Resta', 'Stay'),
   );
 
-/** Shows a form that has just been filled with a record of its list. */
+/** Scrolls to a form after a record of the list was loaded into it for editing. */
 export function goToForm(form: HTMLElement) {
   markFormFilled(form);
   bringIntoSight(form);

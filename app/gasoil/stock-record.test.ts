@@ -116,7 +116,7 @@ test('an empty gas cylinder keeps its data, and the next one does not inherit it
   expect(connected.Spina).not.toHaveProperty('scadenza');
 });
 
-test('used cylinders with the same serial number are all kept as empty ones', async () => {
+test('empty gas cylinders are all kept in the stock, even with the same serial number', async () => {
   const birreria = await serve('Birreria');
   await loadCylinders('Birreria', { ...load('A', 3), matricola: 'M1' });
   await loadCylinders('Birreria', load('B', 1));

@@ -63,7 +63,7 @@ const checkBoxes = () => element('merci-checks')!.querySelectorAll('input');
 export const visualChecks = (): VisualCheck[] =>
   [...checkBoxes()].map(({ value, checked }) => ({ name: value, checked }));
 
-/** Returns the temperatures of the lorry; `null` if the user has not checked them. */
+/** Returns the temperatures of the lorry. They are `null` if the user has not checked them. */
 export function vehicleCheck(): VehicleCheck {
   const controllato = field('vehicle-check').checked;
   const [temp_gelo, temp_fresco] = CELLS.map((cell) => (controllato ? typedNumber(field(cell).value) : null));

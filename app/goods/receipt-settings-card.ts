@@ -104,7 +104,7 @@ export function addLocaleSupplier() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-supp', emptyFields);
 }
 
-/** In °C. Higher limits need a confirmation. */
+/** Highest usual temperature limit for a delivered product, in °C. Higher limits need a confirmation. */
 const MAX_USUAL_LIMIT = 10;
 
 /** Asks the user to confirm a high limit: with 18 °C instead of -18 °C, thawed fish would be accepted. */

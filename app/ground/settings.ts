@@ -2,7 +2,7 @@ import type { FirebaseOptions } from 'firebase/app';
 
 /** The settings that differ between installations. Every visitor can read them, so they must not contain secrets. */
 export interface Settings {
-  /** The cloud project that the pages talk to. */
+  /** Settings with which the package starts, such as the project's ID. Our own server has some, too. */
   project: FirebaseOptions;
   /** Whether our own server answers instead of a cloud project. */
   own?: boolean;

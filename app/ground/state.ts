@@ -57,7 +57,7 @@ export const state = {
 /** The open store; `null` in the group view, and if none is open. */
 export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : state.CURRENT_LOCALE);
 
-/** The store to which documents and forms belong: the one whose documents are open, or else the open one. */
+/** The store whose documents are shown or, if none are shown, the open store. */
 export const workingStore = () => state.currentDocLocale ?? openStore();
 
 /** Whether the user works in a store like its staff, and not in a management view. */

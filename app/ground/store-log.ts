@@ -13,7 +13,7 @@ import { NoAnswer } from './timeouts';
 export function storeLog<T extends { timestamp: number }>(slot: string) {
   /** Newest first. */
   const entries = perStore<Listed<T>[]>(() => []);
-  /** All entries since this time are loaded, in epoch ms. `Infinity` means that none are. */
+  /** All log entries since this time are loaded, in epoch ms. `Infinity` until any are loaded. */
   const knownSince = perStore(() => Number.POSITIVE_INFINITY);
   let readOlder = () => {};
 

@@ -98,7 +98,7 @@ test('changing a list keeps unreadable entries, even if it was stored as a map o
   expect(change([one, odd, two], (entries) => entries.slice(1))).toEqual([two, odd]);
   expect(change(undefined, adding)).toEqual([added]);
   expect(change('one, two', adding)).toEqual(['one, two', added]);
-  // An unchanged value is stored as it was, even if it is no list.
+  // If the entries do not change, the stored value stays as it was, even if it is a text instead of a list.
   expect(change('one, two', (entries) => [...entries])).toBe('one, two');
   const renamed = ([first, ...rest]: Named[]) => [{ ...first!, name: 'new' }, ...rest];
   expect(change([one, odd, two], renamed)).toEqual([{ name: 'new', more: 1 }, odd, two]);

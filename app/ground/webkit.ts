@@ -5,7 +5,7 @@ import type { FirestoreSettings } from 'firebase/firestore';
  * anything.
  */
 
-/** Only WebKit names Apple as its vendor. Unit tests have no browser. */
+/** Whether this is a WebKit browser, such as Safari: its vendor is Apple. Unit tests run without a browser. */
 export const isWebKit = /^Apple/.test(globalThis.navigator?.vendor);
 
 /**

@@ -88,7 +88,7 @@ export const cartCost = () =>
     own: ownCheckouts(),
   });
 
-/** Adds or removes a seat. Returns `false` if that is not possible. */
+/** Adds a seat to a formula, or removes one. Returns `false` if that is not possible. */
 export function chooseSeats(name: string, change: 1 | -1): boolean {
   const { coperti, list, byNome } = getStatoAyceTavolo();
   const formula = byNome.get(name);

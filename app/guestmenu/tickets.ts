@@ -30,7 +30,7 @@ interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   goesOn?: boolean;
 }
 
-/** A ticket, with its printer's position in the store's list. */
+/** A ticket to print, and its printer's position in the store's list of printers. */
 interface PlacedTicket {
   place: number;
   ticket: QueuedTicket;

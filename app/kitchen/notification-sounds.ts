@@ -11,7 +11,7 @@ interface Sound {
   strikes: Strike[];
   /** How fast a tone fades. The tones of urgent sounds are short. */
   fading: number;
-  /** Volume of the higher octaves, which are audible in a noisy kitchen. */
+  /** Volume of a tone's higher octaves, which are audible in a noisy kitchen. */
   brightness: number;
 }
 

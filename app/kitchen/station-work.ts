@@ -14,7 +14,7 @@ export interface StationWork {
   isNew: boolean;
 }
 
-/** Counts the courses of each station that is in use. */
+/** Counts the courses that each kitchen station has to make or has just finished. */
 export function stationWork(
   menu: Category[],
   orders: Order[],

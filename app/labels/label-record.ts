@@ -31,8 +31,8 @@ export interface MasterLabel extends Hours {
 export type ListedLabel = Listed<MasterLabel>;
 
 /**
- * Unreadable shelf lives become `NaN`, not `undefined`. If a store's shelf life were missing, the group's would apply,
- * which may be longer.
+ * Unreadable shelf lives become `NaN`. With `undefined`, the group's shelf life would apply to the store, and may be
+ * longer.
  */
 export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 

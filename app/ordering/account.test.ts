@@ -47,7 +47,7 @@ class Evening {
   names = ['Sushi'];
   /** Whether the formula is on sale. */
   isSold = true;
-  /** The account that a waiter saw before counting the money for a refund. */
+  /** The table's costs and payments, as the waiter saw them before counting the money for a refund. */
   counting?: Account;
   readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];

@@ -35,7 +35,7 @@ export interface SeatCharge extends Charge {
 export interface Account extends Money {
   /** Costs and payments of the lines, in the order of `carrello`. */
   lines: Charge[];
-  /** Only formulas that cost something. */
+  /** The seats of each formula, with their cost and payments. Formulas that cost nothing are left out. */
   seats: SeatCharge[];
   covers: Charge & { coperti: number; perCover: number };
   total: number;

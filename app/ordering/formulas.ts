@@ -14,7 +14,7 @@ export interface FormulaState {
   prezzo: number;
   giriInviati: number;
   bevandeUsate: number;
-  /** Whether the previous round is not served yet. */
+  /** Whether the formula's previous round is not served yet. */
   inAttesaConsegna: boolean;
 }
 
@@ -31,7 +31,7 @@ interface Table {
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
-/** Names of the formulas with seats at this table. Orders also contain formulas without seats. */
+/** Names of the formulas in which guests at this table have seats. An order can also list formulas without seats. */
 const formulasWithSeats = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 
@@ -187,7 +187,7 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
-    // If the waiter adds seats in the same change, the formula was not ordered by mistake.
+    // A formula to which the waiter adds seats in the same change was not ordered by mistake.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 

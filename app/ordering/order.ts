@@ -138,7 +138,7 @@ export interface Checkout {
  */
 export type CourseMap = Record<string, number[]>;
 
-/** An open order of a table, or for takeaway or delivery. */
+/** An order of a table, or for takeaway or delivery. */
 export interface Order {
   sala: string;
   tavolo: string;
@@ -371,7 +371,10 @@ export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
 /** Whether the kitchen makes a line at once, before earlier courses. If the line is moved, it waits like all others. */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
-/** The kitchen makes all courses up to this one. A course that was called ahead of earlier ones does not count. */
+/**
+ * Returns the last course that the kitchen should make now, together with all earlier ones. A course that was called
+ * ahead of earlier ones does not count.
+ */
 export function calledCourse({
   chiamate_uscite = {},
   carrello = [],

@@ -458,7 +458,7 @@ test('a formula is found by its current name first, and only then by a former na
   expect(menuAtTable(off, undefined)).toBe(off);
 });
 
-test('if a formula moves to a station without formulas, only tables that have begun it keep it', () => {
+test('a formula moved to a station without formulas stays only at tables that have begun it', () => {
   const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
   const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
   const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;

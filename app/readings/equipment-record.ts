@@ -225,7 +225,7 @@ export const changeEquipment = (
   before?: ListedEquipment,
 ) => updateDoc(doc(equipmentOf(store), id), { ...change, ...archivedLimits(change, before) });
 
-/** Archives the old limits if a change sets new ones. */
+/** Returns the change that archives a machine's old limits, if `change` sets new ones. */
 function archivedLimits(change: Partial<Equipment>, before?: ListedEquipment) {
   if (!before || !LIMITS.some((limit) => Object.hasOwn(change, limit))) return {};
   const limits = Object.fromEntries(LIMITS.map((limit) => [limit, before[limit]]));

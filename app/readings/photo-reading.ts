@@ -64,7 +64,7 @@ export async function handleImageUpload(file: File) {
     write('res-photo-progress', '');
     const equipment = chosenEquipment();
     const isTyped = valueField().value !== typedBefore;
-    // A value typed meanwhile stays, if typing is allowed.
+    // Keep a value that the user has typed meanwhile, unless the field was locked.
     if (isTyped && (!equipment?.locked || reading.isManualOverride))
       reading.originalOcrValue = pickValue(read, equipment);
     else await populateResults(read);

@@ -6,7 +6,7 @@ interface Filters {
   id?: string;
   /** The everyday filters, such as the periods. Always visible. */
   atHand: TemplateResult;
-  /** All other filters. On a narrow page they fold away behind a button. */
+  /** The less common filters. On a narrow page they fold away behind a button. */
   rest: TemplateResult;
 }
 

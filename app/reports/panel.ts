@@ -108,7 +108,7 @@ export async function initSuperadminPrintUI() {
   }
 }
 
-/** Offers reports about deliveries if the store receives goods, or if its settings cannot be read. */
+/** Offers reports about deliveries, unless the chosen store receives no goods. */
 export async function checkSAFeatures(store: string, prefix = 'sa') {
   const receivesGoods = store === 'ALL' || (await isWithGoods(store));
   // The user may have chosen another store meanwhile.

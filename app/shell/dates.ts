@@ -98,7 +98,10 @@ export function meantBookingDay(typed: string, before: string, isStay: boolean, 
   return last >= dayAfter(today, isStay ? -7 : 0) && isNearer(last, typed, before) ? last : typed;
 }
 
-/** Returns the day that the user means for a past event. It may be up to 30 days ahead. */
+/**
+ * Returns the day that the user means in a field for past events: corrects the year if the typed day seems wrong. Days
+ * up to 30 days ahead are allowed, too.
+ */
 export function meantPastDay(typed: string, before: string, today = calendarDay()) {
   if (typed > dayAfter(today, 30)) return inYear(typed, -1);
   const next = inYear(typed, 1);

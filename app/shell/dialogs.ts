@@ -81,7 +81,7 @@ const WARNING = '⚠️';
 const GOOD_NEWS_ICON = /^(✅|🎉)/u;
 const STARTS_WITH_ICON = /^\s*\p{Extended_Pictographic}/u;
 
-/** From this length on, in characters, `showCustomAlert` does not turn good news into a toast. */
+/** Length from which `showCustomAlert` shows good news in a dialog instead of a toast, in characters. */
 const LONG_MESSAGE = 250;
 
 /** Whether a message is short, and reports a success without any warning. */

@@ -51,7 +51,10 @@ export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? e
  */
 export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
 
-/** Like `label`, for a text without a key. It contains both languages, and CSS hides one of them. */
+/**
+ * Like `label`, for a text that is not in the dictionary. The element has the text in both languages, and CSS hides
+ * one.
+ */
 export const spokenLabel = (italian: string, english: string) =>
   html`<span class="in-italian">${italian}</span><span class="in-english">${english}</span>`;
 

@@ -112,7 +112,7 @@ function start() {
   );
   panel.addEventListener('click', (event) => event.target === panel && clickBeneath(event));
   const typeInto = (target: EventTarget | null) => {
-    // Numeric fields are left to the keypad, or to the device's own keys.
+    // Numeric fields do not open this keyboard. They use the keypad, or the device's own keyboard.
     if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
     else if (isKiosk() && isDateOrTime(target) && canBeTypedInto(target)) openPicker(target);
   };

@@ -1,4 +1,7 @@
-/** Our own replacements: those of Unicode are often missing or misleading. For example, "≠" would become "=". */
+/**
+ * Characters that we convert ourselves, since Unicode's conversion is often missing or misleading: "≠" would become
+ * "=".
+ */
 const REPLACEMENTS: Record<string, string> = {
   '€': 'EUR',
   '°': '',

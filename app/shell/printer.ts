@@ -74,7 +74,7 @@ const withTimeout = <T>(longest: number, step: Promise<T>) =>
     }),
   ]);
 
-/** Encodes bytes in base64, for printers and for the print queue. */
+/** Encodes bytes in base64, for the label printer. */
 export function asBase64(bytes: Uint8Array) {
   let characters = '';
   for (const byte of bytes) characters += String.fromCharCode(byte);

@@ -88,6 +88,6 @@ export async function checkNativeAppUpdates() {
   }
 }
 
-/** The address of the Android package, unless the technician has set another one. */
+/** Default web address of the Android package. The technician can set another one. */
 export const packageAddress = (file = `Zelu-HACCP-v${LOCAL_APK_VERSION}.apk`) =>
   settings.app || `${location.origin}/${file}`;

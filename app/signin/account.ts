@@ -45,7 +45,7 @@ export async function accountChanged(account: User | null) {
   rememberSignIn(account?.uid);
   if (!account) endImpersonation();
   if (wasSignedIn) {
-    // Otherwise, Firefox would fill in the old e-mail address again after the reload.
+    // Empty the e-mail field: otherwise, Firefox would fill in the old address again after the reload.
     field('email').value = '';
     return location.reload();
   }
@@ -138,7 +138,7 @@ async function admit(email: string) {
 
 const STORES_SLOT = 'unsubExpectedStores';
 
-/** Minimum delay of the waiting notice, in ms. */
+/** How long the page waits for the user's role before it may show a waiting notice, in ms. */
 const NOTICE_DELAY = 1000;
 
 /**

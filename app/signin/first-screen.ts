@@ -113,7 +113,7 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
 const headingOf = (group: HTMLElement) =>
   group.querySelector('summary > :not(.chip, [aria-hidden])')?.textContent ?? '';
 
-/** The store that the user has pressed in the saved picture, before the real list was there. */
+/** Name of the store that the user pressed in the saved copy of the first screen, before the real list was ready. */
 let pressedStore: string | undefined;
 
 /** Identifies a store by its name, since its position may have changed. */

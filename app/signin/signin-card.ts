@@ -27,7 +27,7 @@ export async function startSignInCard() {
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
   showUnsentRecords();
-  // The page already has Italian texts: do not wait for others.
+  // Enable the sign-in button now: the page already has Italian texts, and need not wait for another language.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
   // If the chosen language cannot be loaded, load the Italian texts: the page itself contains only some of them, and

@@ -42,7 +42,7 @@ const storeBox = ({ id }: { id: string }) => html`
   <label><input type="checkbox" class="user-loc-checkbox" value=${id} /> <span>${id}</span></label>
 `;
 
-/** Ticks and disables all boxes, or unticks and enables them. */
+/** Ticks and disables the checkboxes of all stores, or unticks and enables them. */
 export function toggleAllLocales(all: boolean) {
   for (const box of boxes()) {
     box.checked = all;

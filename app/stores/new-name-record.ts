@@ -35,7 +35,7 @@ export type Change = (transaction: Transaction) => unknown;
 
 interface Attempt {
   id: string;
-  /** Makes these changes to the new store. Throws if another attempt has taken its name. */
+  /** Applies these changes to the new store. Throws if another attempt to create a store has taken its name. */
   write(copies: Change[]): Promise<void>;
 }
 

@@ -29,7 +29,7 @@ const monotonicNow = () => new Date(performance.timeOrigin + performance.now());
 
 const ISSUER = `https://securetoken.google.com/${PROJECT}`;
 
-/** What a client stores after sign-in. */
+/** The account's ID and the tokens that a client gets at sign-in. */
 export interface Tokens {
   uid: string;
   idToken: string;

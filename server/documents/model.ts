@@ -95,7 +95,7 @@ export type Operator =
 export interface FieldFilter {
   field: string[];
   operator: Operator;
-  /** A list for operators that take several values. */
+  /** The value to compare with. For operators that take several values, a list. */
   value: Value;
 }
 

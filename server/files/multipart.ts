@@ -8,7 +8,7 @@ export interface Multipart {
   /** First part: the page's description of the file. */
   description: string;
   size: number;
-  /** Second part: the content, in chunks. */
+  /** Second part of the upload: the file's content, in chunks. */
   content: AsyncIterable<Uint8Array>;
 }
 
@@ -50,7 +50,7 @@ export async function readMultipart(request: HttpRequest): Promise<Multipart> {
 
 interface Parts {
   description: string;
-  /** Where the content begins. */
+  /** Position of the first byte of the uploaded file's content. */
   start: number;
 }
 

@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import type { ReadPhoto } from '../thermometer/photo-reader';
 import type { CallableFunction } from './functions';
 
-/** How many photos of one account may be pending at once: enough for staff. */
+/** How many photos of one account the server accepts at once, to read the numbers in them: enough for staff. */
 const MAX_PENDING = 5;
 
 /** Reads the display on a photo (a JPEG file as base64). Returns a number only if it is certain. */

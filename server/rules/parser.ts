@@ -45,7 +45,7 @@ const RESERVED = new Set(
   ).split(' '),
 );
 
-// Limits of a real project. Without them, a file could work here and be refused there.
+// The cloud service refuses rules files above these limits. Without them, a file could work here and be refused there.
 const MAX_PARAMETERS = 7;
 const MAX_VARIABLES = 10;
 const MAX_MATCH_DEPTH = 10;

@@ -2,7 +2,8 @@ import type { QueryShape } from '../documents/model';
 import { fromStored, mapOf, PartlyKnownList, PartlyKnownMap, type RuleValue } from './values';
 
 /**
- * The value of `resource` in the rules for a query: its data has only the values and list members that the query fixes.
+ * The value of `resource` while the rules check a query. Its data has only the values and list members that the query
+ * requires of all results.
  */
 export function queriedDocument({ equal, contains }: QueryShape): RuleValue {
   const known = new Map<string, RuleValue>();

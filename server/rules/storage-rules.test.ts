@@ -15,7 +15,9 @@ const roles = new Map(
   ]),
 );
 
-/** What this user may do with the file. `revoked` has an account, but no role record. */
+/**
+ * Returns what the user `name` may do with the file at `path`. The user `revoked` has an account, but no role record.
+ */
 function rights(name: string, path: string, sender = 'utente'): string {
   const email = `${name}@example.com`;
   const caller = name === 'visitor' ? null : { uid: `uid-${name}`, email, claims: { email }, hasRole: true };

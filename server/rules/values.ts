@@ -137,7 +137,7 @@ export function fail(): never {
   throw FAILURE;
 }
 
-/** Rethrows all errors except those of `fail`. */
+/** Ignores the error that `fail` throws if an expression in the rules has no value. Rethrows all others. */
 export function expectFailure(error: unknown) {
   if (error !== FAILURE) throw error;
 }
@@ -160,7 +160,7 @@ export function fromStored(value: Value): RuleValue {
   return null;
 }
 
-/** Converts JSON, such as the claims of a token. */
+/** Converts a JSON value, such as a claim in a token, to a value for the access rules. */
 export function fromJson(value: unknown): RuleValue {
   if (Array.isArray(value)) return value.map(fromJson);
   if (typeof value === 'object' && value !== null) return new LazyMap({ ...value }, fromJson);

@@ -64,7 +64,7 @@ function columnOf(lit: Uint8Array, width: number, x: number): string {
 
 function readPoint(width: number, touchesLeft: boolean, touchesRight: boolean, before: string): string {
   const joinsFigures = touchesLeft && touchesRight;
-  // A letter L looks like a 1 with a decimal point that is too long.
+  // After a 1, only a narrow dot can be a decimal point: together with a wide one, the 1 may be a letter L.
   const longest = touchesLeft && !joinsFigures && before.endsWith('1') ? 0.14 : 0.22;
   if (width > longest * DIGIT_HEIGHT) return UNCLEAR;
   return joinsFigures || width > 0.03 * DIGIT_HEIGHT ? '.' : '';

@@ -46,7 +46,7 @@ export function readDisplay(picture: Picture): string | null {
   return most && isCertain(most, readings) ? most[0]!.number : null;
 }
 
-/** Light digits of any colour, dark display. */
+/** The picture's brightness, for light digits of any colour on a dark display. */
 const lightDigits = ({ width, height, data }: Picture) =>
   planeOf(width, height, (point) => Math.max(data[4 * point]!, data[4 * point + 1]!, data[4 * point + 2]!));
 

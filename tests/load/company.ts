@@ -111,8 +111,8 @@ function record(number: number, timestamp: number): Fields {
 }
 
 /**
- * Creates the record of a phase that was signed today, `minutes` after midnight. With a negative number, it was signed
- * yesterday evening.
+ * Returns the record of a phase that was signed `minutes` after last midnight. A negative number means yesterday
+ * evening.
  */
 const signed = (place: string, fase: string, minutes: number): Document[] => [
   [

@@ -264,7 +264,7 @@ const checks = RESTAURANTS.flatMap((locale, place): Document[] => [
   ],
 ]);
 
-// What is cleaned and sampled
+// Cleaning tasks, and surfaces from which samples are taken
 
 const CLEANING: [task: string, zone: string, often: string][] = [
   ['Piani di lavoro e taglieri | Worktops and chopping boards', 'Cucina | Kitchen', 'giornaliera'],

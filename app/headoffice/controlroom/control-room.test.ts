@@ -65,7 +65,7 @@ test('a machine with any bad reading today is one alarm, unless it is switched o
   expect(alarmsOf(machines)).toEqual({ oil: 1, others: 2 });
 });
 
-test('a store counts as working if it has a record today, and a pool if it is switched on', () => {
+test('a store counts as working after a record today, and a pool while it is switched on', () => {
   const stores = [{ id: 'Bar' }, { id: 'Terme' }, { id: 'Camera', type: 'rooms' as const }];
   const today = [groupRecordFrom({ type: 'checklist', is_lost: true, locale: 'Bar' })];
   expect(unitsOf({ stores, today, equipment })).toEqual({

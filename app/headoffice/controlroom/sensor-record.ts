@@ -7,7 +7,7 @@ import { readWatched } from '../../ground/watched';
 export interface Sensor {
   locale_id?: string;
   macchinario_nome?: string;
-  /** In epoch ms. */
+  /** When the sensor last made contact, in epoch ms. */
   ultimo_contatto_ts?: number;
   ultimo_contatto_batt_ts?: number;
   usb_collegata?: boolean;

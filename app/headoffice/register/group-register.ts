@@ -104,7 +104,7 @@ async function read(mine: Register, from: Date, to: Date) {
     if (isWanted() && SA_CURRENT_FILTER !== 'fornitori')
       say(`${spoken('Errore caricamento dati: ', 'Could not load the data: ')}${reasonOf(error as Error)}`);
   }
-  // If the read was interrupted, the next call starts again.
+  // If the records were not read completely, discard them, so that the next call reads them all.
   if (!mine.isWhole && mine === register) register = undefined;
 }
 

@@ -19,7 +19,7 @@ const place = () => doc(db, 'configurazione', 'legionella_globale') as DocumentR
 
 export const readStoreInCharge = async () => asLine((await readSoon(place())).data()?.target_locale) ?? '';
 
-/** The store has been deleted meanwhile. */
+/** Thrown if the chosen store has been deleted meanwhile. */
 export class StoreGone extends Error {}
 
 /**

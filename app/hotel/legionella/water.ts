@@ -31,7 +31,10 @@ export const registerTextOf = ({ boiler, ritorno, fredda }: WaterTemperatures) =
 /** All records, those of the last n days, or those of a year. */
 export type Period = 'ALL' | number | `YEAR_${string}`;
 
-/** The first and the last millisecond of a period, in the company's time zone. Only a year has an end. */
+/**
+ * Returns the first and the last millisecond of a period, in the company's time zone. Only a calendar year has an end:
+ * all other periods also include later records.
+ */
 export function boundsOf(period: Period, now = storeNow()): { from: number; to: number } {
   const [start, end] = [0, Number.MAX_SAFE_INTEGER];
   if (period === 'ALL') return { from: start, to: end };

@@ -71,7 +71,7 @@ class Room {
   readonly random;
   readonly story: string[] = [];
   readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
-  /** The times at which a new guest is entered although the previous one was not checked out. */
+  /** The times at which the reception entered a new guest without checking out the previous one. */
   readonly typedOver: number[] = [];
   inside = '';
   /** Who has slept in the current bed linen. */

@@ -11,7 +11,7 @@ import type { OrderLine } from '../../ordering/order';
 
 const EXTRA_SUFFIX = / \(Extra\)$/;
 
-/** The whole note, including ingredients to be left out. */
+/** The whole note of an order line, including ingredients to be left out. */
 export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
 
 /** The extras of an order line, without its choices: guests can add paid extras to a composed dish, too. */

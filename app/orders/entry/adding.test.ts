@@ -15,7 +15,7 @@ const pasta = (qty: number, uscita: number, more: Partial<OrderLine> = {}): Orde
   ...more,
 });
 
-/** Opens a table whose first course has already been served. `prezzo` is the menu's current price. */
+/** Opens a table whose first course has already been served. `prezzo` is the price of the pasta on the menu. */
 function openTable(carrello: OrderLine[], prezzo = 10) {
   const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo }];
   CONFIG_MENU.value = menuFrom([{ nome: 'Primi', partita: 'cucina', prodotti }]);

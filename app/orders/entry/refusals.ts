@@ -104,7 +104,9 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
         '⭐',
       );
 
-/** Shown if others have ordered from the same formula meanwhile, or the covers are too few. */
+/**
+ * Tells the waiter that a formula has too few seats: others have ordered from it meanwhile, or the covers are too few.
+ */
 export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull) {
   const why =
     covers === undefined

@@ -125,7 +125,7 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
     stato: 'confermata',
   });
 
-/** Rejects if a colleague has deleted the reservation. */
+/** Changes a reservation. Rejects if a colleague has deleted it. */
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 

@@ -3,7 +3,7 @@ import { inOrder } from '../../ground/text-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
 
-/** Today's reservations, or all. */
+/** Which reservations the list shows: only today's (`oggi`), or all (`tutte`). */
 export type ReservationFilter = 'oggi' | 'tutte';
 
 export interface HourGroup {

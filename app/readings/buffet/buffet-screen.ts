@@ -99,7 +99,7 @@ const emptyForm = () => emptyFields(field('buffet-prodotto').form!);
 /** The products on the buffet; `null` until they have loaded: if the list looked empty, staff would forget food. */
 const exposures = perStore<ListedExposure[] | null>(() => null);
 
-/** Listens to the buffet, as colleagues may add or remove products. */
+/** Shows the products on the buffet, and listens for those that colleagues add or withdraw. */
 export function loadActiveBuffets() {
   const store = openStore();
   if (!store) return;

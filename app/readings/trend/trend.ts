@@ -7,7 +7,7 @@ export interface Trend {
   days: string[];
   moments: string[];
   values: (number | null)[];
-  /** Only for pools. */
+  /** The chlorine values. Like `ph`, only for pools. */
   chlorine?: (number | null)[];
   ph?: (number | null)[];
   limit: number | null;

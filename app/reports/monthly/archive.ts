@@ -93,7 +93,7 @@ export const keepMonthsCurrent = () =>
     2000,
   );
 
-/** How many months are shown. */
+/** How many months the list of months to archive shows. */
 let shownCount = 0;
 
 /** Shows the months that have to be archived, and updates the counters of the main menu. */

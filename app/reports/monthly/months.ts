@@ -3,7 +3,7 @@ import { calendarDay, twoDigits } from '../../shell/dates';
 
 /** A month whose registers the head office has to archive. */
 export interface Month {
-  /** `2026_05` is May. */
+  /** Year and month: `2026_05` is May 2026. */
   key: string;
   year: number;
   /** 0 is January. */

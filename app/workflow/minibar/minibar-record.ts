@@ -37,8 +37,8 @@ export const fridgeOf = (
 });
 
 /**
- * Whether the guest who left last pays for a piece that was missing at `moment`. This depends on the next guest's
- * arrival, and on whether the room was cleaned.
+ * Whether the last guest who has left pays for a minibar item that was missing at `moment`. This depends on the next
+ * guest's arrival, and on whether the room was cleaned.
  */
 const wasTakenByDeparted = (room: RoomRecord = {}, moment: number, records: typeof recentRecords.value) =>
   room.partito_il !== undefined &&

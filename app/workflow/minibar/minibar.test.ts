@@ -203,7 +203,7 @@ it('a lot that the user corrects replaces the old lot of the same minibar piece'
   });
 });
 
-it('a piece that the guest has taken needs no lot, and makes room for a refill', () => {
+it('a minibar item that the guest has taken needs no lot, and another one can be added', () => {
   const minibar = minibarOf([{ ...water, qty: 2 }], { Acqua: [lot(''), lot('B')], Vino: [lot('V')] });
   expect(Object.keys(minibar)).toEqual(['Acqua']);
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([true, true]);

@@ -63,7 +63,7 @@ test.each<[string, OpenPhase, unknown]>([
   expect(missingIn(open)).toEqual(missing);
 });
 
-it('the answers are recorded in the store and in the register', () => {
+it('the answers in a signed phase are recorded in the store and in the register', () => {
   const open = phase({ Luci: YES, Gas: no(' Guasto ') });
   const signer = { uid: 'u1', email: 'anna.rossi@example.com' };
   const moment = new Date(2026, 2, 24, 11);

@@ -140,5 +140,5 @@ function fieldName(question: string) {
   return /^__.*__$/s.test(name) ? `${name} ` : name;
 }
 
-/** The maximum length in characters, each of which can take three bytes. */
+/** Maximum length of a field name, in characters. Each character can take three bytes. */
 const MAX_NAME_LENGTH = 499;

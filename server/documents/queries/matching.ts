@@ -56,7 +56,7 @@ export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
 /** Whether a field path stands for the document's own name. */
 export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
 
-/** Whether an operator looks for exact values. */
+/** Whether an operator of a query looks for certain values, and not for a range. */
 export const isEquality = (operator: Operator): boolean =>
   ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'].includes(operator);
 

@@ -116,7 +116,7 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** With these operators, a page's cache also finds documents with these values. A server does not. */
+/** For each of these operators, the value that only the page's cache finds. The server does not find it. */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,

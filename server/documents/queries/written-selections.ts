@@ -15,7 +15,8 @@ export const writtenSelections: Plugin = {
     const [file, query] = id.split('?');
     if (query !== 'selections') return undefined;
     const nodes = [...nodesIn(parseSync(file!, code).program)];
-    // Replaces each `await` by the placeholder `answer`, so that nothing is read.
+    // Replaces each `await` by `answer ??`. The test gives `answer` a value, so the code behind it does not read any
+    // data.
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
     /**

@@ -35,7 +35,7 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
   const listsOf = (collectionName: string): readonly List[] =>
     byCollection.get(collectionName) ?? byCollection.get(ANY)!;
 
-  /** Updates the lists after a document was created, changed or deleted. */
+  /** Updates the lists (indexes) that contain a document, after it was created, changed or deleted. */
   function move(collection: number, document: number, before?: StoredDocument, after?: StoredDocument): void {
     const path = (before ?? after)!.path;
     for (const list of listsOf(splitPath(splitPath(path)[0])[1])) {

@@ -12,7 +12,7 @@ export interface Stretch {
   /** The part ends before this key. */
   to: Key;
   backwards: boolean;
-  /** Whether reading in this direction gives the documents in the order of the results. */
+  /** Whether reading in this direction returns the documents in the order that the query asks for. */
   inOrder: boolean;
   /** All documents in this part match the query. */
   exact: boolean;

@@ -283,7 +283,7 @@ describe('a page receives only what its user may read', () => {
   });
 });
 
-test("the server refuses guests' expensive queries, and a second listener for the same data", async () => {
+test('the server refuses guests expensive queries, and a second listener for the same data', async () => {
   const page = new Page();
   page.connect(null);
   const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });

@@ -24,7 +24,7 @@ export interface News {
   left: number[];
 }
 
-/** The page behind a listen stream. */
+/** A page that listens to documents and queries, as the server sees it. */
 export interface Page {
   tell(news: Iterable<News>, time: Micros): void;
   /** Tells the page that the server has ended one of its listeners. */

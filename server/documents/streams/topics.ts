@@ -13,7 +13,7 @@ export interface Outcome {
 
 /** Something that pages follow: a single document, or the results of a query. */
 export interface Topic {
-  /** Topics with the same key are equal. */
+  /** Identifies the document or the query: topics with the same key are equal. */
   key: string;
   /**
    * Where changes can affect this topic: a document, a collection or a collection group, in the form that `placesOf`

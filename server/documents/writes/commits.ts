@@ -69,7 +69,7 @@ export function openCommits(
     return new Promise((resolve, reject) => {
       if (waiting.length === 0) setImmediate(commitWaiting);
       const isStranger = caller !== 'server' && !caller?.hasRole;
-      // Staff go first, or anybody could delay them by sending much.
+      // Commits of staff go first: otherwise, anybody could delay them by sending many.
       const ahead = isStranger ? -1 : waiting.findIndex((other) => other.isStranger);
       waiting.splice(ahead < 0 ? waiting.length : ahead, 0, { caller, isStranger, writes, resolve, reject });
     });
