@@ -36,7 +36,7 @@ test('the styles of every folder are in a layer, or they would override all othe
   expect(sheets.filter((file) => !/^styles\b/.test(file) && !inLayer.test(read(file)))).toEqual([]);
 });
 
-test('a :has on the whole page begins with ">", or every change would restyle the whole page', () => {
+test('selectors such as body:has(…) start with a direct child (">"), to keep the page fast', () => {
   const anywhere = /^.*(?:body|:root|#app)(?::not\()?:has\((?!>).*$/gm;
   expect(sheets.flatMap((file) => read(file).match(anywhere) ?? [])).toEqual([]);
 });

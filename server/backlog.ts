@@ -27,7 +27,7 @@ export class Backlog {
     return this.#size;
   }
 
-  /** True until `close` is called. */
+  /** Whether data may still be buffered for this client: until it is done, has disconnected or was dropped. */
   get isOpen(): boolean {
     return backlogs.has(this);
   }

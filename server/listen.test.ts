@@ -24,8 +24,8 @@ test('while a large download is running, the client can receive other answers ov
 });
 
 /**
- * A renewed certificate and its key. The key has another type than the old one. The certificate has five names, of
- * which other devices can use two.
+ * A renewed certificate and its key, which has another type than the old key. The certificate contains five addresses,
+ * but other devices can use only two of them.
  */
 const RENEWED = `-----BEGIN PRIVATE KEY-----
 MC4CAQAwBQYDK2VwBCIEICa7TZqW+IqqFkD2KL80EG2Ye0wqr2k722AcLn+0oUHj

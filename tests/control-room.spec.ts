@@ -133,7 +133,7 @@ test('the control room shows all figures, and leads from an alarm to its photo',
     ...late,
     dettaglio_capi: [{ nome: 'Lenzuola', quantita: 5 }],
   });
-  // An impossible number does not break the total.
+  // An impossibly large number of linen pieces does not spoil the total.
   await backstage.write('registri_haccp/11', { ...late, valore: 1e300 });
   await backstage.write('anagrafica_locali/Bar/olio_config/fusti', {
     'Fusto 2': { max_litri: 200, litri_attuali: 190 },

@@ -327,7 +327,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   await pressDialogButton(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
 
-  // Stored files are shared instead of opened. Otherwise, the file would replace the application.
+  // On the iPad, stored files are shared instead of opened. An opened file would replace the application.
   await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();

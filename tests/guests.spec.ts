@@ -539,7 +539,7 @@ test('a large order that is sent in parts arrives completely or not at all', asy
   expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
 });
 
-test("if an order's confirmation is lost, only unsent dishes stay in the cart, but all are paid", async ({
+test('after a lost confirmation, the cart keeps only unsent dishes, but the guest pays for all', async ({
   address,
   backstage,
   sitDown,

@@ -209,7 +209,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
     await expect(page.locator('#reservation-list')).toContainText(time);
   }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
-  // Typed without a year, 1 January means tomorrow, not last 1 January.
+  // On 31 December, 1 January typed without a year means tomorrow, not last 1 January.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();

@@ -594,7 +594,7 @@ test('if the server does not answer, the user can go on, and the photo is sent l
   await photograph(page);
   await page.locator('#res-temp-input').fill('3');
   await page.locator('#btn-save-haccp').click();
-  // Meanwhile the cook stands before the next machine.
+  // While the first reading is being saved, the cook goes on to the next machine.
   await page.getByRole('button', { name: 'Friggitrice' }).click();
   await page.locator('#res-temp-input').fill('12');
   await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
@@ -782,7 +782,7 @@ test('notes, photos and actions entered for an earlier reading are not saved wit
   ]);
 });
 
-test('leaving the application warns of an unsaved photo; a reading hours later does not use it', async ({
+test('the user is warned before an unsaved photo is lost; nine hours later, it is discarded', async ({
   backstage,
   workIn,
 }) => {

@@ -206,7 +206,8 @@ test('a returning user sees their first screen before the application has loaded
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');
 
-  // A user who has lost access meanwhile never sees the real screen, and the saved one is deleted.
+  // If the user has lost access meanwhile, only the saved picture of the first screen appears, never the application.
+  // The picture is then deleted.
   await page.reload();
   await isKept();
   letGo = await startSlowly(page);

@@ -59,7 +59,7 @@ test.each([
 });
 
 test.each([
-  // Typed text; shown in Italian; shown in English
+  // Columns: the typed text, how it is shown in Italian, and how it is shown in English
   ['arachidi, noci', 'arachidi, noci', '🥜 Peanuts, 🌰 Tree Nuts (noci)'],
   ['Mustard, sesame', '🌭 Senape, 🧆 Sesamo', 'Mustard, sesame'],
   ['uova,latte <0,1%', 'uova,latte <0,1%', '🥚 Eggs, 🥛 Milk/Lactose (latte <0), 1%'],

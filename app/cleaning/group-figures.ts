@@ -88,7 +88,10 @@ export async function loadSaMcsDashboard() {
   }
 }
 
-/** Number of days before today whose records are read, by frequency. Daily tasks only need today's records. */
+/**
+ * How far back cleaning records are read, in days before today, for each frequency of a task. Daily tasks only need
+ * today's records.
+ */
 const RELEVANT_DAYS = { settimanale: 6, quindicinale: 30, mensile: 30 } satisfies Partial<
   Record<Frequency, number>
 >;

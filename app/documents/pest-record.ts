@@ -71,7 +71,10 @@ export async function storeTrapMap(store: string, chosen: File, progress?: Progr
 export const replaceTrapMap = (store: string, stored: StoredFile) =>
   setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: +storeNow() });
 
-/** Removes the trap map that the user sees. If a colleague has uploaded a newer one meanwhile, that stays. */
+/**
+ * Deletes the map of pest traps that the user sees. If a colleague has uploaded a newer map meanwhile, the newer one
+ * stays.
+ */
 export async function removeTrapMap(store: string, path: string) {
   await changeOnServer(async (transaction) => {
     const map = await transaction.get(trapMapOf(store));

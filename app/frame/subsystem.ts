@@ -76,7 +76,7 @@ export interface Subsystem {
   storeCards?: Partial<Record<StoreCard, TemplateResult>>;
   /** Views of the store's register. */
   registerViews?: RegisterView[];
-  /** The controls of the group's register. */
+  /** The filters for the head office's register, which shows the records of all stores. */
   groupRegister?: TemplateResult;
   /** Dialogs that the screens open over the page. */
   sheets?: Sheet[];

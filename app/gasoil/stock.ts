@@ -29,7 +29,7 @@ export interface StockEntry {
   current_kg?: number;
 }
 
-/** The gases of a store, by the names that users have typed. */
+/** A store's stock of gases. The keys are the names that users have typed for the gases. */
 export type Stock = Record<string, StockEntry>;
 
 /** Whether a gas of this name comes in a fixed tank. */

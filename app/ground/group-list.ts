@@ -18,7 +18,7 @@ export interface GroupList<T> {
   readonly isCurrent: boolean;
   /** Whether the listener has failed. Calling `follow` again may help. */
   readonly hasFailed: boolean;
-  /** Calls `show` after each change, and after a failure. */
+  /** Calls `show` after each change of the list, and when its listener fails. */
   whenChanged(show: () => void): void;
   /**
    * Starts a listener that runs for as long as the page is open. Resolves once the list is current, or after at most a

@@ -92,7 +92,8 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // `loadLocalesForSelection` reloads the choice of stores. The buttons of that screen call the other functions.
+  // For the screen on which users choose a store: `loadLocalesForSelection` reloads it, and its buttons call the
+  // others.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

@@ -29,8 +29,8 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // The time is the checkout's ID. The random fraction is for two phones that start a checkout in the same millisecond.
   const now = +storeNow() + Math.random();
-  // Store the ID before asking the server: if the answer is lost, the phone must still recognise its own checkout.
-  // Otherwise, another phone would seem to be paying.
+  // Store the checkout's ID on the phone before asking the server: if the answer is lost, the phone must still
+  // recognise its own checkout. Otherwise, another phone would seem to be paying.
   keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);

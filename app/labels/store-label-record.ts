@@ -21,7 +21,10 @@ const storeLabelsOf = (store: string): CollectionReference<StoreLabel> =>
     settled<StoreLabel>(AS_HOURS, { codice: asWords, nome: asWords, attiva: () => true }),
   );
 
-/** The open store's own shelf lives for the labels that it uses, by code. `null` until they are loaded. */
+/**
+ * The labels that the open store uses, by label code, with the shelf lives that the store has set for them itself.
+ * `null` until they are loaded.
+ */
 export const usedLabels = perStore<ReadonlyMap<string, Hours> | null>(() => null);
 
 export const followStoreLabels = (store: string) =>

@@ -11,7 +11,7 @@ export interface Option {
 export interface ChoiceGroup {
   /** Choices refer to their group by its name. */
   nome: string;
-  /** How many choices the group accepts. 0 means no limit. */
+  /** How many options of this group a guest may choose. 0 means no limit. */
   max_scelte: number;
   opzioni: Option[];
 }

@@ -246,7 +246,7 @@ test('after a menu change, dishes stay at their station and finished ones stay f
   }
 });
 
-test('after a menu change, new portions do not join a line of the previous station', () => {
+test('after a dish moves to another station, new portions get an order line of their own', () => {
   const menu = menuFrom([{ partita: 'griglia', prodotti: [{ id_catalogo: 'pasta' }] }]);
   const stored = orderFrom({ carrello: [dish('pasta', 2, { partita: 'cucina' })] });
   const { carrello, added } = mergedLines([dish('pasta', 1)], [], menu, stored);
@@ -366,7 +366,7 @@ test('a formula seat added after the online payment must be paid for, even witho
     },
   });
   for (const isFormulaMarked of [true, false]) {
-    // The seats are sold first, and the dishes ordered later.
+    // The formula is sold to two guests first, and they order its dishes later.
     const seated = send([], 2);
     const first = paid(send([roll], 2, seated), isFormulaMarked);
     expect(owed(first)).toBe(0);
@@ -382,7 +382,7 @@ test('a formula seat added after the online payment must be paid for, even witho
 });
 
 test.each([
-  // Case, seats already sent, rolls ordered here, rolls and seats of others, expected seats or error
+  // Columns: case, seats already sent, rolls ordered here, rolls and seats ordered by others, expected seats or error
   ['seats are added for both', 0, 2, { rolls: 2, posti: 2 }, 4],
   ['up to the covers', 0, 3, { rolls: 3, posti: 3 }, 'FORMULA_FULL|Sushi|1'],
   ['seats already sold', 2, 2, { rolls: 2, posti: 2 }, 'FORMULA_FULL|Sushi|0'],
@@ -432,7 +432,7 @@ test('a set menu renamed during the service keeps its old name at tables that al
   const [formula] = at(renamed, order);
   expect(formula).toMatchObject({ nome: 'Sushi', postiDb: 2, prezzo: 25 });
   expect(byNames([formula!], renamed)).toEqual({ Cena: formula, Sushi: formula });
-  // A new table uses the formula's new name, unless its cart has the old one.
+  // At a new table, the formula has its new name, unless dishes in the cart still refer to the old name.
   const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
   // Meanwhile a guest began the formula under its new name.

@@ -44,7 +44,10 @@ export function isAssumedServed(
   return metodo === 'automatico' && since > 0 && now - since > (timeout || 45) * 1000;
 }
 
-/** Marks ready dishes as picked up if they count as served. If `now` is missing, automatic mode marks them at once. */
+/**
+ * Marks an order's ready dishes as picked up if they count as served. Without `now`, automatic mode does not wait for
+ * its timeout.
+ */
 export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
   isAssumedServed(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 
@@ -87,7 +90,7 @@ export function coverCharge(
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
 }
 
-/** Whether guests can order from their phones now. */
+/** Whether the store accepts orders from guests' phones. */
 export const takesGuestOrders = ({ self_order_attivo, comande_spento }: Partial<ServiceOptions>) =>
   Boolean(self_order_attivo) && !comande_spento;
 

@@ -295,7 +295,10 @@ export function answerGuest(store: string, order: OpenOrder) {
   });
 }
 
-/** Holds the ID of a table's open order. Two devices that order at the same time thus write the same order. */
+/**
+ * The record of a table, with the ID of its open order. Thanks to this ID, two devices that order at the same time
+ * write to the same order.
+ */
 export interface TableRecord {
   comanda: string;
   /** IDs of the guests' last submissions. If a phone gets no answer, it looks here for the ID of its submission. */

@@ -59,7 +59,9 @@ const table = ({ sala, tavolo, operatore, data }: PrintJob['header'], note: Note
     `${RULE}\n`,
   ].join('');
 
-/** Says what is paid and what is due. "ONLINE" appears only if nothing was paid at the till. */
+/**
+ * Says what is paid and what is due. "ONLINE" appears only on the bill of a table that has paid nothing at the till.
+ */
 function payment({ isAsporto, pagatoInCassa, statoPagamento, ...note }: Note) {
   const { totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 } = note;
   const texts =

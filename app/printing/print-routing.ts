@@ -74,8 +74,8 @@ export async function smistaStampaFisica(
 }
 
 /**
- * Queues an order's tickets in the transaction that saves it: the waiter may lock the phone right after. `table`: all
- * printers of the store.
+ * Puts an order's tickets into the print queue, in the transaction that saves the order: the waiter may lock the phone
+ * right after. `table` lists the printers of the store.
  */
 export function queueOrder(
   transaction: Transaction,

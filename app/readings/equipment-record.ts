@@ -147,7 +147,7 @@ export function loadMacchinariConfig() {
   );
 }
 
-/** The equipment of any store, by name. */
+/** The equipment of a store by name, without deleted machines. */
 export const readEquipment = async (store: string): Promise<EquipmentMap> =>
   byName(withoutDeleted((await readSoon(equipmentOf(store))).docs));
 

@@ -128,8 +128,8 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  // If the value is locked now, close the on-screen keypad, and ignore taps for a moment: they could hit the save
-  // button. Otherwise, show the new value on the keypad.
+  // If this machine's value has to come from a photo, close the on-screen keypad, and ignore taps for a moment: they
+  // could hit the save button. Otherwise, show the new value on the keypad.
   if (isBeingTyped(valueField())) {
     if (equipment?.locked) {
       closeKeypad();

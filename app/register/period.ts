@@ -55,7 +55,10 @@ export function periodFilter(place: string, ...ids: [first: string, last: string
     get preset() {
       return preset;
     },
-    /** The first and the last day. If one is empty, the preset `usual` fills it. */
+    /**
+     * Returns the first and the last day of the chosen period. If a date field is empty, fills it from the preset
+     * `usual`.
+     */
     days(usual?: Preset) {
       if (preset) choose(preset);
       if (usual) for (const [end, day] of daysOf(usual).entries()) field(ids[end]!).value ||= day;

@@ -17,7 +17,7 @@ export interface PrintLog {
   report_id: string;
   /** The server sets this time: it is `null` until the entry has arrived there. */
   timestamp: Timestamp | number | null;
-  /** The time of printing, as a text in the legal language. */
+  /** The time of printing, as a text in the company's legal language, which inspectors read. */
   data_stringa: string;
   /** The e-mail address of the user who printed the report, the same as `email`. */
   operatore: string;

@@ -6,7 +6,7 @@ import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { hasNewDayBegun, type Preset, registerDays } from './period';
 
-/** The views of all subsystems, in the order of their tabs. */
+/** The views of a store's register, such as the one for deliveries, in the order of their tabs. */
 let views: RegisterView[] = [];
 
 /** The ID of the open view. */

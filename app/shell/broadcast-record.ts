@@ -7,7 +7,10 @@ import { mergeOnServer } from '../ground/writing';
 interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
-  /** Each new value makes the open pages of all signed-in users reload. It need not be a real version. */
+  /**
+   * The technician's request to reload: each new text makes the open pages of all signed-in users reload. It need not
+   * be the version of a release.
+   */
   appVersion?: string;
 }
 

@@ -10,7 +10,7 @@ import { downloadNewestRelease } from './versions';
 /** Whether the page is about to reload. If so, it ignores broadcasts, since the reloaded page receives them again. */
 let isReloading = false;
 
-/** The tag of the technician's request to reload, while this page is carrying it out. */
+/** Identifies the technician's request to reload that this page is carrying out. `undefined` if there is none. */
 let requestedTag: string | undefined;
 
 /** Listens to the technician's broadcasts: a message to all users, or a request to reload the page. */

@@ -178,7 +178,10 @@ function typeKey(key: string) {
 /** Whether the next digit replaces the old value. Otherwise, typing 13 over 12 would make 1213. */
 let replacesValue = false;
 
-/** Whether a key starts a new number. A "." does so after 0.5, but not after 12, which may become 12.8. */
+/**
+ * Whether a key replaces the old number instead of continuing it. A "." replaces 0.5, which already has a decimal
+ * point, but continues 12, which may become 12.8.
+ */
 const isReplacedBy = (value: string, key: string) => /[\d-]/.test(key) || (key === '.' && /[.,]/.test(value));
 
 // A number field does not accept an unfinished number such as "12.", so keep the typed text here.

@@ -21,7 +21,7 @@ export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean =>
 /** Like `isMistyped`, for prices. "1.250" is rejected, since it may mean 1250 or 1.25. */
 export const isMistypedPrice = (...ids: string[]): boolean => hasInvalidInput(ids, typedPrice);
 
-/** Like `isMistypedPrice`, for amounts in tanks and drums. */
+/** Like `isMistyped`, for amounts of gas, oil or water. "1.250" is rejected, since it may mean 1250 or 1.25. */
 export const isMistypedBulk = (...ids: string[]): boolean => hasInvalidInput(ids, typedBulk);
 
 /** Like `isMistyped`, for whole numbers: "1,2" does not mean 12. */

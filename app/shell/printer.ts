@@ -2,7 +2,8 @@ import { pause } from '../ground/timeouts';
 import { type SocketBridge, socketBridge } from './android';
 
 /*
- * Receipt and label printers take raw bytes from the local network. Only the Android shell can reach them there.
+ * Receipt and label printers take raw bytes from the local network. A browser cannot reach them there, but the Android
+ * app can.
  */
 
 const PORT = 9100;

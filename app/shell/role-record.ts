@@ -17,8 +17,8 @@ import { asText, asTexts, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /**
- * The rights of one account. The record's ID is the e-mail address in lower case. Each writer changes only its own
- * fields.
+ * The role, rights and settings of one user. The record's ID is the e-mail address in lower case. Several people change
+ * the record, so save only the fields that have changed.
  */
 export interface RoleRecord {
   role?: Role;

@@ -49,8 +49,8 @@ export function ignoreStrayTaps() {
 const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
 /**
- * Describes what a button does now, by its title and its pressed state. A tap may change this: the next tap on the same
- * button could mark a paid bill as unpaid.
+ * Returns a button's title and pressed state, which tell what a tap on it does. The first tap of a double tap can
+ * change this: the second could mark a paid bill as unpaid.
  */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 

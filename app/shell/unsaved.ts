@@ -87,8 +87,8 @@ export function trackEdits(): (place: Element) => boolean {
 }
 
 /**
- * Functions that return whether there is other unsaved work. Leaving the store loses the work under `store`; only
- * closing the page loses the work under `page`.
+ * Functions that tell whether there is unsaved work besides `unsavedFields`, such as a photo. Work under `store` is
+ * lost when the user leaves the store, work under `page` only when the page closes.
  */
 const otherChecks = { store: [] as (() => boolean)[], page: [] as (() => boolean)[] };
 

@@ -51,8 +51,8 @@ export function toggleAllLocales(all: boolean) {
 }
 
 /**
- * Reloads the checkboxes if one of these stores has none: saving the user would take away the right to enter that
- * store.
+ * Reloads the checkboxes if one of the user's stores has none. Otherwise, saving the user would take away the right to
+ * enter that store.
  */
 export async function ensureBoxesFor(assigned: readonly string[]) {
   await storesRead;

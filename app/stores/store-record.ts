@@ -136,7 +136,8 @@ export const completeModules = (store: string) =>
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(
-    // Delete `config` after the equipment: without it, a tablet in the store would use the default hours.
+    // Delete the equipment first, and then `config`, which contains the store's hours: without them, a tablet that is
+    // still in the store would use the default hours.
     ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));

@@ -63,7 +63,7 @@ interface Change {
   /** Texts of the button while saving, and briefly afterwards. */
   says?: string;
   done: string;
-  /** Start of the error message. */
+  /** First part of the error message. The reason follows. */
   failed: string;
   write: () => Promise<void>;
 }

@@ -98,7 +98,7 @@ export async function saveMaintenanceAction() {
   else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
 }
 
-/** Tells the user what is missing, and focuses its field. */
+/** Tells the user which entry of the report is missing, and focuses its field. */
 async function showMissing(missing: string, message: Text) {
   await showCustomAlert(message, text('js_attenzione'));
   field(missing).focus();

@@ -17,7 +17,10 @@ export type Step = keyof typeof STEPS;
 
 export const mayTake = (step: Step, role = state.CURRENT_ROLE) => may(STEPS[step].by, role);
 
-/** Thrown by `checkStep` if the step is not possible. */
+/**
+ * Thrown by `checkStep` if the user cannot change a fault ticket in this way, for example because a colleague has
+ * closed it.
+ */
 export class Refused extends Error {}
 
 /**

@@ -17,7 +17,7 @@ interface Card {
   content: unknown;
 }
 
-/** The card with the next step. */
+/** The main card of a store's home screen. It usually shows the next step, such as starting a phase. */
 export const homeCard = ({ title, tone, content }: Card) => html`
   <section class="card now" data-tone=${tone}>
     <h2>${title}</h2>

@@ -37,7 +37,8 @@ export interface LostPhase {
 /** Both copies of the record of a missed phase. Their IDs are the same on every device. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   const { store, phase, hours, day, isDaily } = lost;
-  // The record is dated within the phase's own day, where later checks look for it.
+  // Date the record within the phase's own day, even if the phase ends after midnight: later checks look for it on that
+  // day.
   const moment = new Date(Math.min(+deadlineOf(day, hours), +companyPeriod(day)[1]));
   const name = `${phase}_${day}`;
   const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };

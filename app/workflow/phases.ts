@@ -49,7 +49,8 @@ export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
   const { active, attivo_dal = 0, attivo_prima } = entry;
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
-  // If this time is in the future, a wrong clock has stored it: count the phase as switched on.
+  // `attivo_dal` is when the phase was switched on. A time in the future comes from a wrong clock: count the phase as
+  // switched on.
   const isAgain = active !== false && (attivo_dal < ended || isInFuture(attivo_dal));
   return isAgain || (dal < ended && ended <= al);
 }

@@ -198,7 +198,7 @@ async function changeAndShow(store: string, change: (schedule: Schedule) => Sche
 const showNotYetRead = () =>
   showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
 
-/** The visible hours that the user has changed. */
+/** The visible input fields for phase hours whose value the user has changed. */
 const typedFields = () =>
   [...element('time-blocks-container')!.querySelectorAll<HTMLInputElement>('.hour input')].filter(
     (input) => input.value !== input.defaultValue && input.checkVisibility(),

@@ -40,7 +40,7 @@ export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   daily_end?: number;
 };
 
-/** The schedule of a store that has none of its own. */
+/** The default schedule, for stores that have not set their own. */
 export const DEFAULT_SCHEDULE = {
   daily_mode: false,
   APERTURA: { start: 7, end: 11, active: true },

@@ -5,7 +5,8 @@ import type { HttpRequest, HttpResponse } from '../http';
 const MAX_AGE_SECONDS = 400 * 86_400;
 
 /**
- * A browser sends all these cookies with each call about accounts, and Node.js rejects requests with hundreds of them.
+ * Maximum number of accounts that a device remembers, with one cookie for each. Browsers send all these cookies with
+ * each call about accounts, and Node.js rejects requests with hundreds of them.
  */
 const MAX_ACCOUNTS = 50;
 

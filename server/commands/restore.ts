@@ -112,8 +112,8 @@ async function readDatabase(file: string): Promise<Content[]> {
 }
 
 /**
- * Merges SQLite's other files into the database. Returns the latest time of the database's logical clock, or 0 if the
- * database is unreadable.
+ * Merges SQLite's write-ahead log into the database file. Returns the latest time of the database's logical clock, or 0
+ * if there is no readable database.
  */
 function closeDatabase(file: string): Micros {
   if (!existsSync(file)) return 0;

@@ -20,7 +20,7 @@ export const chargeQuery = ({ path, group }: { path: string; group?: string }, f
 /** Documents that the access rules read are charged like others. */
 export const chargeRules = (reads: number) => charge('access rules', reads);
 
-/** When a query only counts its results, a cloud project charges one document for this many index entries. */
+/** The number of index entries for which a cloud project charges one read, if a query only counts its results. */
 const INDEX_ENTRIES_PER_READ = 1000;
 
 export const chargeCount = (query: { path: string; group?: string }, count: number) =>

@@ -117,7 +117,10 @@ export interface Bound {
  * path.
  */
 export interface Query {
-  /** Path of the collection, or the document above a collection group ('' for the root). */
+  /**
+   * Path of the collection. For a collection group: path of the document below which the query searches, or '' for the
+   * whole database.
+   */
   path: string;
   group?: string;
   filter?: Filter;

@@ -6,7 +6,7 @@ import { LIMIT_EXCEEDED, Run } from './run';
 import type { Match, Method } from './syntax';
 import { expectFailure, Path, type RuleValue } from './values';
 
-/** In a requested path: one name that the query does not specify. */
+/** In a requested path: stands for one name of a collection or document that the query leaves open. */
 export const ANY_NAME = Symbol('any name');
 /** In a requested path: any number of names. */
 export const ANY_DEPTH = Symbol('any depth');

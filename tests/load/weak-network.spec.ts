@@ -68,7 +68,8 @@ const KINDS: Record<string, Kind> = {
     mode: 'rilevazione',
     fields: { 'haccp-machine-select': 'Frigo', 'res-temp-input': '3', 'res-note': '#' },
     save: ['handleSave'],
-    // The register also has these readings, but without the identifying text. The test only counts them, at the end.
+    // Each reading also has a copy in the register, but without the text by which this test recognises its records. The
+    // test only counts these copies, at the end.
     copies: [READINGS],
   },
   delivery: {

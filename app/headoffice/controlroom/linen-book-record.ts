@@ -7,7 +7,8 @@ import type { LinenBook } from './linen';
 export interface ClosedBook {
   before: number;
   /**
-   * Number of movements in these stocks. If the server counts more or fewer for the same time, the stocks are outdated.
+   * How many linen movements these stocks include. If the server now has more or fewer for the same time, the stocks
+   * are outdated.
    */
   count: number;
   /**

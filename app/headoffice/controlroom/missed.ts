@@ -47,9 +47,9 @@ export async function settleUndone(undone: UndonePhase[]) {
     /** `late` phases can still be done, `lost` ones cannot. Some `lost` phases were already recorded as missed. */
     late: unknown.filter(({ state }) => state === 'late'),
     lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
-    /** Resolves when the missed phases are recorded. */
+    /** Resolves once this device has tried to record the missed phases. It only tries if the user may record them. */
     written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
-    /** `true` if a missed phase was not recorded, because the clocks of device and server disagree. */
+    /** Whether a phase seems to be missed, but was not recorded as missed: the clocks of device and server disagree. */
     isUnsure: certain.length < missed.length,
   };
 }

@@ -29,7 +29,7 @@ interface LostItem {
   /** The photo: its address, or `WAITING_FOR_NETWORK`. */
   file_url: string | null;
   file_path: string | null;
-  /** In epoch ms, like `data_restituzione`. */
+  /** When the item was recorded, in epoch ms. */
   timestamp: number;
   operatore_ritrovamento: string;
   data_restituzione?: number;

@@ -261,7 +261,7 @@ class Room {
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
   }
 
-  /** The unpaid bills with their guests. */
+  /** The unpaid minibar bills of this room, each with its guest's name. */
   get bills(): DepartedGuest[] {
     const { record } = this;
     return [{ ospite: record.guest ?? '', consumo: billOf(record) }, ...departedGuestsOf(record)];
@@ -291,7 +291,7 @@ class Room {
 }
 
 test('each guest gets fresh beds, and pays only for their own minibar items', async () => {
-  // The seeds are far apart, because close ones begin with similar numbers.
+  // Random numbers from neighbouring seeds begin alike, so keep the seeds far apart.
   for (let seed = 1; seed <= 100; seed++) {
     const room = new Room(`Camera ${seed}`, seed * 7919);
     await room.play().catch((error: Error) => {

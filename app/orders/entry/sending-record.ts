@@ -29,7 +29,10 @@ export interface Target {
   seen?: string;
   /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
-  /** If the table already has an order: whose order the dishes may be added to. */
+  /**
+   * To whose open order at this table the dishes may be added. With `nobody`, sending a new order fails if the table
+   * already has one.
+   */
   joins: 'the same guests' | 'nobody' | 'new guests';
 }
 

@@ -13,7 +13,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
   const kind = kindOf(reading, equipment);
   const { azione_correttiva: action, note } = reading;
   const photo = fileAddress(reading.url_immagine);
-  // A sensor's alarm has no corrective action, so check the outcome too.
+  // The alarm of an automatic sensor has no corrective action. It is recognised by its outcome.
   const tone = action || isAlarmOutcome(outcomeOf(reading)) ? 'bad' : 'ok';
   return html`
     <li class=${tone}>

@@ -81,7 +81,10 @@ const isDownloadWanted = (month: Month) =>
     '📋',
   );
 
-/** Adds a month to the list as soon as no store can sign its phases any more. Runs while the main menu is open. */
+/**
+ * Adds a month to the list of months to archive, as soon as no store can sign a phase of that month any more. Runs
+ * while the main menu is open.
+ */
 export const keepMonthsCurrent = () =>
   keepFresh(
     'superadmin-menu-card',

@@ -57,7 +57,7 @@ export function monthsDue(archived: ArchivedMonths, began: number, now: Date, cl
   return due;
 }
 
-/** Whether the company had begun before this month ended. */
+/** Whether the company already had a store or a record when this month ended. */
 export const wasAtWork = (month: Named, began: number) => began <= periodOf(month)[1].getTime();
 
 export const daysOfMonth = (month: Named) =>

@@ -160,8 +160,8 @@ function withLimits(value: string | undefined, limits?: (number | undefined)[]) 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
 /**
- * The column with the outcome. An outcome that the dictionary has is an alarm if `words` contains its key. Any other
- * outcome is an alarm if it contains one of `parts`.
+ * The column with the outcome of each record. An outcome is an alarm if `words` contains its dictionary key or, for an
+ * outcome without a key, if it contains one of `parts`.
  */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {

@@ -98,7 +98,10 @@ const storedCharges = (bill: Bill, before: Bill, stored?: Record<string, unknown
     ]),
   );
 
-/** The changed bills for a room's record. Charges that did not change stay exactly as stored. */
+/**
+ * Returns the minibar bills to store in a room's record, for the current guest and for those who have left. Charges
+ * that did not change stay exactly as stored.
+ */
 export function billsAfter(
   room: RoomRecord | undefined,
   before: Fridge,

@@ -91,7 +91,10 @@ const chargedToAll = ({ bill, departed = [] }: Fridge, name: string) =>
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
-/** Replaces former product names in the keys by the current ones, where the names are unambiguous. */
+/**
+ * Replaces keys that are former names of products by the current names. Leaves a key as it is if this would be
+ * ambiguous.
+ */
 export const withCurrentNames = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
   Object.fromEntries(
     Object.entries(kept).map(([name, one]) => {

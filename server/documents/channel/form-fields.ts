@@ -4,11 +4,11 @@ import { Refusal } from '../../refusal';
 
 export interface FormField {
   name: string;
-  /** The decoded value. Missing if it was damaged or too long. */
+  /** The decoded text of the field. Missing if it was damaged or too long. */
   value?: string;
 }
 
-/** A client's form has at most a thousand messages, and the fields `headers`, `count` and `ofs`. */
+/** A form that a client sends contains at most a thousand messages, and the fields `headers`, `count` and `ofs`. */
 const MAX_FIELDS = 1_003;
 
 /**

@@ -119,7 +119,10 @@ const column = (field: string, { order, arrayConfig }: IndexedBy): Column => ({
   by: order ?? arrayConfig ?? 'ASCENDING',
 });
 
-/** Adds the document's name, which is always the last column, in the direction of the column before it. */
+/**
+ * Completes the columns of an index with the document's name. It is always the last column, and sorted in the direction
+ * of the column before it.
+ */
 function withName(columns: Column[]): Column[] {
   const last = columns.at(-1)!;
   if (last.field === '__name__') return columns;

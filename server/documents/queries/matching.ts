@@ -160,7 +160,7 @@ function comparison(
   }
 }
 
-/** Tests whether a result is after a cursor. */
+/** Returns a function that tells whether a result is after a cursor. */
 function afterTest(query: Query, { values, before }: Bound): Test {
   const cursor = position(query, values.map(keyOf));
   return (document) => {

@@ -195,7 +195,7 @@ describe('a page that reconnects catches up without reading everything again', (
     ]);
   });
 
-  test('a page that sends the time of its bulk read receives only the changes since then', async () => {
+  test('after reading a list in one request, a page only receives the changes since then', async () => {
     await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
     const readTime = timeText(documents.time);
     await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
@@ -228,7 +228,7 @@ describe('a page that reconnects catches up without reading everything again', (
     ]);
   });
 
-  test('after missing 1,200 changes, a page receives its 4 new results and the count of all 9', async () => {
+  test('after missing 1,200 changes, a page receives only its new results and the total count', async () => {
     const first = queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] });
     for (let n = 0; n < 5; n++) await commit(set(`bars/one/sales/before${n}`, 0));
     const page = new Page();

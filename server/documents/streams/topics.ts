@@ -2,10 +2,13 @@ import type { Change, Documents, Query, StoredDocument } from '../model';
 import { matches } from '../queries/matching';
 import { splitPath } from '../values/names';
 
-/** One document that a commit adds to a topic's results, changes there, or removes from them. */
+/**
+ * How a commit affects one document that pages follow: it adds the document to their results, changes it there, or
+ * removes it.
+ */
 export interface Outcome {
   path: string;
-  /** Whether the document is in the topic's results now. */
+  /** Whether the document is now in the results that pages follow. */
   belongs: boolean;
   /** The document now: null if it is deleted, undefined if it left the results without being changed. */
   document: StoredDocument | null | undefined;
@@ -33,7 +36,10 @@ export function placesOf(path: string): string[] {
   return [path, collection, groupPlace(splitPath(collection)[1])];
 }
 
-/** The place of a collection group. The slash distinguishes it from a path, which never begins with one. */
+/**
+ * The text under which changes to a collection group are found. It begins with a slash, unlike the path of a document
+ * or collection.
+ */
 const groupPlace = (name: string) => `/${name}`;
 
 export const documentTopic = (path: string): Topic => ({
